@@ -1,0 +1,36 @@
+import { playwright } from '@vitest/browser-playwright'
+import { defineConfig } from 'vitest/config'
+import { findChromium } from './scripts/chromium.ts'
+
+const inChromium = '**/*.browser.test.{ts,tsx}'
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'node',
+          include: ['packages/*/src/**/*.test.ts', 'scripts/**/*.test.ts'],
+          exclude: [inChromium],
+          benchmark: { exclude: ['**/node_modules/**', '**/*.browser.bench.ts'] },
+          // Node runs the sources as they stand, as it does in the service.
+          experimental: { viteModuleRunner: false },
+        },
+      },
+      {
+        test: {
+          name: 'chromium',
+          include: [inChromium],
+          benchmark: { include: ['**/*.browser.bench.ts'] },
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: findChromium() ?? 'chromium' } }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+    ],
+  },
+})
