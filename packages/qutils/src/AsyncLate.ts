@@ -1,0 +1,14 @@
+/** A value that is set later, and may be set again; readers wait for the first one. */
+export class AsyncLate<Value> {
+  private latest: Value | undefined
+  private readonly isSet = Promise.withResolvers<void>()
+
+  set(value: Value): void {
+    this.latest = value
+    this.isSet.resolve()
+  }
+
+  get value(): Promise<Value> {
+    return this.isSet.promise.then(() => this.latest as Value)
+  }
+}

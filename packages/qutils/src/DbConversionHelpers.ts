@@ -1,0 +1,9 @@
+const silence = 1e-50
+
+/** Decibels from −1000, which stands for silence, to 1000. */
+export function linearToDb(gain: number): number {
+  if (!(gain >= silence)) return -1000
+  return gain === Number.POSITIVE_INFINITY ? 1000 : (Math.log(gain) / Math.LN10) * 20
+}
+
+export const dbToLinear = (db: number): number => 10 ** (db / 20)
