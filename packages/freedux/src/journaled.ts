@@ -1,0 +1,72 @@
+import type { Json, JsonObject } from '@quavella/qutils/json'
+import { Command } from './Command.ts'
+import type { Codec } from './codecs.ts'
+import { type Marshaller, marshaller } from './Marshaller.ts'
+
+// biome-ignore lint/suspicious/noExplicitAny: a codec both takes and gives its value, so only any covers all
+type Codecs = Readonly<Record<string, Codec<any>>>
+
+type Values<Fields extends Codecs> = {
+  readonly [Name in keyof Fields]: Fields[Name] extends Codec<infer Value> ? Value : never
+}
+
+/** Says in a type what a command yields; there is nothing to it at run time. */
+export interface Yields<Value> {
+  readonly value?: Value
+}
+export const yields = <Value>(): Yields<Value> => ({})
+
+/**
+ * The base class of a journaled command: `class SetMute extends journaled('SetMute', { mute: flag }) {}`.
+ * The fields stand in the journal in their order here. The type's name is written out, since a build may
+ * rename classes.
+ */
+export const journaled = <Fields extends Codecs, Value = void>(
+  type: string,
+  fields: Fields,
+  _yields?: Yields<Value>,
+) => {
+  abstract class Journaled extends Command<Value> {
+    static get marshaller(): Marshaller {
+      // biome-ignore lint/complexity/noThisInStatic: `this` is the class that extends this one
+      return marshallerOf(this as unknown as JournaledClass, type, fields)
+    }
+
+    constructor(values: Values<Fields>) {
+      super()
+      Object.assign(this, values)
+    }
+  }
+  return Journaled as unknown as (abstract new (
+    values: Values<Fields>,
+  ) => Command<Value> & Values<Fields>) & { readonly marshaller: Marshaller }
+}
+
+type JournaledClass = new (values: object) => Command<unknown>
+
+function marshallerOf(command: JournaledClass, type: string, fields: Codecs): Marshaller {
+  const codecs = Object.entries(fields)
+
+  function convert<Value>(
+    convertField: (name: string, codec: Codecs[string]) => Value,
+  ): Record<string, Value> {
+    const converted: Record<string, Value> = {}
+    for (const [name, codec] of codecs) {
+      try {
+        converted[name] = convertField(name, codec)
+      } catch (error) {
+        throw new TypeError(`${type} "${name}": ${error instanceof Error ? error.message : error}`, {
+          cause: error,
+        })
+      }
+    }
+    return converted
+  }
+
+  return marshaller(
+    command,
+    type,
+    (performed) => convert<Json>((name, codec) => codec.write(performed[name as keyof typeof performed])),
+    (form: JsonObject) => new command(convert((name, codec) => codec.read(form[name]))),
+  )
+}
