@@ -1,0 +1,45 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { createService } from './createService.ts'
+
+const appFolder = mkdtempSync(join(tmpdir(), 'quavella-'))
+mkdirSync(join(appFolder, 'immutable'))
+for (const file of ['index.html', 'service-worker.js', 'immutable/main-4f.js']) {
+  writeFileSync(join(appFolder, file), file)
+}
+const service = createService({ port: 0, hosts: ['localhost'], dataFolder: appFolder, appFolder })
+afterAll(() => rmSync(appFolder, { recursive: true }))
+
+const lasting = 'public, max-age=31536000, immutable'
+
+test.each([
+  ['/app/', 'index.html', 'no-cache'],
+  ['/app/studio/some-project?from=home', 'index.html', 'no-cache'],
+  ['/app/service-worker.js', 'service-worker.js', 'no-cache'],
+  ['/app/immutable/main-4f.js', 'immutable/main-4f.js', lasting],
+])('serves %s', async (url, body, caching) => {
+  const response = await service.inject(url)
+  expect([response.statusCode, response.body, response.headers['cache-control']]).toEqual([
+    200,
+    body,
+    caching,
+  ])
+})
+
+test.each([
+  ['/', 'localhost:4400', 302, undefined],
+  ['/app', 'localhost:4400', 302, undefined],
+  ['/app/immutable/main-00.js', 'localhost:4400', 404, 'NotFoundException'],
+  ['/nothing', 'localhost:4400', 404, 'NotFoundException'],
+  ['/app/%zz', 'localhost:4400', 400, 'BadRequestException'],
+  ['/app/..%2f..%2fpackage.json', 'localhost:4400', 400, 'BadRequestException'],
+  ['/app/', 'elsewhere.example', 400, 'BadRequestException'],
+  ['/nothing', 'elsewhere.example', 400, 'BadRequestException'],
+])('answers %s at %s with %i %s', async (url, host, status, name) => {
+  const response = await service.inject({ url, headers: { host } })
+  expect(response.statusCode).toBe(status)
+  if (name) expect(response.json()).toEqual({ name, message: expect.any(String) })
+  else expect(response.headers.location).toBe('/app/')
+})

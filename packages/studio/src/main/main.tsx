@@ -1,0 +1,25 @@
+import '@fontsource-variable/figtree/index.css'
+import '../mechanisms/themes/tokens.css'
+import '../mechanisms/themes/page.css'
+import { StrictMode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { SetupPage } from '../experiences/setup/SetupPage.tsx'
+
+async function keepForOffline() {
+  const { serviceWorker } = navigator
+  const registration = await serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`)
+  // The browser would look for a newer version by itself, but seconds later.
+  if (serviceWorker.controller) await registration.update()
+}
+
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <StrictMode>
+    <SetupPage />
+  </StrictMode>,
+)
+
+if (import.meta.env.PROD) {
+  keepForOffline().catch(() => {
+    // Without a network there is no newer version, and a browser that forbids workers shows the app all the same.
+  })
+}

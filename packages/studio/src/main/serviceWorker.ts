@@ -1,0 +1,74 @@
+/** Keeps the app for starts without a network. */
+
+interface ExtendableEvent extends Event {
+  waitUntil(work: Promise<unknown>): void
+}
+
+interface FetchEvent extends ExtendableEvent {
+  readonly request: Request
+  respondWith(response: Promise<Response>): void
+}
+
+declare const self: {
+  readonly registration: ServiceWorkerRegistration
+  readonly clients: {
+    claim(): Promise<void>
+    matchAll(options: { type: 'window' }): Promise<readonly object[]>
+  }
+  skipWaiting(): Promise<void>
+  addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void
+  addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void
+}
+
+/** All files of this build and their hashes, which the build writes in front of this script. */
+declare const buildFiles: Record<string, string>
+
+const startPage = 'index.html'
+const cachePrefix = 'app '
+// Every change of a script or a style changes the start page, so its hash tells builds apart.
+const cacheName = cachePrefix + buildFiles[startPage]
+
+/** Takes all files or none: a file of another build fails by its hash, and the browser tries again later. */
+async function keepBuild() {
+  const cache = await caches.open(cacheName)
+  await cache.addAll(Object.entries(buildFiles).map(([path, integrity]) => new Request(path, { integrity })))
+  await self.skipWaiting()
+}
+
+/** An open page may run an older build and load more of its files, so these stay until no page is open. */
+async function forgetOlderBuilds() {
+  const names = await caches.keys()
+  const pages = await self.clients.matchAll({ type: 'window' })
+  if (pages.length > 0 || self.registration.installing) return
+  const older = names.filter((name) => name.startsWith(cachePrefix) && name !== cacheName)
+  await Promise.all(older.map((name) => caches.delete(name)))
+}
+
+/** Files with a hash in their name never change: any build's copy will do. */
+async function fromCache(request: Request) {
+  return (await caches.match(request)) ?? fetch(request)
+}
+
+async function fromNetwork(request: Request) {
+  try {
+    return await fetch(request)
+  } catch (error) {
+    const cache = await caches.open(cacheName)
+    const kept =
+      (await cache.match(request)) ?? (request.mode === 'navigate' && (await cache.match(startPage)))
+    if (kept) return kept
+    throw error
+  }
+}
+
+self.addEventListener('install', (event) => event.waitUntil(keepBuild()))
+self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
+self.addEventListener('fetch', (event) => {
+  const { request } = event
+  const { scope } = self.registration
+  if (request.method !== 'GET' || !request.url.startsWith(scope)) return
+  event.respondWith(request.url.startsWith(`${scope}immutable/`) ? fromCache(request) : fromNetwork(request))
+  if (request.mode === 'navigate') event.waitUntil(forgetOlderBuilds())
+})
+
+export {}

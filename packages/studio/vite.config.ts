@@ -1,0 +1,79 @@
+import { createHash } from 'node:crypto'
+import { globSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import react from '@vitejs/plugin-react'
+import { defineConfig, normalizePath, type Plugin } from 'vite'
+
+const base = '/app/'
+const packageFolders = new Set<string>()
+
+/** Remembers which packages go into the app. Vite's own licence list leaves out those of workers. */
+const notePackages = (): Plugin => ({
+  name: 'note-packages',
+  moduleParsed({ id }) {
+    const folder = /^[^\0].*\/node_modules\/(@[^/]+\/)?[^/]+/.exec(id)?.[0]
+    if (folder) packageFolders.add(folder)
+  },
+})
+
+function describeLicense(folder: string): string {
+  const { name, version, license } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+  const file = readdirSync(folder).find((entry) => /^(licen[sc]e|copying)/i.test(entry))
+  return `${name} ${version} (${license})\n\n${file ? readFileSync(join(folder, file), 'utf8') : ''}`
+}
+
+const listLicenses = (): Plugin => ({
+  name: 'list-licenses',
+  generateBundle() {
+    const source = [...packageFolders]
+      .sort()
+      .map(describeLicense)
+      .join(`\n${'-'.repeat(80)}\n\n`)
+    this.emitFile({ type: 'asset', fileName: 'licenses.txt', source })
+  },
+})
+
+/** Lets the font load beside the styles that name it, not after them. */
+const preloadFont = (): Plugin => ({
+  name: 'preload-font',
+  transformIndexHtml(_, { bundle = {} }) {
+    const font = Object.keys(bundle).find((file) => file.includes('figtree-latin-wght-normal'))
+    if (!font) return []
+    const attrs = { rel: 'preload', as: 'font', type: 'font/woff2', href: base + font, crossorigin: true }
+    return [{ tag: 'link', attrs, injectTo: 'head' }]
+  },
+})
+
+/** Tells the service worker which files make up the app. */
+const listFiles = (): Plugin => ({
+  name: 'list-files',
+  writeBundle({ dir = '' }) {
+    const worker = join(dir, 'service-worker.js')
+    const files = globSync('**/*.*', { cwd: dir, exclude: ['service-worker.js'] }).map((file) => {
+      const hash = createHash('sha256').update(readFileSync(join(dir, file)))
+      return [normalizePath(file), `sha256-${hash.digest('base64')}`]
+    })
+    const list = JSON.stringify(Object.fromEntries(files.sort()))
+    writeFileSync(worker, `const buildFiles=${list};${readFileSync(worker)}`)
+  },
+})
+
+// Error texts name classes.
+const minify = { mangle: { keepNames: { class: true, function: false } } }
+
+export default defineConfig({
+  base,
+  plugins: [react(), notePackages(), listLicenses(), preloadFont(), listFiles()],
+  worker: { plugins: () => [notePackages()], rolldownOptions: { output: { minify } } },
+  build: {
+    assetsDir: 'immutable',
+    rolldownOptions: {
+      input: ['index.html', 'src/main/serviceWorker.ts'],
+      output: {
+        minify,
+        entryFileNames: ({ name }) =>
+          name === 'serviceWorker' ? 'service-worker.js' : 'immutable/[name]-[hash].js',
+      },
+    },
+  },
+})

@@ -1,0 +1,26 @@
+import { spawn } from 'node:child_process'
+import { join, resolve } from 'node:path'
+import { readSettings } from '@quavella/service/Settings'
+import { createServer } from 'vite'
+
+const packages = resolve(import.meta.dirname, '../packages')
+const { port } = readSettings(process.env)
+const servicePort = port + 1
+
+const service = spawn(process.execPath, ['--watch', join(packages, 'service/src/main.ts')], {
+  env: { ...process.env, QUAVELLA_PORT: String(servicePort) },
+  stdio: 'inherit',
+})
+process.once('exit', () => service.kill())
+
+const server = await createServer({
+  root: join(packages, 'studio'),
+  configLoader: 'native',
+  server: {
+    port,
+    strictPort: true,
+    proxy: { '^/(?!app/)': { target: `http://localhost:${servicePort}`, ws: true } },
+  },
+})
+await server.listen()
+server.printUrls()

@@ -1,0 +1,131 @@
+import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createService } from '@quavella/service/createService'
+import { type BrowserContext, chromium, type Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { buildApp } from './build.ts'
+import { provideChromium } from './chromium.ts'
+
+vi.setConfig({ testTimeout: 30_000 })
+
+const folder = mkdtempSync(join(tmpdir(), 'quavella-'))
+const script = join(import.meta.dirname, 'start.ts')
+const environment = { ...process.env, QUAVELLA_PORT: '0', QUAVELLA_DATA: join(folder, 'data') }
+
+let browser: BrowserContext
+beforeAll(async () => {
+  // A profile of its own: a private window cannot install an app.
+  browser = await chromium.launchPersistentContext(join(folder, 'profile'), {
+    executablePath: provideChromium(),
+  })
+})
+afterEach(() => Promise.all(browser.pages().map((page) => page.close())))
+afterAll(async () => {
+  await browser.close()
+  rmSync(folder, { recursive: true })
+})
+
+async function startStudio() {
+  const studio = spawn(process.execPath, [script], { env: environment, stdio: ['ignore', 'pipe', 'inherit'] })
+  onTestFinished(() => void studio.kill())
+  for await (const output of studio.stdout.iterator({ destroyOnReturn: false })) {
+    const address = /http:\S+/.exec(output)?.[0]
+    if (address) return { address, stop: () => studio.kill() && once(studio, 'exit') }
+  }
+  throw new Error('The studio ended before it was ready.')
+}
+
+async function open(address: string): Promise<Page> {
+  const page = await browser.newPage()
+  await page.goto(address)
+  return page
+}
+
+const title = (page: Page) => page.getByRole('heading', { level: 1 }).textContent()
+
+test('shows a page that fits and can be installed', async () => {
+  const { address, stop } = await startStudio()
+  const page = await browser.newPage()
+  const complaints: string[] = []
+  page.on('console', (message) => complaints.push(message.text()))
+  page.on('pageerror', (error) => complaints.push(error.message))
+  await page.goto(address.replace('app/', ''))
+  expect(page.url()).toBe(address)
+  for (const [width, height] of [
+    [412, 915],
+    [1280, 800],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    expect(await title(page)).toBe('The studio is being set up')
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width)
+  }
+  const devTools = await browser.newCDPSession(page)
+  expect(await devTools.send('Page.getInstallabilityErrors')).toEqual({ installabilityErrors: [] })
+  const { icons } = await (await fetch(`${address}manifest.webmanifest`)).json()
+  for (const { src, type } of icons) {
+    expect((await fetch(address + src)).headers.get('content-type')).toBe(type)
+  }
+  expect(complaints).toEqual([])
+  await stop()
+})
+
+test('starts without a network, and never shows an old version after an update', async () => {
+  const { address, stop } = await startStudio()
+  const oldPage = await open(address)
+  await oldPage.waitForFunction(() => navigator.serviceWorker.controller)
+  await stop()
+  await oldPage.goto(`${address}any/page`)
+  expect(await title(oldPage)).toBe('The studio is being set up')
+
+  const appFolder = join(folder, 'newer')
+  const renameTitle = (code: string) => code.replace('The studio is being set up', 'Newer')
+  await buildApp({
+    build: { outDir: appFolder, emptyOutDir: true },
+    plugins: [{ name: 'rename-title', transform: renameTitle }],
+  })
+  const port = Number(new URL(address).port)
+  const service = createService({ port, hosts: ['localhost'], dataFolder: folder, appFolder })
+  await service.listen({ port })
+  const newPage = await open(address)
+  expect(await title(newPage)).toBe('Newer')
+  const countKeptVersions = async () => {
+    const { installing, waiting } = await navigator.serviceWorker.ready
+    return installing || waiting ? 0 : (await caches.keys()).length
+  }
+  await expect.poll(() => newPage.evaluate(countKeptVersions), { timeout: 10_000 }).toBe(2)
+  await service.close()
+  await newPage.reload()
+  expect(await title(newPage)).toBe('Newer')
+
+  // The page from before the update still finds its files, which go when no page is open any more.
+  const loadOwnScript = async () => {
+    const { src } = document.querySelector('script') as HTMLScriptElement
+    return (await fetch(src, { cache: 'no-store' })).ok
+  }
+  expect(await oldPage.evaluate(loadOwnScript)).toBe(true)
+  await Promise.all([oldPage.close(), newPage.close()])
+  const laterPage = await open(address)
+  expect(await title(laterPage)).toBe('Newer')
+  await expect.poll(() => laterPage.evaluate(countKeptVersions)).toBe(1)
+})
+
+test('says what to do when the port is taken or the data folder cannot be written', async () => {
+  const other = createServer().listen(0, 'localhost')
+  await once(other, 'listening')
+  const port = String((other.address() as AddressInfo).port)
+  const start = (settings: object) =>
+    spawnSync(process.execPath, [script], { env: { ...environment, ...settings }, encoding: 'utf8' })
+  expect(start({ QUAVELLA_PORT: port })).toMatchObject({
+    status: 1,
+    stderr: expect.stringMatching(new RegExp(`^Port ${port} is in use.*QUAVELLA_PORT.*\n$`)),
+  })
+  expect(start({ QUAVELLA_DATA: join(script, 'data') })).toMatchObject({
+    status: 1,
+    stderr: expect.stringMatching(/^The data folder .*start\.ts\/data cannot be written.*QUAVELLA_DATA.*\n$/),
+  })
+  other.close()
+})
