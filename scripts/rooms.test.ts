@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 
 const root = join(import.meta.dirname, '..')
 const readme = readFileSync(join(root, 'README.md'), 'utf8')
-const listed = Array.from(readme.matchAll(/^\| `([a-z_]+)` \|/gm), ([, room]) => room as string)
+const listed = Array.from(readme.matchAll(/^\| `([a-z_]+)` +\|/gm), ([, room]) => room as string)
 
 test('every room stands in the README, below the rooms that it imports', () => {
   const manifests = globSync('packages/*/package.json', { cwd: root })
