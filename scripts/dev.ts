@@ -12,6 +12,7 @@ const service = spawn(process.execPath, ['--watch', join(packages, 'service/src/
   stdio: 'inherit',
 })
 process.once('exit', () => service.kill())
+for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit())
 
 const server = await createServer({
   root: join(packages, 'studio'),
