@@ -1,7 +1,7 @@
+import { flag, integer, number, optional, text } from '@quavella/qutils/codecs'
 import { expect, test } from 'vitest'
 import { CombinedMarshaller } from './CombinedMarshaller.ts'
 import { Command } from './Command.ts'
-import { flag, integer, number, optional, text } from './codecs.ts'
 import { Originator } from './JournalEntry.ts'
 import { journaled } from './journaled.ts'
 import { marshaller } from './Marshaller.ts'

@@ -1,7 +1,7 @@
+import { integer, optional, text } from '@quavella/qutils/codecs'
 import { data } from '@quavella/qutils/data'
 import type { Json, JsonObject } from '@quavella/qutils/json'
 import type { Command } from './Command.ts'
-import { integer, optional, text } from './codecs.ts'
 
 const userId = optional(integer)
 const name = optional(text)

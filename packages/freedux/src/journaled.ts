@@ -1,6 +1,6 @@
+import type { Codec } from '@quavella/qutils/codecs'
 import type { Json, JsonObject } from '@quavella/qutils/json'
 import { Command } from './Command.ts'
-import type { Codec } from './codecs.ts'
 import { type Marshaller, marshaller } from './Marshaller.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: a codec both takes and gives its value, so only any covers all

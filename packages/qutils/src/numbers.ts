@@ -13,3 +13,6 @@ export function parseNumber(text: string): number {
   if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text)) throw new SyntaxError(`Not a number: ${text}`)
   return Number(text)
 }
+
+/** A real number's text, which shows a fraction even for whole values: 2.0. */
+export const formatReal = (value: number): string => (Number.isInteger(value) ? `${value}.0` : String(value))

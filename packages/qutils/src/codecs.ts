@@ -1,4 +1,4 @@
-import type { Json } from '@quavella/qutils/json'
+import type { Json, JsonObject } from './json.ts'
 
 /** Writes a value of one kind as JSON, and reads it back; what does not fit throws, either way. */
 export interface Codec<Value> {
@@ -27,3 +27,16 @@ export const optional = <Value>(codec: Codec<Value>): Codec<Value | undefined> =
   write: (value) => (value === undefined ? null : codec.write(value)),
   read: (json) => (json === undefined || json === null ? undefined : codec.read(json)),
 })
+
+export const list = <Value>(codec: Codec<Value>): Codec<readonly Value[]> => ({
+  write: (values) => values.map(codec.write),
+  read(json) {
+    if (!Array.isArray(json)) throw new TypeError(`Not a list: ${JSON.stringify(json)}`)
+    return json.map((element: Json) => codec.read(element))
+  },
+})
+
+export const object = plain<JsonObject>(
+  'an object',
+  (json) => typeof json === 'object' && json !== null && !Array.isArray(json),
+)

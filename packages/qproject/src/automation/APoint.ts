@@ -1,0 +1,55 @@
+import { number } from '@quavella/qutils/codecs'
+import { data } from '@quavella/qutils/data'
+import { sameFields } from '@quavella/qutils/equals'
+import type { JsonObject } from '@quavella/qutils/json'
+
+const round = (value: number, scale: number) =>
+  (Math.sign(value) * Math.round(Math.abs(value) * scale)) / scale + 0
+
+interface Values {
+  id: string
+  /** Kept to 3 decimals. */
+  beat: number
+  /** In the parameter's own unit, kept to 5 decimals. */
+  value: number
+}
+
+interface Optional {
+  /** The bend of the segment that ends here: 0 is straight. */
+  precedingCurve: number
+  /** Two points may share a beat: 0 is the value that arrives there, 1 the one that leaves. */
+  pairOrder: number
+}
+
+/** One point of an automation. */
+export class APoint extends data<Values & Optional>() {
+  constructor(fields: Values & Partial<Optional>) {
+    super({
+      precedingCurve: 0,
+      pairOrder: 0,
+      ...fields,
+      beat: round(fields.beat, 1e3),
+      value: round(fields.value, 1e5),
+    })
+  }
+
+  static fromJson(json: JsonObject): APoint {
+    const { precedingCurve, pairOrder } = json
+    return new APoint({
+      id: String(json.id),
+      beat: number.read(json.beat),
+      value: number.read(json.value),
+      ...(typeof precedingCurve === 'number' && { precedingCurve }),
+      ...(typeof pairOrder === 'number' && { pairOrder: Math.trunc(pairOrder) }),
+    })
+  }
+
+  toJson(): JsonObject {
+    const { id, beat, value, precedingCurve, pairOrder } = this
+    return { id, beat, value, precedingCurve, ...(pairOrder !== 0 && { pairOrder }) }
+  }
+
+  equals(other: unknown): boolean {
+    return sameFields(this, other)
+  }
+}

@@ -1,0 +1,47 @@
+import type { ValueScale } from '@quavella/qparam/ValueScale'
+import { APoint } from './APoint.ts'
+
+const tiny = 1e-6
+const beatsPerStep = 0.125
+
+export const isLinearCurve = (curve: number): boolean => Math.abs(curve) <= tiny
+
+/** Straight segments that follow the bent one between two points; the last ends at `to`. */
+export function sampleSegment(from: APoint, to: APoint, scale: ValueScale): APoint[] {
+  if (isLinearCurve(to.precedingCurve) || Math.abs(to.value - from.value) <= tiny) {
+    return [to.copy({ precedingCurve: 0 })]
+  }
+  const beats = to.beat - from.beat
+  const steps = Math.max(4, Math.min(128, Math.ceil(beats / beatsPerStep)))
+  return Array.from({ length: steps }, (_, index) => {
+    const position = (index + 1) / steps
+    return new APoint({
+      id: index + 1 === steps ? to.id : `${to.id}:curve:${index + 1}`,
+      beat: from.beat + beats * position,
+      value: valueAtPositionInSegment(to.precedingCurve, scale, from.value, to.value, position),
+    })
+  })
+}
+
+/** The value at a position, 0 to 1, between two values. Positive curves rise early, negative ones late. */
+export function valueAtPositionInSegment(
+  curve: number,
+  scale: ValueScale,
+  from: number,
+  to: number,
+  position: number,
+): number {
+  const [start, end] = [scale.normalize(from), scale.normalize(to)]
+  const linear = Math.min(1, Math.max(0, position))
+  const bends = Math.abs(end - start) > tiny && !isLinearCurve(curve)
+  return scale.denormalize(start + (end - start) * (bends ? bend(linear, midpointTension(curve)) : linear))
+}
+
+/** How much of the change a bent segment has behind it at its middle. */
+export const midpointTension = (curve: number): number => (Math.max(-0.96, Math.min(0.96, curve)) + 1) / 2
+
+function bend(position: number, tension: number): number {
+  const exponent = 2 * Math.log((1 - tension) / tension)
+  const range = Math.exp(exponent) - 1
+  return Math.abs(range) <= tiny ? position : (Math.exp(exponent * position) - 1) / range
+}

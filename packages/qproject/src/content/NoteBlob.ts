@@ -1,0 +1,93 @@
+import { Pitch } from '@quavella/qpitch/Pitch'
+import { integer, list, text } from '@quavella/qutils/codecs'
+import { data } from '@quavella/qutils/data'
+import { sameFields } from '@quavella/qutils/equals'
+import type { JsonObject } from '@quavella/qutils/json'
+import { TrackType } from '../tracks/TrackType.ts'
+import { Note } from './Note.ts'
+
+const currentVersion = 3
+
+/** The drum sounds of the first version, by the pitch that has their place now. */
+const oldDrums = {
+  C1: 'B1 C2 C4 C5',
+  Db1: 'Db2 Eb2 E2 Db4 Db5',
+  D1: 'D2 D4 D5',
+  F1: 'F2 G2 G4 G5',
+  A1: 'A2 B2 A4 A5',
+  C2: 'C3 D3 B4 B5',
+  Gb1: 'Gb2 E4 E5',
+  Ab1: 'Ab2 Eb4 Eb5',
+  Bb1: 'Bb2 F4 F5',
+  Db2: 'Db3 E3 G3 A3 Bb4 Bb5',
+  Eb2: 'Eb3 B3 Gb4 Gb5',
+  F2: 'F3 Ab4 Ab5',
+}
+const newDrums = new Map(
+  Object.entries(oldDrums).flatMap(([pitch, old]) =>
+    old.split(' ').map((name) => [Pitch.getByName(name), Pitch.getByName(pitch)]),
+  ),
+)
+const moveDrum = (pitch: Pitch) => newDrums.get(pitch.getNaturalOrFlatTwin()) ?? pitch
+
+export interface NoteChanges {
+  readonly deltaPitch?: number
+  readonly length?: number
+}
+
+/** Stored notes, in their stored order, with the version of their format. */
+export class NoteBlob extends data<{ notes: readonly Note[]; v: number }>() {
+  static of(notes: readonly Note[]): NoteBlob {
+    return new NoteBlob({ notes, v: currentVersion })
+  }
+
+  static fromJson(json: JsonObject): NoteBlob {
+    return new NoteBlob({ notes: list(text).read(json.data).map(Note.fromJson), v: integer.read(json.v) })
+  }
+
+  toJson(): JsonObject {
+    return { v: this.v, data: this.notes.map((note) => note.toJson()) }
+  }
+
+  /** Brings older notes to the present pitches, which depend on the kind of track that plays them. */
+  shiftForTrackType(type: TrackType): NoteBlob {
+    if (this.v === currentVersion) return this
+    if (this.v === 1 && type === TrackType.drums) return this.movePitches(moveDrum)
+    if (this.v <= 2 && type !== TrackType.drums) return this.movePitches((pitch) => pitch.transpose(-12))
+    return NoteBlob.of(this.notes)
+  }
+
+  private movePitches(move: (pitch: Pitch) => Pitch): NoteBlob {
+    return NoteBlob.of(this.notes.map((note) => note.copy({ pitch: move(note.pitch) })))
+  }
+
+  /** The same blob when nothing changes; a note that would leave the range of pitches keeps its own. */
+  modifyNotes(ids: ReadonlySet<number>, changes: NoteChanges): NoteBlob {
+    const notes = this.notes.map((note) => (ids.has(note.id) ? modifyNote(note, changes) : note))
+    return notes.every((note, index) => note === this.notes[index]) ? this : NoteBlob.of(notes)
+  }
+
+  equals(other: unknown): boolean {
+    return sameFields(this, other)
+  }
+}
+
+function modifyNote(note: Note, { deltaPitch = 0, length = note.length }: NoteChanges): Note {
+  const midiPitch = note.pitch.midiPitch + deltaPitch
+  const moves = deltaPitch !== 0 && midiPitch >= 0 && midiPitch <= Pitch.HIGHEST.midiPitch
+  if (!moves && length === note.length) return note
+  return note.copy({ length, pitch: moves ? note.pitch.transpose(deltaPitch) : note.pitch })
+}
+
+/** Notes that are still to come, or that could not be had. */
+export class NonLoadedNoteBlob extends data<{ failedLoading: boolean }>() {
+  static readonly loading = new NonLoadedNoteBlob({ failedLoading: false })
+
+  toJson(): JsonObject {
+    return { data: null }
+  }
+
+  equals(other: unknown): boolean {
+    return sameFields(this, other)
+  }
+}

@@ -1,0 +1,18 @@
+import { data } from '@quavella/qutils/data'
+import { sameFields } from '@quavella/qutils/equals'
+import type { Engine } from './Engine.ts'
+import type { KeyMapInstrumentData } from './KeyMapInstrumentData.ts'
+
+/** What an engine needs to know of the instrument it plays, beside its parameters. */
+export type InstrumentData = AnonymousInstrumentData | KeyMapInstrumentData
+
+/** Data that only the engine understands. */
+export class AnonymousInstrumentData extends data<{ engine: Engine; data?: string | undefined }>() {
+  get marshalled(): string | undefined {
+    return this.data
+  }
+
+  equals(other: unknown): boolean {
+    return sameFields(this, other)
+  }
+}

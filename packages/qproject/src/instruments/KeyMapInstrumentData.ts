@@ -1,0 +1,34 @@
+import { data } from '@quavella/qutils/data'
+import { sameFields } from '@quavella/qutils/equals'
+import { encodeJson } from '@quavella/qutils/json'
+import { SortedMap } from '@quavella/qutils/SortedMap'
+import { type AudioBlob, NonLoadedAudioBlob } from '../content/AudioBlob.ts'
+import type { Engine } from './Engine.ts'
+import { KeyMap } from './KeyMap.ts'
+import type { NonLoadedKeyMap } from './KeyMapResource.ts'
+
+/** A sampler's key map with the audio of its samples, as far as they are here. */
+export class KeyMapInstrumentData extends data<{
+  engine: Engine
+  keymap: KeyMap | NonLoadedKeyMap
+  /** By the sample's file name. */
+  sampleAudioBlobs: SortedMap<AudioBlob>
+}>() {
+  /** With no sample's audio loaded yet. */
+  static withoutSamples(engine: Engine, keymap: KeyMap | NonLoadedKeyMap): KeyMapInstrumentData {
+    const files = keymap instanceof KeyMap ? keymap.samplesByFile.keys : []
+    return new KeyMapInstrumentData({
+      engine,
+      keymap,
+      sampleAudioBlobs: SortedMap.of(files.map((file) => [file, NonLoadedAudioBlob.unknown])),
+    })
+  }
+
+  get marshalled(): string | undefined {
+    return this.keymap instanceof KeyMap ? encodeJson({ keymap: this.keymap.toJson() }) : undefined
+  }
+
+  equals(other: unknown): boolean {
+    return sameFields(this, other)
+  }
+}

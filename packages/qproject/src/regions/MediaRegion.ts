@@ -1,0 +1,126 @@
+import type { JsonObject } from '@quavella/qutils/json'
+import { clamp, minLength, Region, type RegionFields, readNameMutedMetadata, readNumbers } from './Region.ts'
+
+/** The window of the data that one pass plays, in seconds of the data. */
+export interface MediaWindow {
+  dataStart: number
+  dataEnd: number
+}
+
+/** A region over content that runs in seconds: audio or video. */
+export abstract class MediaRegion extends Region implements MediaWindow {
+  declare readonly dataStart: number
+  declare readonly dataEnd: number
+
+  /** Where the content ends, in its own seconds; none when that is not known. */
+  protected abstract readonly mediaEnd: number | undefined
+
+  override copy(changes: Partial<RegionFields & MediaWindow>): this {
+    return super.copy(changes)
+  }
+
+  override set(changes: Partial<RegionFields & MediaWindow>): this {
+    return super.set(changes)
+  }
+
+  override modify(changes: Partial<RegionFields & MediaWindow>): this {
+    return super.modify(changes)
+  }
+
+  get dataDuration(): number {
+    return this.dataEnd - this.dataStart
+  }
+
+  get dataLength(): number {
+    return this.tempo.positionToBeat(this.startPosition + this.dataDuration) - this.startBeat
+  }
+
+  /** The seconds that so many beats last from the region's start on. */
+  private secondsOf(beats: number): number {
+    return this.tempo.beatToPosition(this.startBeat + beats) - this.startPosition
+  }
+
+  constrain(): this {
+    const { dataLength } = this
+    const length = Math.max(this.length, minLength)
+    const dataStart = Math.max(this.dataStart, 0)
+    const covered = clamp(dataLength, minLength, length)
+    const dataEnd = covered === dataLength ? this.dataEnd : dataStart + this.secondsOf(covered)
+    return this.set({ length, dataStart, dataEnd, ...this.constrainedFades(length) })
+  }
+
+  trimStart(delta: number): this {
+    if (delta === 0) return this
+    return this.modify({
+      dataStart: this.dataStart + this.secondsOf(delta),
+      length: this.length - delta,
+      startBeat: this.startBeat + delta,
+    })
+  }
+
+  clampTrimStart(delta: number, guardTrackStart = true, leastLength = minLength): number {
+    const contentStart = this.tempo.positionToBeat(this.startPosition - this.dataStart) - this.startBeat
+    const clamped = Math.min(Math.max(delta, contentStart), this.dataLength - leastLength)
+    return guardTrackStart ? Math.max(clamped, this.tempo.positionToBeat(0) - this.startBeat) : clamped
+  }
+
+  trimEnd(delta: number): this {
+    if (delta === 0) return this
+    const { tempo, dataEnd } = this
+    const passEnd = this.startPosition + this.dataDuration
+    const seconds = tempo.beatToPosition(tempo.positionToBeat(passEnd) + delta) - passEnd
+    return this.hasLoop
+      ? this.modify({ dataEnd: dataEnd + seconds })
+      : this.modify({ dataEnd: dataEnd + seconds, length: this.length + delta })
+  }
+
+  clampTrimEnd(delta: number, leastLength = minLength): number {
+    const { tempo, startPosition, mediaEnd = this.dataEnd } = this
+    const rest =
+      tempo.positionToBeat(startPosition - this.dataStart + mediaEnd) -
+      tempo.positionToBeat(startPosition + this.dataDuration)
+    return Math.min(Math.max(delta, leastLength - this.dataLength), rest)
+  }
+
+  /** The content itself is stretched elsewhere; here its window follows. */
+  stretch(delta: number, _newDataId: string): this {
+    if (delta === 0) return this
+    const length = Math.max(clamp(this.length + delta, this.length * 0.1, this.length * 10), minLength)
+    const ratio = length / this.length
+    return this.modify({ dataStart: this.dataStart * ratio, dataEnd: this.dataEnd * ratio, length })
+  }
+
+  protected windowJson(): JsonObject {
+    return {
+      data_start: this.dataStart,
+      data_end: this.dataEnd,
+      start_beat: this.startBeat,
+      length: this.length,
+      fade_in_beats: this.fadeInBeats,
+      fade_out_beats: this.fadeOutBeats,
+      name: this.name,
+      muted: this.muted,
+    }
+  }
+}
+
+export function readMediaFields(json: JsonObject): MediaWindow & Omit<RegionFields, 'id' | 'tempo'> {
+  const read = readNumbers(
+    json,
+    'data_start',
+    'data_end',
+    'start_beat',
+    'length',
+    'fade_in_beats',
+    'fade_out_beats',
+  )
+  return {
+    dataStart: read.data_start,
+    dataEnd: read.data_end,
+    startBeat: read.start_beat,
+    length: read.length,
+    fadeInBeats: read.fade_in_beats,
+    fadeOutBeats: read.fade_out_beats,
+    ...readNameMutedMetadata(json),
+  }
+}

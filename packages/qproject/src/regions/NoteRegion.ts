@@ -1,0 +1,230 @@
+import { ITempo } from '@quavella/qtime/ITempo'
+import { number, optional, text } from '@quavella/qutils/codecs'
+import type { JsonObject } from '@quavella/qutils/json'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { NoteData } from '../content/NoteData.ts'
+import {
+  type Contents,
+  checkVersion,
+  minLength,
+  Region,
+  type RegionData,
+  type RegionFields,
+  readNameMutedMetadata,
+  readNumbers,
+  writeMetadata,
+} from './Region.ts'
+
+interface NoteRegionFields extends RegionFields {
+  noteData: NoteData
+  /** The window of the notes that one pass plays, in beats of the note data; it may begin before them. */
+  dataStartBeat: number
+  dataEndBeat: number
+}
+
+/** A window of notes on the time line. */
+export class NoteRegion extends Region {
+  declare readonly noteData: NoteData
+  declare readonly dataStartBeat: number
+  declare readonly dataEndBeat: number
+
+  constructor(fields: NoteRegionFields) {
+    super(fields)
+  }
+
+  /** The shortest region, without notes. */
+  static empty(): NoteRegion {
+    return new NoteRegion({
+      id: createUuid(),
+      noteData: NoteData.create(createUuid()),
+      dataStartBeat: 0,
+      dataEndBeat: 0,
+      startBeat: 0,
+      length: 0,
+      fadeInBeats: 0,
+      fadeOutBeats: 0,
+      name: '',
+      muted: false,
+      regionMetadata: [],
+      tempo: new ITempo(),
+    }).constrain()
+  }
+
+  /** Refuses a region whose notes are not among `noteDatas`. */
+  static fromJson(json: JsonObject, noteDatas: Contents<NoteData>, tempo: ITempo): NoteRegion {
+    checkVersion(json)
+    const dataId = text.read(json.data_id)
+    const noteData = noteDatas.get(dataId)
+    if (!noteData) throw new ReferenceError(`data missing: ${dataId}`)
+    const read = readNumbers(json, 'data_start_beat', 'data_end_beat', 'length', 'start_beat')
+    return new NoteRegion({
+      id: text.read(json.id),
+      noteData,
+      dataStartBeat: read.data_start_beat,
+      dataEndBeat: read.data_end_beat,
+      startBeat: read.start_beat,
+      length: read.length,
+      fadeInBeats: optional(number).read(json.fade_in_beats) ?? 0,
+      fadeOutBeats: optional(number).read(json.fade_out_beats) ?? 0,
+      ...readNameMutedMetadata(json),
+      tempo,
+    }).constrain()
+  }
+
+  override copy(changes: Partial<NoteRegionFields>): this {
+    return super.copy(changes)
+  }
+
+  override set(changes: Partial<NoteRegionFields>): this {
+    return super.set(changes)
+  }
+
+  override modify(changes: Partial<NoteRegionFields>): this {
+    return super.modify(changes)
+  }
+
+  get data(): NoteData {
+    return this.noteData
+  }
+
+  get dataLength(): number {
+    return Math.max(this.dataEndBeat - this.dataStartBeat, minLength)
+  }
+
+  /** A drummer made the notes: the region is never split, and doesn't begin before them. */
+  get isDrummerRegion(): boolean {
+    return this.regionMetadata.some(({ type }) => type === 'Drummer')
+  }
+
+  setData(data: RegionData): this {
+    if (!(data instanceof NoteData)) throw new TypeError('Not note data')
+    return this.modify({ noteData: data })
+  }
+
+  constrain(): this {
+    const length = Math.max(this.length, minLength)
+    const dataEndBeat = this.dataStartBeat + Math.min(this.dataLength, length)
+    return this.set({
+      length,
+      // A sum of rounded values differs in its last digits.
+      dataEndBeat: Math.abs(dataEndBeat - this.dataEndBeat) < 1e-12 ? this.dataEndBeat : dataEndBeat,
+      ...this.constrainedFades(length),
+    })
+  }
+
+  trimStart(delta: number): this {
+    const clamped = this.clampTrimStart(delta)
+    return this.modify({
+      dataStartBeat: this.dataStartBeat + clamped,
+      length: this.length - clamped,
+      startBeat: this.startBeat + clamped,
+    })
+  }
+
+  clampTrimStart(delta: number, guardTrackStart = true, leastLength = minLength): number {
+    const limits = [Math.min(delta, this.dataLength - leastLength)]
+    if (guardTrackStart) limits.push(this.tempo.startBeat - this.startBeat)
+    if (this.isDrummerRegion && delta < 0) limits.push(0 - this.dataStartBeat)
+    return Math.max(...limits)
+  }
+
+  trimEnd(delta: number): this {
+    const clamped = this.clampTrimEnd(delta)
+    const dataEndBeat = this.dataEndBeat + clamped
+    return this.modify(this.hasLoop ? { dataEndBeat } : { dataEndBeat, length: this.length + clamped })
+  }
+
+  /** There is no upper limit: notes can be written into the new beats. */
+  clampTrimEnd(delta: number, leastLength = minLength): number {
+    return Math.max(delta, leastLength - this.dataLength)
+  }
+
+  /** Shortens a looped region by so many beats, or lengthens it; the window stays. */
+  trimLoop(beats: number): this {
+    return this.modify({ length: this.length - beats })
+  }
+
+  /** Notes that are not here yet are fetched under the new id. */
+  stretch(delta: number, newDataId: string): this {
+    if (delta === 0) return this
+    const length = Math.max(this.length + delta, minLength)
+    const ratio = length / this.length
+    const notes = this.noteData.notes.map((note) =>
+      note.copy({ beat: note.beat * ratio, length: note.length * ratio }),
+    )
+    return this.modify({
+      noteData: this.noteData.isLoaded
+        ? NoteData.create(newDataId, undefined, notes)
+        : NoteData.unloaded(newDataId),
+      length,
+      dataEndBeat: this.dataEndBeat * ratio,
+    })
+  }
+
+  override canSplit(beat: number): boolean {
+    return super.canSplit(beat) && !this.isDrummerRegion
+  }
+
+  /** The piece before the beat, the rest of the pass that the beat cuts, and the passes after it. */
+  split(createId: () => string, beat: number): this[] {
+    if (!this.canSplit(beat)) this.refuseSplit(beat)
+    const { length, dataLength, dataStartBeat, dataEndBeat } = this
+    const offset = beat - this.startBeat
+    const passEnd = Math.ceil(offset / dataLength - 1e-9) * dataLength
+    const restOfPass = Math.min(passEnd, length) - offset
+    const loopsOn = passEnd < length - minLength
+
+    const pieces = [this.copy({ id: createId(), fadeOutBeats: 0 }).trimLoop(length - offset)]
+    if (restOfPass >= minLength) {
+      const right = this.copy({
+        id: createId(),
+        startBeat: beat,
+        dataStartBeat: dataEndBeat - (passEnd - offset),
+        fadeInBeats: 0,
+        fadeOutBeats: loopsOn ? 0 : this.fadeOutBeats,
+      })
+      pieces.push(right.withOwnNotes(createId).copy({ length: restOfPass }).constrain())
+    }
+    if (loopsOn) {
+      const rest = {
+        startBeat: this.startBeat + passEnd,
+        length: length - passEnd,
+        fadeInBeats: 0,
+        dataEndBeat: Math.min(dataEndBeat, dataStartBeat + length - passEnd),
+      }
+      pieces.push(this.copy({ id: createId(), ...rest }).constrain())
+    }
+    return pieces
+  }
+
+  /**
+   * New content with the notes of the window alone, unless the window shows the first notes anyway.
+   * Notes that are not here cannot be copied: then only the window tells the pieces apart.
+   */
+  private withOwnNotes(createId: () => string): this {
+    const { noteData, dataStartBeat, dataEndBeat } = this
+    if (!noteData.isLoaded || dataStartBeat <= (noteData.startBeat ?? 0)) return this
+    return this.copy({
+      noteData: NoteData.create(createId(), undefined, noteData.clipNotes(dataStartBeat, dataEndBeat)),
+      dataStartBeat: 0,
+      dataEndBeat: dataEndBeat - dataStartBeat,
+    })
+  }
+
+  toJson(): JsonObject {
+    return {
+      v: 1,
+      id: this.id,
+      data_id: this.noteData.id,
+      data_start_beat: this.dataStartBeat,
+      data_end_beat: this.dataEndBeat,
+      length: this.length,
+      start_beat: this.startBeat,
+      fade_in_beats: this.fadeInBeats,
+      fade_out_beats: this.fadeOutBeats,
+      name: this.name,
+      muted: this.muted,
+      ...writeMetadata(this),
+    }
+  }
+}

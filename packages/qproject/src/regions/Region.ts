@@ -1,0 +1,163 @@
+import type { ITempo } from '@quavella/qtime/ITempo'
+import { flag, list, number, object, optional, text } from '@quavella/qutils/codecs'
+import { data } from '@quavella/qutils/data'
+import { equals, sameFields } from '@quavella/qutils/equals'
+import type { JsonObject } from '@quavella/qutils/json'
+import type { AudioData } from '../content/AudioData.ts'
+import type { NoteData } from '../content/NoteData.ts'
+import type { VideoData } from '../content/VideoData.ts'
+import { type RegionMetadata, type RegionMetadataType, readRegionMetadata } from './RegionMetadata.ts'
+
+/** The least that a region and the window of its data last, in beats. */
+export const minLength = 1 / 64
+
+/** What every region has; lengths and fades are in beats. */
+export interface RegionFields {
+  id: string
+  startBeat: number
+  length: number
+  fadeInBeats: number
+  fadeOutBeats: number
+  name: string
+  muted: boolean
+  regionMetadata: readonly RegionMetadata[]
+  /** The project's tempo. It doesn't count when regions are compared. */
+  tempo: ITempo
+}
+
+export type RegionData = AudioData | NoteData | VideoData
+
+export const clamp = (value: number, low: number, high: number): number =>
+  Math.max(low, Math.min(value, high))
+
+/**
+ * Content on a track's time line. The region plays a window of its data, again and again while it is longer
+ * than the window. `modify` keeps all limits, `copy` takes the values as they are.
+ */
+export abstract class Region extends data<RegionFields>() {
+  abstract readonly data: RegionData
+  /** The beats that one pass of the window covers. */
+  abstract readonly dataLength: number
+
+  /** Brings length, window and fades within their limits; the same region when they are. */
+  abstract constrain(): this
+  /** Refuses data of another kind. */
+  abstract setData(data: RegionData): this
+  /** Takes a change that `clampTrimStart` allows; a positive one makes the region start later. */
+  abstract trimStart(delta: number): this
+  /** Takes a change that `clampTrimEnd` allows; a positive one makes the region, or its loop, longer. */
+  abstract trimEnd(delta: number): this
+  abstract clampTrimStart(delta: number, guardTrackStart?: boolean, minLength?: number): number
+  abstract clampTrimEnd(delta: number, minLength?: number): number
+  /** Lengthens by `delta` beats and stretches the content with it; new content gets the given id. */
+  abstract stretch(delta: number, newDataId: string): this
+  /** The pieces in order, each under a new id. Refuses a beat that `canSplit` refuses. */
+  abstract split(createId: () => string, beat: number): this[]
+  abstract toJson(): JsonObject
+
+  /** The values as they are; the same region when none differs. */
+  set(changes: Partial<RegionFields>): this {
+    // Runs for every region when the tempo changes: a loop makes no lists.
+    for (const name in changes) {
+      if (!equals(this[name as keyof this], changes[name as keyof RegionFields])) return this.copy(changes)
+    }
+    return this
+  }
+
+  modify(changes: Partial<RegionFields>): this {
+    const changed = this.set(changes)
+    return changed === this ? this : changed.constrain()
+  }
+
+  get endBeat(): number {
+    return this.startBeat + this.length
+  }
+
+  /** In seconds. */
+  get startPosition(): number {
+    return this.tempo.beatToPosition(this.startBeat)
+  }
+
+  get endPosition(): number {
+    return this.tempo.beatToPosition(this.endBeat)
+  }
+
+  /** The region repeats its window. */
+  get hasLoop(): boolean {
+    return this.length > this.dataLength + minLength
+  }
+
+  canSplit(beat: number): boolean {
+    return this.startBeat < beat && beat < this.endBeat
+  }
+
+  /** Regions that only touch the span don't overlap it. */
+  overlaps(from: number, to: number): boolean {
+    return this.startBeat < to - 0.001 && this.endBeat > from + 0.001
+  }
+
+  /** The change that leaves room for the other fade. */
+  clampFadeInBeats(delta: number): number {
+    return clamp(delta, -this.fadeInBeats, this.length - this.fadeOutBeats - this.fadeInBeats)
+  }
+
+  clampFadeOutBeats(delta: number): number {
+    return clamp(delta, -this.fadeOutBeats, this.length - this.fadeInBeats - this.fadeOutBeats)
+  }
+
+  /** Replaces what there was of the same type. */
+  addRegionMetadata(metadata: RegionMetadata): this {
+    const others = this.regionMetadata.filter(({ type }) => type !== metadata.type)
+    return this.copy({ regionMetadata: [...others, metadata] })
+  }
+
+  removeRegionMetadata(type: RegionMetadataType): this {
+    return this.copy({ regionMetadata: this.regionMetadata.filter((entry) => entry.type !== type) })
+  }
+
+  /** The fades within a length; the last beats belong to the fade-out first. */
+  protected constrainedFades(length: number): Pick<RegionFields, 'fadeInBeats' | 'fadeOutBeats'> {
+    const fadeOutBeats = clamp(this.fadeOutBeats, 0, length)
+    return { fadeOutBeats, fadeInBeats: clamp(this.fadeInBeats, 0, length - fadeOutBeats) }
+  }
+
+  protected refuseSplit(beat: number): never {
+    throw new RangeError(`split ${beat}`)
+  }
+
+  equals(other: unknown): boolean {
+    if (this === other) return true
+    if (!(other instanceof Region) || other.constructor !== this.constructor) return false
+    return sameFields(this, other.copy({ tempo: this.tempo }))
+  }
+}
+
+/** By start, then by length. */
+export const compareRegions = (a: Region, b: Region): number =>
+  a.startBeat - b.startBeat || a.length - b.length
+
+/** Content by its id, as a reader of regions finds it. */
+export interface Contents<Content> {
+  get(id: string): Content | undefined
+}
+
+export function checkVersion({ v = null }: JsonObject): void {
+  if (v !== 1) throw new TypeError(`Bad version, please reload ${v}`)
+}
+
+export const readNameMutedMetadata = (
+  json: JsonObject,
+): Pick<RegionFields, 'name' | 'muted' | 'regionMetadata'> => ({
+  name: optional(text).read(json.name) ?? '',
+  muted: optional(flag).read(json.muted) ?? false,
+  regionMetadata: (optional(list(object)).read(json.region_metadata) ?? []).map(readRegionMetadata),
+})
+
+export const writeMetadata = ({ regionMetadata }: Region): JsonObject =>
+  regionMetadata.length === 0 ? {} : { region_metadata: regionMetadata.map((entry) => entry.toJson()) }
+
+export const readNumbers = <Name extends string>(
+  json: JsonObject,
+  ...names: readonly Name[]
+): Record<Name, number> =>
+  Object.fromEntries(names.map((name) => [name, number.read(json[name])])) as Record<Name, number>
