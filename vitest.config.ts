@@ -6,6 +6,8 @@ const inChromium = '**/*.browser.test.{ts,tsx}'
 
 export default defineConfig({
   test: {
+    // What the code logs is shown for tests that fail.
+    silent: 'passed-only',
     projects: [
       {
         test: {

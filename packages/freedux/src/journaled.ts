@@ -1,13 +1,15 @@
-import type { Codec } from '@quavella/qutils/codecs'
+import { type Codec, type Members, named } from '@quavella/qutils/codecs'
 import type { Json, JsonObject } from '@quavella/qutils/json'
 import { Command } from './Command.ts'
 import { type Marshaller, marshaller } from './Marshaller.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: a codec both takes and gives its value, so only any covers all
-type Codecs = Readonly<Record<string, Codec<any>>>
+type Codecs = Readonly<Record<string, Codec<any> | Members<any>>>
 
 type Values<Fields extends Codecs> = {
-  readonly [Name in keyof Fields]: Fields[Name] extends Codec<infer Value> ? Value : never
+  readonly [Name in keyof Fields]: Fields[Name] extends Codec<infer Value> | Members<infer Value>
+    ? Value
+    : never
 }
 
 /** Says in a type what a command yields; there is nothing to it at run time. */
@@ -45,28 +47,28 @@ export const journaled = <Fields extends Codecs, Value = void>(
 type JournaledClass = new (values: object) => Command<unknown>
 
 function marshallerOf(command: JournaledClass, type: string, fields: Codecs): Marshaller {
-  const codecs = Object.entries(fields)
+  const members = Object.entries(fields).map(
+    ([name, codec]) => [name, 'toMembers' in codec ? codec : named(name, codec)] as const,
+  )
 
-  function convert<Value>(
-    convertField: (name: string, codec: Codecs[string]) => Value,
-  ): Record<string, Value> {
-    const converted: Record<string, Value> = {}
-    for (const [name, codec] of codecs) {
-      try {
-        converted[name] = convertField(name, codec)
-      } catch (error) {
-        throw new TypeError(`${type} "${name}": ${error instanceof Error ? error.message : error}`, {
-          cause: error,
-        })
-      }
-    }
-    return converted
-  }
+  /** Says which field of which command does not fit. */
+  const convert = <Result>(convertField: (name: string, codec: Members<unknown>) => Record<string, Result>) =>
+    Object.assign(
+      {},
+      ...members.map(([name, codec]) => {
+        try {
+          return convertField(name, codec)
+        } catch (error) {
+          const reason = error instanceof Error ? error.message : error
+          throw new TypeError(`${type} "${name}": ${reason}`, { cause: error })
+        }
+      }),
+    ) as Record<string, Result>
 
   return marshaller(
     command,
     type,
-    (performed) => convert<Json>((name, codec) => codec.write(performed[name as keyof typeof performed])),
-    (form: JsonObject) => new command(convert((name, codec) => codec.read(form[name]))),
+    (performed) => convert<Json>((name, codec) => codec.toMembers(performed[name as keyof typeof performed])),
+    (form: JsonObject) => new command(convert((name, codec) => ({ [name]: codec.fromMembers(form) }))),
   )
 }

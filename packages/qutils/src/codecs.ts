@@ -40,3 +40,15 @@ export const object = plain<JsonObject>(
   'an object',
   (json) => typeof json === 'object' && json !== null && !Array.isArray(json),
 )
+
+/** Writes a value as members of an object of its own choosing, and reads it from them. */
+export interface Members<Value> {
+  toMembers(value: Value): JsonObject
+  fromMembers(form: JsonObject): Value
+}
+
+/** A value under another name than its field's. */
+export const named = <Value>(name: string, codec: Codec<Value>): Members<Value> => ({
+  toMembers: (value) => ({ [name]: codec.write(value) }),
+  fromMembers: (form) => codec.read(form[name]),
+})

@@ -19,6 +19,12 @@ import type { Part } from './Part.ts'
 import type { TemplateKind } from './TemplateKind.ts'
 import type { TrackGroup } from './TrackGroup.ts'
 
+interface NewTrackOptions {
+  readonly color?: string | undefined
+  readonly index?: number | undefined
+  readonly transcriptVisible?: boolean
+}
+
 const logger = new Logger('Project')
 const defaultBpm = 120
 
@@ -182,16 +188,8 @@ export class Project extends data<{
   }
 
   /** The new track goes last, or to the given index; those from there on move up. */
-  addTrack(
-    id: string,
-    type: TrackType,
-    nameExplicit: string,
-    {
-      color,
-      index,
-      transcriptVisible = false,
-    }: { color?: string; index?: number; transcriptVisible?: boolean } = {},
-  ): Project {
+  addTrack(id: string, type: TrackType, nameExplicit: string, options: NewTrackOptions = {}): Project {
+    const { color, index, transcriptVisible = false } = options
     if (id === '__master__') throw new TypeError(`Reserved for the master track: ${id}`)
     const track = new Track({ id, type, nameExplicit, color, transcriptVisible })
     return this.modifyTrack(track).setTrackIndex(track, index ?? this.tracks.size)

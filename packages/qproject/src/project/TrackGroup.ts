@@ -2,7 +2,16 @@ import { list, number, text } from '@quavella/qutils/codecs'
 import { data } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 
-const trackGroupTypes = ['bass', 'lead', 'drums', 'vocal', 'harmonics', 'fx', 'other', 'recording'] as const
+export const trackGroupTypes = [
+  'bass',
+  'lead',
+  'drums',
+  'vocal',
+  'harmonics',
+  'fx',
+  'other',
+  'recording',
+] as const
 export type TrackGroupType = (typeof trackGroupTypes)[number]
 
 /** A named group of tracks; a track may be in several groups or in none. */

@@ -1,0 +1,42 @@
+import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
+import { Store } from '@quavella/freedux/Store'
+import { equals } from '@quavella/qutils/equals'
+import { expect, test } from 'vitest'
+import { FxDefinition, PluginFxDefinition } from './FxDefinition.ts'
+import { FxDefinitionsState } from './FxDefinitionsState.ts'
+import { FxRegistrySlice, SetPluginFxDefinitionsCommand } from './FxRegistrySlice.ts'
+
+const plugin = (identifier: string, name: string) => PluginFxDefinition.of({ identifier, name })
+
+test('each scan replaces the plug-ins of the one before and leaves the built-in effects', async () => {
+  const store = await Store.fromSlices([new FxRegistrySlice()], {}, () => new CommittingHistory())
+  const state = () => store.stateStream(FxDefinitionsState).value
+  const scan = (...plugins: PluginFxDefinition[]) => store.perform(new SetPluginFxDefinitionsCommand(plugins))
+
+  await scan(plugin('a', 'A'), plugin('delayfx', 'My delay'), plugin('b', 'First'), plugin('b', 'Second'))
+  expect(['a', 'b', 'delayfx'].map((id) => state().get(id)?.name)).toEqual(['A', 'Second', 'My delay'])
+  expect(state().definitions.size).toBe(85)
+
+  await scan(plugin('c', 'C'))
+  expect(['a', 'b', 'c', 'delayfx'].map((id) => state().get(id)?.name)).toEqual([
+    undefined,
+    undefined,
+    'C',
+    'Delay',
+  ])
+
+  await scan()
+  expect(equals(state(), FxDefinitionsState.empty)).toBe(true)
+})
+
+test('effects are known, ordered and equal by their ids', () => {
+  const { keys } = FxDefinitionsState.empty.definitions
+  expect(keys).toHaveLength(83)
+  expect([keys[0], keys.at(-1)]).toEqual(['acousticguitarampfx', 'w1limiterfx'])
+  expect(FxDefinitionsState.empty.get('constructor')).toBeUndefined()
+
+  const [a, b] = [plugin('a', 'A'), plugin('b', 'B')]
+  const builtIn = new FxDefinition({ id: 'a', name: 'Other', category: 'eq', params: [] })
+  expect([a.equals(builtIn), a.equals(b)]).toEqual([true, false])
+  expect([a, b].toSorted((one, other) => one.compareTo(other))).toEqual([b, a])
+})

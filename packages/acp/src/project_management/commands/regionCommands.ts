@@ -1,0 +1,303 @@
+import { Interpreter } from '@quavella/freedux/Interpreter'
+import { journaled, yields } from '@quavella/freedux/journaled'
+import { AudioData } from '@quavella/qproject/content/AudioData'
+import type { NoteData } from '@quavella/qproject/content/NoteData'
+import { Transcript } from '@quavella/qproject/content/Transcript'
+import type { Project } from '@quavella/qproject/project/Project'
+import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
+import { MediaRegion } from '@quavella/qproject/regions/MediaRegion'
+import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import type { Region } from '@quavella/qproject/regions/Region'
+import { type RegionMetadataType, readRegionMetadata } from '@quavella/qproject/regions/RegionMetadata'
+import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { flag, type Members, number, optional, text } from '@quavella/qutils/codecs'
+import { edit, editRegion, editSelection } from '../editing.ts'
+import { audioData, ids, model, noteData, regionMetadata, transcript, videoData } from '../journalCodecs.ts'
+import { ProjectState } from '../ProjectState.ts'
+
+const oneRegion = { trackId: text, regionId: text }
+const placement = { startBeat: number, length: number, fadeInBeats: number, fadeOutBeats: number }
+const description = { name: text, muted: flag }
+
+/** The regions of new entries are taken as they are, without a look at their limits. */
+export class AddAudioRegion extends journaled(
+  'AddAudioRegion',
+  {
+    ...oneRegion,
+    dataStart: number,
+    dataEnd: number,
+    ...placement,
+    ...description,
+    regionMetadata,
+    data: audioData,
+    transcript: optional(transcript),
+  },
+  yields<AudioRegion>(),
+) {}
+export class AddNoteRegion extends journaled(
+  'AddNoteRegion',
+  {
+    ...oneRegion,
+    dataStartBeat: number,
+    dataEndBeat: number,
+    ...placement,
+    ...description,
+    noteData,
+    regionMetadata,
+  },
+  yields<NoteRegion>(),
+) {}
+export class AddVideoRegion extends journaled(
+  'AddVideoRegion',
+  {
+    ...oneRegion,
+    dataStart: number,
+    dataEnd: number,
+    ...placement,
+    ...description,
+    regionMetadata,
+    videoData,
+  },
+  yields<VideoRegion>(),
+) {}
+export class RemoveAudioRegion extends journaled('RemoveAudioRegion', oneRegion) {}
+export class RemoveNoteRegion extends journaled('RemoveNoteRegion', { regionId: text }) {}
+
+export class SetRegionStartBeat extends journaled('SetRegionStartBeat', {
+  ...oneRegion,
+  startBeat: number,
+}) {}
+export class SetRegionLength extends journaled('SetRegionLength', { ...oneRegion, length: number }) {}
+export class SetRegionName extends journaled('SetRegionName', { ...oneRegion, name: text }) {}
+export class SetRegionFadeInBeats extends journaled('SetRegionFadeInBeats', {
+  ...oneRegion,
+  fadeInBeats: number,
+}) {}
+export class SetRegionFadeOutBeats extends journaled('SetRegionFadeOutBeats', {
+  ...oneRegion,
+  fadeOutBeats: number,
+}) {}
+export class SetRegionDataStart extends journaled('SetRegionDataStart', {
+  ...oneRegion,
+  dataStart: number,
+}) {}
+export class SetRegionDataEnd extends journaled('SetRegionDataEnd', { ...oneRegion, dataEnd: number }) {}
+export class SetRegionDataStartBeat extends journaled('SetRegionDataStartBeat', {
+  ...oneRegion,
+  dataStartBeat: number,
+}) {}
+export class SetRegionDataEndBeat extends journaled('SetRegionDataEndBeat', {
+  ...oneRegion,
+  dataEndBeat: number,
+}) {}
+export class SetRegionMetadata extends journaled('SetRegionMetadata', {
+  ...oneRegion,
+  metadata: model(readRegionMetadata),
+}) {}
+export class RemoveRegionMetadata extends journaled('RemoveRegionMetadata', {
+  ...oneRegion,
+  /** A name that is no type removes nothing. */
+  regionMetadataType: text,
+}) {}
+export class ClearRegionMetadata extends journaled('ClearRegionMetadata', oneRegion) {}
+
+/** Mutes regions on any track, or lets them sound. */
+export class SetRegionMute extends journaled('SetRegionMute', { regionIds: ids, muted: flag }) {}
+
+const noteOrAudioData: Members<NoteData | AudioData> = {
+  toMembers: (data) =>
+    data instanceof AudioData
+      ? { data: audioData.write(data), dataType: 'audio' }
+      : { data: noteData.write(data), dataType: 'note' },
+  fromMembers: ({ data, dataType }) => (dataType === 'note' ? noteData : audioData).read(data),
+}
+
+/** Puts other content into a region, perhaps only when the region still has the content with that id. */
+export class SetRegionData extends journaled('SetRegionData', {
+  ...oneRegion,
+  ignoreOnClientIdMismatch: flag,
+  data: noteOrAudioData,
+}) {}
+
+/** The words, or only the id under which they can be loaded. */
+type TranscriptSource = { readonly transcript: Transcript } | { readonly dataId: string } | undefined
+
+const transcriptSource: Members<TranscriptSource> = {
+  toMembers(source) {
+    if (!source) return {}
+    return 'dataId' in source
+      ? { dataId: source.dataId }
+      : { transcript: transcript.write(source.transcript) }
+  },
+  fromMembers(form) {
+    const words = optional(transcript).read(form.transcript)
+    const dataId = optional(text).read(form.dataId)
+    if (words) return { transcript: words }
+    return dataId === undefined ? undefined : { dataId }
+  },
+}
+
+export class SetRegionTranscript extends journaled('SetRegionTranscript', {
+  ...oneRegion,
+  ignoreOnClientIdMismatch: flag,
+  source: transcriptSource,
+}) {}
+
+export const regionInterpreter = new Interpreter(ProjectState.projectLens)
+  .on(AddAudioRegion, (command, run) => {
+    const { trackId, regionId, data, ...fields } = command
+    const track = trackThat('isAudio', run.getSlice(), trackId, 'Not an audio track!')
+    const { tempo } = run.getSlice()
+    return put(run, track, new AudioRegion({ ...fields, id: regionId, audioData: data, tempo }))
+  })
+  .on(AddNoteRegion, (command, run) => {
+    const { trackId, regionId, ...fields } = command
+    const track = trackThat('isNote', run.getSlice(), trackId, 'Not a note track.')
+    return put(run, track, new NoteRegion({ ...fields, id: regionId, tempo: run.getSlice().tempo }))
+  })
+  .on(AddVideoRegion, (command, run) => {
+    const { trackId, regionId, ...fields } = command
+    const track = trackThat('isVideo', run.getSlice(), trackId, 'Not a video track!')
+    return put(run, track, new VideoRegion({ ...fields, id: regionId, tempo: run.getSlice().tempo }))
+  })
+  .on(
+    RemoveAudioRegion,
+    edit((project, { trackId, regionId }) => {
+      const track = trackThat('isAudio', project, trackId, 'Not an audio track!')
+      return removeRegion(project, track, regionId)
+    }),
+  )
+  .on(
+    RemoveNoteRegion,
+    edit((project, { regionId }) => {
+      const track = project.trackForRegion(regionId)
+      if (!track) throw new TypeError(`Track not found for ${regionId}`)
+      if (!track.isNote) throw new TypeError('Not a note track!')
+      return removeRegion(project, track, regionId)
+    }),
+  )
+  .on(
+    SetRegionStartBeat,
+    editRegion((region, { startBeat }) => region.set({ startBeat })),
+  )
+  .on(
+    SetRegionLength,
+    editRegion((region, { length }) => region.set({ length })),
+  )
+  .on(
+    SetRegionName,
+    editRegion((region, { name }) => region.set({ name })),
+  )
+  .on(
+    SetRegionFadeInBeats,
+    editRegion((region, { fadeInBeats }) => region.set({ fadeInBeats })),
+  )
+  .on(
+    SetRegionFadeOutBeats,
+    editRegion((region, { fadeOutBeats }) => region.set({ fadeOutBeats })),
+  )
+  .on(
+    SetRegionDataStart,
+    editRegion((region, { dataStart }) => asMedia(region, 'data start').set({ dataStart })),
+  )
+  .on(
+    SetRegionDataEnd,
+    editRegion((region, { dataEnd }) => asMedia(region, 'data end').set({ dataEnd })),
+  )
+  .on(
+    SetRegionDataStartBeat,
+    editRegion((region, { dataStartBeat }) => asNotes(region, 'data start beat').set({ dataStartBeat })),
+  )
+  .on(
+    SetRegionDataEndBeat,
+    editRegion((region, { dataEndBeat }) => asNotes(region, 'data end beat').set({ dataEndBeat })),
+  )
+  .on(
+    SetRegionMetadata,
+    editRegion((region, { metadata }) => region.addRegionMetadata(metadata)),
+  )
+  .on(
+    RemoveRegionMetadata,
+    editRegion((region, { regionMetadataType }) =>
+      region.removeRegionMetadata(regionMetadataType as RegionMetadataType),
+    ),
+  )
+  .on(
+    ClearRegionMetadata,
+    editRegion((region) => region.set({ regionMetadata: [] })),
+  )
+  .on(
+    SetRegionMute,
+    editSelection((regions, { muted }) => regions.map((region) => region.set({ muted }))),
+  )
+  .on(
+    SetRegionData,
+    edit((project, command) => {
+      const { data, ignoreOnClientIdMismatch } = command
+      const region = findRegion(project, command, 'SetRegionData')
+      if (ignoreOnClientIdMismatch && region.data.id !== data.id) return project
+      return project.modifyRegion(region.setData(data))
+    }),
+  )
+  .on(SetRegionTranscript, edit(setTranscript))
+
+function trackThat(
+  kind: 'isAudio' | 'isNote' | 'isVideo',
+  project: Project,
+  trackId: string,
+  refusal: string,
+): Track {
+  const track = project.getTrack(trackId)
+  if (!track?.[kind]) throw new TypeError(refusal)
+  return track
+}
+
+function put<Kind extends Region>(
+  run: { modifySlice(change: (project: Project) => Project): void },
+  track: Track,
+  region: Kind,
+): Kind {
+  run.modifySlice((project) => project.modifyTrack(track.updateRegion(region)))
+  return region
+}
+
+const removeRegion = (project: Project, track: Track, regionId: string): Project => {
+  const without = track.removeRegion(regionId)
+  return without ? project.modifyTrack(without) : project
+}
+
+function asMedia(region: Region, part: string): MediaRegion {
+  if (region instanceof MediaRegion) return region
+  throw new TypeError(`Can't set ${part} of note region: ${region.id}`)
+}
+
+function asNotes(region: Region, part: string): NoteRegion {
+  if (region instanceof NoteRegion) return region
+  const kind = region instanceof AudioRegion ? 'audio' : 'video'
+  throw new TypeError(`Can't set ${part} of ${kind} region: ${region.id}`)
+}
+
+function findRegion(
+  project: Project,
+  { trackId, regionId }: { trackId: string; regionId: string },
+  command: string,
+): Region {
+  const track = project.getTrack(trackId)
+  if (!track) throw new Error(`${command}: track ${trackId} not found`)
+  const region = track.getRegion(regionId)
+  if (!region) throw new Error(`${command}: region ${regionId} not found on track ${trackId}`)
+  return region
+}
+
+function setTranscript(project: Project, command: SetRegionTranscript): Project {
+  const { trackId, regionId, source, ignoreOnClientIdMismatch } = command
+  const region = findRegion(project, command, 'SetRegionTranscript')
+  if (!(region instanceof AudioRegion)) {
+    throw new TypeError(`Cannot set transcript for note region ${regionId} on ${trackId}`)
+  }
+  const given = source && 'transcript' in source ? source.transcript : undefined
+  if (!source || (ignoreOnClientIdMismatch && given?.id !== region.transcript?.id)) return project
+  const words = 'dataId' in source ? Transcript.unloaded(source.dataId) : source.transcript
+  return project.modifyRegion(region.set({ transcript: words }))
+}

@@ -1,0 +1,72 @@
+import { readFileSync } from 'node:fs'
+import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
+import { ParamPath } from '@quavella/qparam/ParamPath'
+import { encodeJson } from '@quavella/qutils/json'
+import { expect, test } from 'vitest'
+import { SetParam } from './commands/channelCommands.ts'
+import { ProjectManagementSlice } from './ProjectManagementSlice.ts'
+
+const { marshallers } = new ProjectManagementSlice()
+const marshaller = new CombinedMarshaller(marshallers)
+const read = (form: object) => marshaller.unmarshal([{ ...form }])
+
+/** One form, or more, of every command that stands in journals: other clients and old projects depend on them. */
+const forms = readFileSync(new URL('journalForms.jsonl', import.meta.url), 'utf8')
+  .trim()
+  .split('\n')
+
+test('every command has a journal form', () => {
+  const types = new Set(forms.map((form) => JSON.parse(form).type))
+  expect([...types].sort()).toEqual(marshallers.map(({ type }) => type).sort())
+  expect(types.size).toBe(79)
+})
+
+test.each(forms)('%s', (form) => {
+  expect(marshaller.marshal(read(JSON.parse(form))).map(encodeJson)).toEqual([form])
+})
+
+test.each([
+  [{ type: 'SetKey', newKey: 'H' }, { newKey: undefined }],
+  [{ type: 'SetTimeSignature', timeSignature: 'x' }, { timeSignature: { code: '4/4' } }],
+  [{ type: 'SetTemplateKind', name: 'x' }, { templateKind: 'standard' }],
+  [
+    {
+      type: 'CopyChannelFx',
+      fxMappings: [],
+      fromChannelId: { type: 'master' },
+      toChannelId: { type: 'master' },
+    },
+    { replaceExisting: false },
+  ],
+  [{ type: 'AddPart', partId: 'p', name: '', startBeat: 0, length: 1 }, { songPartType: 'Other' }],
+  [{ type: 'SetRegionMute', regionIds: ['b', 'a', 'b'], muted: true }, { regionIds: new Set(['a', 'b']) }],
+])('reads %j with what is missing or unknown', (form, expected) => {
+  expect({ ...read(form)[0] }).toMatchObject(expected)
+})
+
+test.each([
+  [{ type: 'SetPickup', newPickup: 1.5 }, 'SetPickup "newPickup": Not an integer: 1.5'],
+  [{ type: 'SetBpm' }, 'SetBpm "newBpm"'],
+  [{ type: 'AddTrack', trackId: 't', name: 'n', userInitiated: true, typeCode: 'x' }, 'Not a track type: x'],
+  [{ type: 'SetMasterTrackPreset', preset: 7 }, 'mapOrString is not a Map<String, dynamic> or String'],
+  [{ type: 'RemoveChannelFx', fxId: 'f', channelId: { type: 'bus' } }, 'Channel ID type is unhandled: bus'],
+  [{ type: 'Unheard' }, 'No marshaller for Unheard'],
+])('refuses %j', (form, message) => {
+  expect(() => read(form)).toThrow(message)
+})
+
+test('a preset may stand as text', () => {
+  const form = forms.find((line) => line.includes('SetMasterTrackPreset')) as string
+  const { preset, ...rest } = JSON.parse(form)
+  expect(read({ ...rest, preset: JSON.stringify(preset) })).toEqual(read(JSON.parse(form)))
+})
+
+test('a value that is no number never reaches a journal', () => {
+  const broken = new SetParam({
+    channelId: undefined,
+    trackId: 't',
+    path: ParamPath.parse('softinstparam.cutoff'),
+    value: Number.NaN,
+  })
+  expect(() => marshaller.marshal([broken])).toThrow('Not a number: NaN')
+})

@@ -1,0 +1,17 @@
+import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
+import { Store } from '@quavella/freedux/Store'
+import type { Project } from '@quavella/qproject/project/Project'
+import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
+import { SoftwareInstrumentRegistrySlice } from '../instrument_registry/SoftwareInstrumentRegistrySlice.ts'
+import { ProjectManagementSlice } from './ProjectManagementSlice.ts'
+import { ProjectState } from './ProjectState.ts'
+
+/** A store that edits projects and keeps no journal. */
+export const createProjectStore = (): Promise<Store> =>
+  Store.fromSlices(
+    [new ProjectManagementSlice(), new FxRegistrySlice(), new SoftwareInstrumentRegistrySlice()],
+    {},
+    () => new CommittingHistory(),
+  )
+
+export const projectOf = (store: Store): Project => store.rootStateStream.value.get(ProjectState).project
