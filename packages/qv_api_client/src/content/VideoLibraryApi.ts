@@ -1,0 +1,21 @@
+import { list, number, optional, text } from '@quavella/qutils/codecs'
+import { contentPaths, type Video } from '../contract/content.ts'
+import { type MembersOf, type ReadBy, record, textForm } from '../record.ts'
+import { ServiceApi } from '../ServiceApi.ts'
+
+const videoLibraryItem = record({
+  id: textForm,
+  title: text,
+  videoUrl1080p: text,
+  videoUrl480p: text,
+  audioUrl: optional(text),
+  /** Seconds. */
+  duration: number,
+} satisfies MembersOf<Video>)
+export type VideoLibraryItem = ReadBy<typeof videoLibraryItem>
+
+export class VideoLibraryApi extends ServiceApi {
+  getLibrary(): Promise<readonly VideoLibraryItem[]> {
+    return this.ask(contentPaths.videos, list(videoLibraryItem), { idempotent: true })
+  }
+}

@@ -1,0 +1,59 @@
+import { NotFoundException } from '@quavella/qapirequest/ApiException'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { integer, list, object, optional, text } from '@quavella/qutils/codecs'
+import * as wire from '../contract/journal.ts'
+import { pathTo } from '../contract/pathTo.ts'
+import { encoded, type MembersOf, type ReadBy, record, time } from '../record.ts'
+import { ServiceApi } from '../ServiceApi.ts'
+import { userDto } from '../users/UserDto.ts'
+
+const snapshotInfoDto = record({
+  creator: optional(userDto),
+  description: optional(text),
+  createdAt: time,
+  projectId: optional(text),
+  sequenceNo: optional(integer),
+  name: optional(text),
+} satisfies MembersOf<wire.SnapshotInfo>)
+export type SnapshotInfoDto = ReadBy<typeof snapshotInfoDto>
+
+const snapshotDataDto = record({
+  projectId: optional(text),
+  /** Of the last journal entry that the data contain. */
+  sequenceNo: optional(integer),
+  /** The stored project. */
+  data: encoded(object),
+} satisfies MembersOf<wire.SnapshotData>)
+export type SnapshotDataDto = ReadBy<typeof snapshotDataDto>
+
+export class DefaultSnapshotApi extends ServiceApi {
+  getSnapshotInfos(
+    projectId: string,
+    minSequenceNo: number,
+    maxSequenceNo: number,
+  ): Promise<readonly SnapshotInfoDto[]> {
+    const queryParams = { minSequenceNo, maxSequenceNo, count: 1 } satisfies wire.SnapshotsQuery
+    return this.ask(pathTo(wire.snapshotPaths.list, { projectId }), list(snapshotInfoDto), {
+      queryParams,
+    })
+  }
+
+  /** None while the project has no snapshot up to that number. */
+  async getLatestSnapshotData(
+    projectId: string,
+    maxSequenceNo: number,
+  ): Promise<SnapshotDataDto | undefined> {
+    const path = pathTo(wire.snapshotPaths.latestData, { projectId })
+    try {
+      return await this.ask(path, snapshotDataDto, { queryParams: { maxSequenceNo } })
+    } catch (error) {
+      if (error instanceof NotFoundException) return undefined
+      throw error
+    }
+  }
+
+  /** Asks for a snapshot and a mix of the newest version; works from a page that is going away. */
+  saveSnapshotInfoForLatestVersion(projectId: string): void {
+    this.client.postWithKeepalive(Origins.web + pathTo(wire.snapshotPaths.makeLatest, { projectId }))
+  }
+}

@@ -1,0 +1,43 @@
+import { ForeverRetry } from '@quavella/qapirequest/Retry'
+import { type Codec, integer, number, optional } from '@quavella/qutils/codecs'
+import { ContentApi, type SaveOptions } from '../content/ContentApi.ts'
+import { contentPaths } from '../contract/content.ts'
+import * as wire from '../contract/projects.ts'
+import { type MembersOf, type ReadBy, record, textForm, time } from '../record.ts'
+import { user1 } from '../users/User1.ts'
+
+const unlessFalse: Codec<boolean> = { write: (value) => value, read: (json) => json !== false }
+
+const project1 = record({
+  id: textForm,
+  version: optional(integer),
+  dataFormat: optional(integer),
+  title: optional(textForm),
+  mixStatus: optional(textForm),
+  /** Seconds. */
+  mixDuration: optional(number),
+  coverPhotoIconUrl: optional(textForm),
+  privateDownloadAllowed: unlessFalse,
+  created: optional(time),
+  lastUpdated: optional(time),
+  owner: optional(user1),
+} satisfies MembersOf<wire.Project1>)
+export type Project1 = ReadBy<typeof project1>
+
+export class ProjectApi extends ContentApi {
+  getProject1(id: string, view: wire.ProjectView = 'detailed'): Promise<Project1> {
+    const queryParams = { id, view } satisfies wire.ProjectQuery
+    return this.ask(wire.projectPaths.project, project1, { queryParams })
+  }
+
+  /** Registers the transcript with the client id; gives its server id. */
+  saveTranscript1(
+    projectId: string,
+    json: string,
+    clientId: string,
+    options: Omit<SaveOptions, 'retry'> = {},
+  ): Promise<string> {
+    const file = { projectId, clientId, json, name: 'transcript.tra' }
+    return this.saveText(contentPaths.saveTranscript, file, { ...options, retry: new ForeverRetry() })
+  }
+}

@@ -1,0 +1,13 @@
+import { integer, optional, text } from '@quavella/qutils/codecs'
+import type * as wire from '../contract/account.ts'
+import { type MembersOf, type ReadBy, record } from '../record.ts'
+
+/** The author of a journal entry or a snapshot. */
+export const userDto = record({
+  id: optional(integer),
+  username: optional(text),
+  firstName: optional(text),
+  lastName: optional(text),
+  profileIcon: optional(text),
+} satisfies MembersOf<wire.UserDto>)
+export type UserDto = ReadBy<typeof userDto>
