@@ -20,7 +20,12 @@ const server = await createServer({
   server: {
     port,
     strictPort: true,
-    proxy: { '^/(?!app/)': { target: `http://localhost:${servicePort}`, ws: true } },
+    proxy: {
+      '^/(?!app/)|^/app/(settings\\.json|assets/secrets/)': {
+        target: `http://localhost:${servicePort}`,
+        ws: true,
+      },
+    },
   },
 })
 await server.listen()

@@ -1,29 +1,34 @@
+import { type ErrorName, errorStatus } from '@quavella/qv_api_client/contract/errors'
 import type { FastifyError, FastifyReply, FastifyRequest } from 'fastify'
 
-const statuses = {
-  BadRequestException: 400,
-  NotFoundException: 404,
-}
+/** What is wrong with each field of a request. */
+export type FieldErrors = Readonly<Record<string, readonly string[]>>
 
 /** A refusal that clients know by its name. */
 export class ServiceError extends Error {
-  override readonly name: keyof typeof statuses
+  override readonly name: ErrorName
+  readonly errors?: FieldErrors
 
-  constructor(name: keyof typeof statuses, message: string) {
+  constructor(name: Exclude<ErrorName, 'ApiValidationException'>, message: string)
+  constructor(name: 'ApiValidationException', message: string, errors: FieldErrors)
+  constructor(name: ErrorName, message: string, errors?: FieldErrors) {
     super(message)
     this.name = name
+    if (errors) this.errors = errors
   }
 }
 
 /** Clients repeat a request after an error without a name, so only failures of the service itself have none. */
 export function sendError(error: FastifyError | ServiceError, request: FastifyRequest, reply: FastifyReply) {
   if (error instanceof ServiceError) {
-    return reply.code(statuses[error.name]).send({ name: error.name, message: error.message })
+    const { name, message, errors } = error
+    return reply.code(errorStatus[name]).send({ name, message, errors })
   }
   if (error.statusCode !== undefined && error.statusCode < 500) {
     return reply.code(400).send({ name: 'BadRequestException', message: error.message })
   }
-  // The query may hold secrets.
-  console.error(`${request.method} ${request.url.split('?')[0]} failed:`, error)
+  // The address may hold secrets, the route does not.
+  const trace = error.stack?.replaceAll(/\s*\n\s*/g, ' ')
+  console.error(`${request.method} ${request.routeOptions.url} failed: ${trace}`)
   return reply.code(500).send({ message: 'The service failed.' })
 }

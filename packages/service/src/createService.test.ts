@@ -37,6 +37,7 @@ test.each([
   ['/app/..%2f..%2fpackage.json', 'localhost:4400', 400, 'BadRequestException'],
   ['/app/', 'elsewhere.example', 400, 'BadRequestException'],
   ['/nothing', 'elsewhere.example', 400, 'BadRequestException'],
+  ['/app/', 'localhost:4400@elsewhere.example', 400, 'BadRequestException'],
 ])('answers %s at %s with %i %s', async (url, host, status, name) => {
   const response = await service.inject({ url, headers: { host } })
   expect(response.statusCode).toBe(status)

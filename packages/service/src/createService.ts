@@ -1,18 +1,86 @@
+import { generateKeyPairSync, randomBytes } from 'node:crypto'
+import { join } from 'node:path'
+import cookies from '@fastify/cookie'
+import forms from '@fastify/formbody'
 import fastify, { type FastifyInstance } from 'fastify'
+import { Accounts } from './accounts/Accounts.ts'
+import { accountRoutes } from './accounts/accountRoutes.ts'
+import { Captchas } from './accounts/Captchas.ts'
+import { Sessions } from './accounts/Sessions.ts'
+import { AppServices } from './appServices/AppServices.ts'
+import { appServiceRoutes } from './appServices/appServiceRoutes.ts'
+import { SizedLog } from './appServices/SizedLog.ts'
+import { admitRequests } from './requests/admitRequests.ts'
 import { ServiceError, sendError } from './ServiceError.ts'
 import type { Settings } from './Settings.ts'
 import { serveApp } from './serveApp.ts'
+import { serveProjects } from './serveProjects.ts'
+import { Database } from './storage/Database.ts'
+import { keepSecret } from './storage/keepSecret.ts'
+import { lockFolder } from './storage/lockFolder.ts'
 
-export function createService(settings: Settings): FastifyInstance {
-  const service = fastify({ frameworkErrors: sendError })
+const day = 24 * 60 * 60 * 1000
+const logLimit = 10_000_000
+
+const makeKey = () => randomBytes(32).toString('base64url')
+
+const makeKeyPair = () =>
+  generateKeyPairSync('rsa', {
+    modulusLength: 2048,
+    publicKeyEncoding: { type: 'spki', format: 'pem' },
+    privateKeyEncoding: { type: 'pkcs8', format: 'pem' },
+  }).privateKey
+
+export function createService({ hosts, dataFolder, appFolder }: Settings): FastifyInstance {
+  const service = fastify({
+    frameworkErrors: sendError,
+    requestTimeout: 300_000,
+    routerOptions: { ignoreTrailingSlash: true },
+  })
   service.setErrorHandler(sendError)
   service.setNotFoundHandler(async () => {
     throw new ServiceError('NotFoundException', 'There is nothing at this address.')
   })
-  service.addHook('onRequest', async ({ hostname }) => {
-    if (settings.hosts.includes(hostname)) return
-    throw new ServiceError('BadRequestException', `This service is not called "${hostname}".`)
+  service.addHook('onRequest', async ({ host }) => {
+    // Links in answers are built on the whole text, so nothing but a port may follow the name.
+    const [, name = ''] = /^([^:]+)(?::\d+)?$/.exec(host) ?? []
+    if (hosts.includes(name)) return
+    throw new ServiceError('BadRequestException', `This service is not called "${host}".`)
   })
-  service.register(serveApp, { folder: settings.appFolder })
+
+  const unlock = lockFolder(dataFolder)
+  const database = new Database(dataFolder)
+  const accounts = new Accounts(database)
+  const sessions = new Sessions(database)
+  const appServices = new AppServices(database)
+  sessions.endAbandoned()
+  const cleaning = setInterval(() => sessions.endAbandoned(), day).unref()
+  service.addHook('onClose', async () => {
+    clearInterval(cleaning)
+    database.close()
+    unlock()
+  })
+
+  service.register(cookies)
+  service.register(forms)
+  service.register(serveApp, { folder: appFolder })
+  service.register(async (service) => {
+    admitRequests(service, sessions)
+    serveProjects(service, database, accounts)
+    accountRoutes(service, {
+      accounts,
+      sessions,
+      captchas: new Captchas(database),
+      partnerKey: keepSecret(dataFolder, 'partner.key', makeKey),
+    })
+    appServiceRoutes(service, {
+      accounts,
+      appServices,
+      errorLog: new SizedLog(join(dataFolder, 'errors.log'), logLimit),
+      eventLog: new SizedLog(join(dataFolder, 'events.log'), logLimit),
+      permissionsKey: keepSecret(dataFolder, 'permissions.pem', makeKeyPair),
+      appKey: keepSecret(dataFolder, 'app.key', makeKey),
+    })
+  })
   return service
 }

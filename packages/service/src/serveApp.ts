@@ -15,7 +15,10 @@ export async function serveApp(service: FastifyInstance, { folder }: { folder: s
     },
   })
   service.get('/', (_, reply) => reply.redirect('/app/'))
-  service.get('/app', (_, reply) => reply.redirect('/app/'))
+  // The router passes over closing slashes, but relative addresses in the page do not.
+  service.get('/app', ({ url }, reply) =>
+    url.startsWith('/app/') ? reply.sendFile('index.html') : reply.redirect('/app/'),
+  )
   service.get<{ Params: { '*': string } }>('/app/*', ({ params }, reply) =>
     reply.sendFile(extname(params['*']) ? params['*'] : 'index.html'),
   )

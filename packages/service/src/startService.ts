@@ -1,32 +1,50 @@
-import { accessSync, constants, mkdirSync } from 'node:fs'
+import type { FastifyInstance } from 'fastify'
 import { createService } from './createService.ts'
 import type { Settings } from './Settings.ts'
+import { prepareDataFolder } from './storage/prepareDataFolder.ts'
+import { SetupError } from './storage/SetupError.ts'
+
+/** How long a stop waits for answers in flight. */
+const patience = 10_000
 
 function fail(message: string): never {
   console.error(message)
   process.exit(1)
 }
 
-function prepareDataFolder(folder: string) {
+async function listen(service: FastifyInstance, port: number): Promise<number> {
   try {
-    mkdirSync(folder, { recursive: true, mode: 0o700 })
-    accessSync(folder, constants.W_OK)
-  } catch {
-    fail(`The data folder ${folder} cannot be written. Name another one in QUAVELLA_DATA.`)
+    return Number(new URL(await service.listen({ port })).port)
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException
+    const problem =
+      code === 'EADDRINUSE' ? 'is in use: stop what runs there, or' : `cannot be used (${message}):`
+    throw new SetupError(`Port ${port} ${problem} set another port in QUAVELLA_PORT.`)
   }
+}
+
+async function stop(service: FastifyInstance) {
+  // Clients keep their connections open after the last answer.
+  const idle = setInterval(() => service.server.closeIdleConnections(), 50)
+  const late = setTimeout(() => service.server.closeAllConnections(), patience)
+  await service.close()
+  clearInterval(idle)
+  clearTimeout(late)
+  console.log('The service has stopped.')
 }
 
 /** Runs the service until the process is told to end, and answers its port. */
 export async function startService(settings: Settings): Promise<number> {
-  prepareDataFolder(settings.dataFolder)
-  const service = createService(settings)
-  await service.ready()
-  const address = await service.listen({ port: settings.port }).catch((error: NodeJS.ErrnoException) => {
-    const problem = error.code === 'EADDRINUSE' ? 'is in use: stop what runs there, or' : 'cannot be used:'
-    fail(`Port ${settings.port} ${problem} set another port in QUAVELLA_PORT.`)
-  })
-  for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => service.close())
-  const port = Number(new URL(address).port)
-  console.log(`The service listens on port ${port} and keeps its data in ${settings.dataFolder}.`)
-  return port
+  try {
+    prepareDataFolder(settings.dataFolder)
+    const service = createService(settings)
+    await service.ready()
+    const port = await listen(service, settings.port)
+    for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => stop(service))
+    console.log(`The service listens on port ${port} and keeps its data in ${settings.dataFolder}.`)
+    return port
+  } catch (error) {
+    if (error instanceof SetupError) fail(error.message)
+    throw error
+  }
 }

@@ -1,0 +1,86 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { csrfHeader, sessionCookie } from '@quavella/qv_api_client/contract/account'
+import type { Entry, NewEntry } from '@quavella/qv_api_client/contract/journal'
+import { journalPaths } from '@quavella/qv_api_client/contract/journal'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
+import { Accounts } from './accounts/Accounts.ts'
+import { authTokenOf, Sessions } from './accounts/Sessions.ts'
+import { Projects } from './projects/Projects.ts'
+import { Database } from './storage/Database.ts'
+
+/** The service as a process of its own, which may be killed and started again on the same data. */
+export class TestProcess {
+  readonly folder = mkdtempSync(join(tmpdir(), 'quavella-'))
+  readonly #database = new Database(this.folder)
+  readonly projects = new Projects(this.#database)
+  #process: ChildProcess | undefined
+  /** Any free one at first, then always the same. */
+  #port = '0'
+
+  async start() {
+    const child = spawn(process.execPath, [join(import.meta.dirname, 'main.ts')], {
+      env: { ...process.env, QUAVELLA_PORT: this.#port, QUAVELLA_DATA: this.folder },
+      stdio: ['ignore', 'pipe', 'inherit'],
+    })
+    this.#process = child
+    const lines = createInterface({ input: child.stdout })
+    const [line] = (await once(lines, 'line')) as [string]
+    this.#port = /port (\d+)/.exec(line)?.[1] ?? ''
+  }
+
+  /** At once, whatever it is doing. */
+  async kill() {
+    if (!this.#process?.kill('SIGKILL')) return
+    await once(this.#process, 'exit')
+  }
+
+  async close() {
+    await this.kill()
+    this.#database.close()
+    rmSync(this.folder, { recursive: true })
+  }
+
+  /** A new user with an open session. */
+  async signIn(name: string) {
+    const user = await new Accounts(this.#database).create({
+      email: `${name}@example.org`,
+      password: 'correct horse 1',
+      country: 'SE',
+      birthDate: '2000-01-01',
+    })
+    if (!user) throw new Error(`There is already a user "${name}"`)
+    const session = new Sessions(this.#database).start(user)
+    const headers = {
+      cookie: `${sessionCookie}=userId=${user.id}&s=${session.secret}`,
+      [csrfHeader]: authTokenOf(session),
+      'content-type': 'application/json',
+    }
+    const request = async (path: string, body?: object) => {
+      const method = body ? 'POST' : 'GET'
+      const sent = body ? JSON.stringify(body) : null
+      const response = await fetch(`http://localhost:${this.#port}${path}`, { method, headers, body: sent })
+      if (!response.ok) throw new Error(`${path} was answered with ${response.status}`)
+      return response.json()
+    }
+    const save = (projectId: string, clientUuids: readonly string[]): Promise<Entry[]> => {
+      const entries = clientUuids.map(
+        (clientUuid): NewEntry => ({
+          projectId,
+          sequenceNo: 0,
+          opData: `[{"type":"SetTrackVolume","trackId":"${clientUuid}","volume":0.5}]`,
+          clientUuid,
+          name: 'Change volume',
+          externalUserId: user.id,
+        }),
+      )
+      const path = pathTo(journalPaths.save, { projectId })
+      return request(path, { connectionKey: '', entries, publish: false })
+    }
+    return { user, request, save }
+  }
+}

@@ -1,0 +1,82 @@
+import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import type { Database } from '../storage/Database.ts'
+import { type User, userColumns } from './User.ts'
+
+const day = 24 * 60 * 60 * 1000
+const anonymousLife = 7 * day
+export const sessionLife = 365 * day
+
+export interface Session {
+  /** Only the visitor keeps it. */
+  readonly secret: string
+  /** The hash of the secret, by which the database knows the session. */
+  readonly key: Uint8Array
+  readonly user: User | undefined
+}
+
+const keyOf = (secret: string) => createHash('sha256').update(secret).digest()
+
+/** A text of the session for one purpose, from which neither the secret nor another one can be told. */
+const derive = ({ secret }: Session, purpose: string) =>
+  createHmac('sha256', secret).update(purpose).digest('base64url')
+
+/** What a request must carry besides the cookie, since a browser sends that at the behest of any page. */
+export const authTokenOf = (session: Session): string => derive(session, 'requests')
+
+/** Groups what a visitor does for experiments. */
+export const experimentIdOf = (session: Session): string => derive(session, 'experiments')
+
+export function isAuthToken(session: Session | undefined, token: unknown): boolean {
+  if (!session || typeof token !== 'string') return false
+  const expected = Buffer.from(authTokenOf(session))
+  const given = Buffer.from(token)
+  return given.length === expected.length && timingSafeEqual(given, expected)
+}
+
+/** Who is behind a request. Nobody can take over a session with what the database holds. */
+export class Sessions {
+  readonly #database: Database
+
+  constructor(database: Database) {
+    this.#database = database
+  }
+
+  find(secret: string): Session | undefined {
+    const key = keyOf(secret)
+    const row = this.#database.get<User | { id: null }>(
+      `SELECT ${userColumns} FROM sessions LEFT JOIN users ON users.id = sessions.user_id WHERE sessions.key = ?`,
+      key,
+    )
+    return row && { secret, key, user: row.id === null ? undefined : row }
+  }
+
+  start(user?: User): Session {
+    const secret = randomBytes(32).toString('base64url')
+    const key = keyOf(secret)
+    this.#database.run(
+      'INSERT INTO sessions (key, user_id, renewed) VALUES (?, ?, ?)',
+      key,
+      user?.id ?? null,
+      Date.now(),
+    )
+    return { secret, key, user }
+  }
+
+  renew({ key }: Session) {
+    this.#database.run('UPDATE sessions SET renewed = ? WHERE key = ?', Date.now(), key)
+  }
+
+  end({ key }: Session) {
+    this.#database.run('DELETE FROM sessions WHERE key = ?', key)
+  }
+
+  /** Forgets the sessions that their visitors have left behind. */
+  endAbandoned() {
+    const now = Date.now()
+    this.#database.run(
+      'DELETE FROM sessions WHERE renewed < ? OR (renewed < ? AND user_id IS NULL)',
+      now - sessionLife,
+      now - anonymousLife,
+    )
+  }
+}

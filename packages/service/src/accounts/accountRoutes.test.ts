@@ -1,0 +1,190 @@
+import {
+  accountPaths as paths,
+  sessionCookie,
+  signedInCookie,
+} from '@quavella/qv_api_client/contract/account'
+import { appServicePaths } from '@quavella/qv_api_client/contract/appServices'
+import { afterAll, describe, expect, test } from 'vitest'
+import { TestStudio, testPassword, type Visitor } from '../TestStudio.ts'
+
+const studio = new TestStudio()
+afterAll(() => studio.close())
+
+const captchaTexts = () =>
+  studio.database
+    .all<{ captcha: string }>('SELECT captcha FROM sessions WHERE captcha IS NOT NULL')
+    .map(({ captcha }) => captcha)
+
+/** The text that a person would read in a new picture. */
+async function readCaptcha(visitor: Visitor): Promise<string> {
+  const before = captchaTexts()
+  const { headers, rawPayload } = await visitor.get(paths.captcha, { cb: '0.5' })
+  expect(headers['content-type']).toBe('image/png')
+  const [text = ''] = captchaTexts().filter((text) => !before.includes(text))
+  expect(rawPayload.includes(text)).toBe(false)
+  return text
+}
+
+const signup = { email: 'eva@example.org', password: 'abcdefg1', countryCode: 'SE', birthDate: '2000-01-01' }
+
+describe('sign-up', () => {
+  test('takes the text of the picture, however often it was mistaken, and signs in', async () => {
+    const eva = await studio.visitor()
+    const captchaCode = await readCaptcha(eva)
+    const anonymousCookie = eva.cookies.get(sessionCookie)
+    const mistaken = await eva.post(paths.signup, { ...signup, captchaCode: 'nonsense' })
+    expect([mistaken.statusCode, mistaken.json()]).toEqual([
+      400,
+      {
+        name: 'ApiValidationException',
+        message: expect.any(String),
+        errors: { captchaCode: [expect.any(String)] },
+      },
+    ])
+    const { statusCode } = await eva.post(paths.signup, { ...signup, captchaCode: captchaCode.toLowerCase() })
+    expect(statusCode).toBe(200)
+
+    const me = (await eva.get(paths.me)).json()
+    expect(me).toMatchObject({
+      username: 'eva',
+      email: 'eva@example.org',
+      country: { code: 'SE', name: 'Sweden' },
+      profileIcon: `http://localhost:4400/user-assets/avatar/${me.id}.svg`,
+      features: expect.arrayContaining(['allowNativeStudio']),
+      aadcRestricted: false,
+    })
+    expect(eva.cookies.get(sessionCookie)).toMatch(new RegExp(`^userId=${me.id}&s=[\\w-]{43}$`))
+    expect(eva.cookies.get(signedInCookie)).toBe(`userId=${me.id}`)
+    expect(studio.database.all('SELECT name FROM folders WHERE user_id = ?', me.id)).toHaveLength(1)
+
+    // What was known before the sign-up opens nothing after it.
+    eva.cookies.set(sessionCookie, `userId=${me.id}&${anonymousCookie}`)
+    expect((await eva.get(paths.me)).statusCode).toBe(401)
+  })
+
+  test('a picture is good for 20 mistakes, and a new one replaces it', async () => {
+    const visitor = await studio.visitor()
+    const first = await readCaptcha(visitor)
+    const second = await readCaptcha(visitor)
+    const tries = [first, ...Array.from({ length: 19 }, () => 'nonsense'), second]
+    for (const captchaCode of tries) {
+      const { statusCode } = await visitor.post(paths.signup, {
+        ...signup,
+        email: 'x@example.org',
+        captchaCode,
+      })
+      expect(statusCode).toBe(400)
+    }
+  })
+
+  test.each([
+    ['an address', { email: 'eva@example' }, 'email'],
+    ['a free address', { email: 'Taken@Example.org' }, 'email'],
+    ['eight characters', { password: 'abcdef1' }, 'password'],
+    ['no blanks', { password: 'abc defg1' }, 'password'],
+    ['a letter', { password: '12345678' }, 'password'],
+    ['a digit', { password: 'abcdefgh' }, 'password'],
+    ['a country', { countryCode: 'EU' }, 'countryCode'],
+    ['a real day', { birthDate: '2001-02-29' }, 'birthDate'],
+    ['a day that has been', { birthDate: '2100-01-01' }, 'birthDate'],
+    ['a text', { birthDate: 7 }, 'birthDate'],
+  ])('asks for %s', async (_, changes, field) => {
+    if (field === 'email') await studio.createUser('taken')
+    const { statusCode, body } = await (await studio.visitor()).post(paths.signup, {
+      ...signup,
+      email: 'new@example.org',
+      captchaCode: '',
+      ...changes,
+    })
+    expect(statusCode).toBe(400)
+    expect(Object.keys(JSON.parse(body).errors)).toEqual([field])
+  })
+})
+
+describe('log-in', () => {
+  test.each(['bob@example.org', 'BOB@example.org ', 'bob'])('as "%s"', async (name) => {
+    await studio.createUser('bob')
+    const bob = await studio.visitor()
+    expect((await bob.post(paths.loginAccountExists, { loginName: name })).json()).toBe(true)
+    expect((await bob.logIn(name)).json()).toEqual({})
+    expect((await bob.get(paths.userDetails)).json()).toMatchObject({ user: { username: 'bob' } })
+  })
+
+  test('says the same for an unknown name and a wrong password, and ends after ten mistakes', async () => {
+    await studio.createUser('cleo')
+    const visitor = await studio.visitor()
+    const unknown = await visitor.logIn('nobody', testPassword)
+    const mistakes = []
+    for (let count = 0; count < 10; count++) mistakes.push(await visitor.logIn('cleo', `${testPassword} `))
+    expect(new Set([unknown, ...mistakes].map(({ statusCode, body }) => `${statusCode} ${body}`)).size).toBe(
+      1,
+    )
+    expect(unknown.statusCode).toBe(401)
+    expect((await visitor.logIn('Cleo')).statusCode).toBe(403)
+  })
+
+  test('lasts until the log-out, which may come twice', async () => {
+    const dora = await studio.signIn('dora')
+    const stolen = new Map(dora.cookies)
+    expect((await dora.post(paths.logout)).json()).toEqual({})
+    expect(dora.cookies.size).toBe(0)
+    // The app's own log-out follows that of a page, with the old token.
+    expect((await dora.post(appServicePaths.deletePushSubscription, { uuid: 'any' })).json()).toEqual({})
+    expect((await dora.post(paths.logout)).json()).toEqual({})
+    for (const [name, value] of stolen) dora.cookies.set(name, value)
+    expect((await dora.get(paths.me)).statusCode).toBe(401)
+  })
+})
+
+test('a request that changes something needs the token of its own session', async () => {
+  const [finn, other] = [await studio.signIn('finn'), await studio.visitor()]
+  const property = { propertyKey: 'favouriteLoops', propertyValue: '["a"]' }
+  const own = finn.authToken
+  for (const [token, status] of [
+    ['', 403],
+    [other.authToken, 403],
+    [own, 200],
+  ] as const) {
+    finn.authToken = token
+    expect((await finn.put(paths.setUserProperty, property)).statusCode).toBe(status)
+  }
+  expect((await finn.get(paths.userProperty, { propertyKey: 'favouriteLoops' })).json()).toEqual(property)
+  expect((await finn.get(paths.userProperty, { propertyKey: 'other' })).statusCode).toBe(404)
+  finn.authToken = ''
+  expect((await finn.post(paths.logout)).statusCode).toBe(403)
+})
+
+test('partners know a user by a number of their own', async () => {
+  const gus = await studio.signIn('gus')
+  const ask = async (partnerName: string) => (await gus.get(paths.meForPartner, { partnerName })).json()
+  const [one, again, other] = [await ask('ga4'), await ask('ga4'), await ask('braze')]
+  expect(one).toMatchObject({ username: 'gus', encryptedPartnerUid: expect.stringMatching(/^[0-9a-f]{64}$/) })
+  expect(again).toEqual(one)
+  expect(other.encryptedPartnerUid).not.toBe(one.encryptedPartnerUid)
+  expect((await gus.get(paths.meForPartner, { partnerName: 'other' })).statusCode).toBe(400)
+})
+
+test('a picture of the initials holds no markup of the name', async () => {
+  const hana = await studio.signIn('hana')
+  studio.database.run("UPDATE users SET first_name = '<b>', last_name = '😀&' WHERE id = ?", hana.user.id)
+  const { headers, body } = await hana.get(`/user-assets/avatar/${hana.user.id}.svg`)
+  expect(headers['content-type']).toMatch('image/svg+xml')
+  expect(body).toContain('>&#60;&#128512;</text>')
+  expect((await hana.get('/user-assets/avatar/999.svg')).statusCode).toBe(404)
+})
+
+test.each([
+  [paths.countries, 200],
+  [paths.userDetails, 200],
+  [appServicePaths.settings, 200],
+  [appServicePaths.minimumVersion, 200],
+  [paths.me, 401],
+  [paths.userProperty, 401],
+  [appServicePaths.conversationStatus, 401],
+  ['/user-assets/avatar/1.svg', 401],
+  ['/api/nothing', 404],
+])('%s answers %i to a visitor who has not even a session', async (url, status) => {
+  const response = await studio.service.inject(url)
+  expect(response.statusCode).toBe(status)
+  expect(response.headers['set-cookie']).toBeUndefined()
+})

@@ -1,0 +1,190 @@
+import { once } from 'node:events'
+import {
+  type Collaborators,
+  collaborationPaths as paths,
+  realtimePaths,
+} from '@quavella/qv_api_client/contract/collaboration'
+import { journalPaths } from '@quavella/qv_api_client/contract/journal'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
+import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { Realtime } from 'ably'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { testClientOptions } from '../realtime/testClientOptions.ts'
+import { TestStudio } from '../TestStudio.ts'
+
+type Person = Awaited<ReturnType<TestStudio['signIn']>>
+
+const studio = new TestStudio()
+let ada: Person
+let bob: Person
+let eve: Person
+let port = 0
+
+beforeAll(async () => {
+  ada = await studio.signIn('ada')
+  bob = await studio.signIn('bob')
+  eve = await studio.signIn('eve')
+  port = Number(new URL(await studio.service.listen({ port: 0 })).port)
+})
+afterAll(() => studio.close())
+
+const create = (id: string) => ada.post(projectPaths.create, { id, title: `Song ${id}`, opData: '[]' })
+
+const postForm = (person: Person, url: string, form: Record<string, string>) =>
+  person.request({
+    method: 'POST',
+    url,
+    headers: { 'content-type': 'application/x-www-form-urlencoded' },
+    payload: new URLSearchParams(form).toString(),
+  })
+const invite = async (by: Person, id: string, names: string[], roles = '') =>
+  (await postForm(by, paths.inviteGroup, { id, recipients: JSON.stringify(names), roles })).json()
+const collaborators = async (id: string): Promise<Collaborators> =>
+  (await ada.get(paths.collaborators, { id })).json()
+
+async function accept(person: Person) {
+  const [{ id }] = (await person.get(paths.myInvites)).json()
+  return postForm(person, paths.acceptInvite, { invite_id: String(id) })
+}
+
+test('people are invited, answer once and become members', async () => {
+  await create('band')
+  expect(await invite(ada, 'band', ['bob', 'eve', 'ada', 'nobody'])).toEqual({ failed: ['ada', 'nobody'] })
+  expect(await invite(ada, 'band', ['bob'])).toEqual({ failed: [] })
+  const { invited } = await collaborators('band')
+  expect(invited).toMatchObject([{ invited: { username: 'bob' } }, { invited: { username: 'eve' } }])
+
+  const invites = (await bob.get(paths.myInvites)).json()
+  expect(invites).toMatchObject([
+    { id: expect.any(Number), inviter: { fullName: 'ada', id: ada.user.id }, project: { id: 'band' } },
+  ])
+  const answer = { invite_id: String(invites[0].id) }
+  expect((await postForm(eve, paths.acceptInvite, answer)).statusCode).toBe(403)
+  expect((await postForm(bob, paths.acceptInvite, answer)).json()).toEqual({})
+  expect((await postForm(bob, paths.rejectInvite, answer)).statusCode).toBe(404)
+  const [{ id }] = (await eve.get(paths.myInvites)).json()
+  await postForm(eve, paths.rejectInvite, { invite_id: String(id) })
+
+  const { collaborators: members, invited: open } = await collaborators('band')
+  expect(members).toMatchObject([
+    { user: { username: 'ada', email: '' }, roles: 'i' },
+    { user: { username: 'bob' }, roles: '' },
+  ])
+  expect(open).toEqual([])
+  expect(await invite(bob, 'band', ['eve'])).toEqual({ failed: ['eve'] })
+  expect((await invite(eve, 'band', ['eve'])).name).toBe('AccessDeniedException')
+})
+
+test('recent collaborators outlive the project', async () => {
+  const [dan, fay] = [await studio.signIn('dan'), await studio.signIn('fay')]
+  for (const [project, person] of Object.entries({ duo: dan, trio: fay })) {
+    await create(project)
+    await invite(ada, project, [person.user.username], 'i')
+    await accept(person)
+    studio.database.run('UPDATE companions SET since = since - 1000')
+  }
+  await ada.delete(projectPaths.delete, { id: 'duo' })
+  const names = async (person: Person) =>
+    (await person.get(paths.recentCollaborators))
+      .json()
+      .map(({ user }: { user: Person['user'] }) => user.username)
+  expect((await names(ada)).slice(0, 2)).toEqual(['fay', 'dan'])
+  expect(await names(dan)).toEqual(['ada'])
+})
+
+test('a link is given to those who may invite, always the same', async () => {
+  const ask = (person: Person) =>
+    person.request({
+      method: 'POST',
+      url: paths.publicInvite,
+      query: { project_id: 'band' },
+      headers: { 'content-type': 'application/json' },
+      payload: 'null',
+    })
+  const link = (await ask(ada)).json()
+  expect(link).toEqual({ ref: expect.any(String), url: `http://localhost:4400/invite/${link.ref}` })
+  expect((await ask(ada)).json()).toEqual(link)
+  expect((await ask(bob)).statusCode).toBe(403)
+  const threads = (headers: Record<string, string>) => ada.request({ url: paths.threads, headers })
+  expect((await threads({ 'project-id': 'band' })).json()).toEqual([])
+  expect((await threads({})).statusCode).toBe(400)
+})
+
+async function join(person: Person, projectId: string) {
+  const options = testClientOptions(port, String(person.user.id), async (_, answer) => {
+    const { statusCode, body } = await person.get(pathTo(realtimePaths.authenticate, { projectId }), {
+      clientId: String(person.user.id),
+    })
+    if (statusCode === 200) answer(null, JSON.parse(body))
+    else answer({ name: 'refused', message: body, code: 40300, statusCode }, null)
+  })
+  const client = new Realtime(options)
+  client.connect()
+  const key = (await person.get(pathTo(realtimePaths.key, { projectId }))).json()
+  const heard: [string | undefined, unknown][] = []
+  const channel = client.channels.get(projectId, { cipher: { key } })
+  await channel.subscribe(({ name, data }) => heard.push([name, data]))
+  const save = (clientUuid: string, publish: boolean) =>
+    person.post(pathTo(journalPaths.save, { projectId }), {
+      connectionKey: client.connection.id,
+      publish,
+      entries: [
+        {
+          projectId,
+          sequenceNo: 0,
+          opData: '[{"type":"Step"}]',
+          clientUuid,
+          name: 'Step',
+          externalUserId: person.user.id,
+        },
+      ],
+    })
+  return { client, heard, save }
+}
+
+test('members hear of each other’s edits while they are members', async () => {
+  await create('live')
+  await invite(ada, 'live', ['bob'])
+  await accept(bob)
+  const [one, other] = [await join(ada, 'live'), await join(bob, 'live')]
+  await one.save('e1', true)
+  await one.save('e1', true)
+  await other.save('e2', false)
+  await vi.waitFor(() => expect(one.heard).toEqual([['resync', '']]))
+  const entry = {
+    id: 'e1',
+    originator: { userId: ada.user.id, name: 'ada' },
+    name: 'Step',
+    ops: [{ type: 'Step' }],
+    sequenceNumber: 2,
+    locallyCreated: expect.stringMatching(/^\d{4}-.*Z$/),
+  }
+  expect(other.heard).toEqual([['journal_entry', entry]])
+
+  const token = (await ada.get(pathTo(realtimePaths.authenticate, { projectId: 'live' }))).json()
+  const occupancy = (projectId: string, authorization: string) =>
+    eve.request({ url: pathTo(realtimePaths.channel, { projectId }), headers: { authorization } })
+  const { status } = (await occupancy('live', `Bearer ${token}`)).json()
+  expect(status).toMatchObject({ isActive: true, occupancy: { metrics: { connections: 2 } } })
+  expect((await occupancy('band', `Bearer ${token}`)).statusCode).toBe(401)
+  expect((await occupancy('live', `Bearer ${token.slice(0, -2)}AA`)).statusCode).toBe(401)
+
+  await bob.delete(projectPaths.delete, { id: 'live' })
+  await other.client.connection.once('failed')
+  expect(one.client.connection.state).toBe('connected')
+  one.client.close()
+})
+
+test.each([
+  [() => ada.get(pathTo(realtimePaths.authenticate, { projectId: 'band' }), { clientId: '999' }), 403],
+  [() => eve.get(pathTo(realtimePaths.authenticate, { projectId: 'band' })), 403],
+  [() => eve.get(pathTo(realtimePaths.key, { projectId: 'band' })), 403],
+])('keys and tokens are for members (%#)', async (request, status) => {
+  expect((await request()).statusCode).toBe(status)
+})
+
+test('an upgrade elsewhere is cut off', async () => {
+  const socket = new WebSocket(`ws://localhost:${port}/elsewhere`)
+  expect(await once(socket, 'error')).toHaveLength(1)
+})

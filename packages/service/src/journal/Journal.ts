@@ -1,0 +1,98 @@
+import type { User } from '../accounts/User.ts'
+import type { Database } from '../storage/Database.ts'
+
+export interface NewEntry {
+  readonly clientUuid: string
+  readonly name: string
+  /** The JSON text of a list of commands. */
+  readonly opData: string
+}
+
+export interface StoredEntry extends NewEntry {
+  readonly number: number
+  readonly created: number
+  readonly author: Pick<User, 'id' | 'username' | 'firstName' | 'lastName'>
+}
+
+type EntryRow = NewEntry & { number: number; created: number } & StoredEntry['author']
+
+const selectEntries = `SELECT number, client_uuid AS clientUuid, journal.name, commands AS opData, journal.created,
+    users.id, username, first_name AS firstName, last_name AS lastName
+  FROM journal JOIN users ON users.id = journal.user_id`
+
+const entryOf = ({ id, username, firstName, lastName, ...entry }: EntryRow): StoredEntry => ({
+  ...entry,
+  author: { id, username, firstName, lastName },
+})
+
+/** Every edit of every project, numbered 1, 2, 3, … in each. */
+export class Journal {
+  readonly #database: Database
+
+  constructor(database: Database) {
+    this.#database = database
+  }
+
+  /** The newest `count` entries from `first` to `last`, in ascending order. */
+  entries(projectId: string, first: number, last: number, count: number): StoredEntry[] {
+    return this.#database
+      .all<EntryRow>(
+        `${selectEntries} WHERE project_id = ? AND number BETWEEN ? AND ? ORDER BY number DESC LIMIT ?`,
+        projectId,
+        first,
+        last,
+        count,
+      )
+      .reverse()
+      .map(entryOf)
+  }
+
+  /** Keeps all entries or none. One that the project already has stays as it is, so a save may be repeated. */
+  append(projectId: string, author: User, entries: readonly NewEntry[]) {
+    return this.#database.transaction(() => {
+      const created = Date.now()
+      const added: StoredEntry[] = []
+      let number = this.#highestNumber(projectId)
+      const stored = entries.map((entry) => {
+        const known = this.#find(projectId, entry.clientUuid)
+        if (known) return known
+        number++
+        this.#database.run(
+          `INSERT INTO journal (project_id, number, client_uuid, user_id, name, commands, created)
+            VALUES (?, ?, ?, ?, ?, ?, ?)`,
+          projectId,
+          number,
+          entry.clientUuid,
+          author.id,
+          entry.name,
+          entry.opData,
+          created,
+        )
+        const fresh = { ...entry, number, created, author }
+        added.push(fresh)
+        return fresh
+      })
+      if (added.length > 0) {
+        this.#database.run('UPDATE projects SET updated = ? WHERE id = ?', created, projectId)
+      }
+      return { stored, added }
+    })
+  }
+
+  #highestNumber(projectId: string): number {
+    const row = this.#database.get<{ number: number | null }>(
+      'SELECT max(number) AS number FROM journal WHERE project_id = ?',
+      projectId,
+    )
+    return row?.number ?? 0
+  }
+
+  #find(projectId: string, clientUuid: string): StoredEntry | undefined {
+    const row = this.#database.get<EntryRow>(
+      `${selectEntries} WHERE project_id = ? AND client_uuid = ?`,
+      projectId,
+      clientUuid,
+    )
+    return row && entryOf(row)
+  }
+}

@@ -1,0 +1,48 @@
+import type { Database } from '../storage/Database.ts'
+
+export interface Snapshot {
+  /** That of the last journal entry in it. */
+  readonly number: number
+  readonly created: number
+  /** The stored project as JSON text; none for a project in which there is nothing yet. */
+  readonly data: string | null
+}
+
+/** Projects as they stood at some number of their journal. */
+export class Snapshots {
+  readonly #database: Database
+
+  constructor(database: Database) {
+    this.#database = database
+  }
+
+  /** A second one with the same number changes nothing. */
+  keep(projectId: string, number: number, data: string | null) {
+    this.#database.run(
+      'INSERT INTO snapshots (project_id, number, created, data) VALUES (?, ?, ?, ?) ON CONFLICT DO NOTHING',
+      projectId,
+      number,
+      Date.now(),
+      data,
+    )
+  }
+
+  newest(projectId: string, first: number, last: number): Omit<Snapshot, 'data'> | undefined {
+    return this.#database.get(
+      `SELECT number, created FROM snapshots WHERE project_id = ? AND number BETWEEN ? AND ?
+        ORDER BY number DESC LIMIT 1`,
+      projectId,
+      first,
+      last,
+    )
+  }
+
+  newestWithData(projectId: string, last: number): (Snapshot & { readonly data: string }) | undefined {
+    return this.#database.get(
+      `SELECT number, created, data FROM snapshots WHERE project_id = ? AND number <= ? AND data IS NOT NULL
+        ORDER BY number DESC LIMIT 1`,
+      projectId,
+      last,
+    )
+  }
+}

@@ -1,0 +1,34 @@
+import type { FastifyInstance } from 'fastify'
+import type { Accounts } from './accounts/Accounts.ts'
+import { ChannelTokens } from './collaboration/ChannelTokens.ts'
+import { collaborationRoutes } from './collaboration/collaborationRoutes.ts'
+import { Invites } from './collaboration/Invites.ts'
+import { realtimeRoutes } from './collaboration/realtimeRoutes.ts'
+import { Journal } from './journal/Journal.ts'
+import { journalRoutes } from './journal/journalRoutes.ts'
+import { Snapshots } from './journal/Snapshots.ts'
+import { Folders } from './projects/Folders.ts'
+import { folderRoutes } from './projects/folderRoutes.ts'
+import { Projects } from './projects/Projects.ts'
+import { projectRoutes } from './projects/projectRoutes.ts'
+import { RealtimeHost } from './realtime/RealtimeHost.ts'
+import type { Database } from './storage/Database.ts'
+
+/** Projects, their journals, and those who work on them together. */
+export function serveProjects(service: FastifyInstance, database: Database, accounts: Accounts) {
+  const projects = new Projects(database)
+  const journal = new Journal(database)
+  const tokens = new ChannelTokens(projects)
+  const realtime = new RealtimeHost((token) => tokens.read(token))
+  service.server.on('upgrade', (request, socket, head) => {
+    if (request.url?.split('?')[0] === '/') realtime.accept(request, socket, head)
+    else socket.destroy()
+  })
+  service.addHook('preClose', async () => realtime.close())
+
+  projectRoutes(service, { database, projects, journal, realtime })
+  folderRoutes(service, new Folders(database), projects)
+  journalRoutes(service, { projects, journal, snapshots: new Snapshots(database), realtime })
+  collaborationRoutes(service, { accounts, projects, invites: new Invites(database, projects) })
+  realtimeRoutes(service, { projects, tokens, realtime })
+}

@@ -1,0 +1,86 @@
+import { chmodSync, closeSync, openSync } from 'node:fs'
+import { join } from 'node:path'
+import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
+import { migrations } from './migrations.ts'
+import { SetupError } from './SetupError.ts'
+
+/**
+ * The records of a data folder. A statement outside a transaction is one of its own; what has been written
+ * when a call returns survives the end of the process. Several processes may have the same folder open.
+ */
+export class Database {
+  readonly #connection: DatabaseSync
+  readonly #statements = new Map<string, StatementSync>()
+
+  constructor(folder: string, steps = migrations) {
+    const file = join(folder, 'quavella.db')
+    // SQLite gives its side files the rights of the main file.
+    closeSync(openSync(file, 'a', 0o600))
+    chmodSync(file, 0o600)
+    this.#connection = new DatabaseSync(file, { timeout: 5000 })
+    this.#connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
+    try {
+      this.transaction(() => this.#migrate(steps))
+    } catch (error) {
+      this.close()
+      throw error
+    }
+  }
+
+  #migrate(steps: readonly string[]) {
+    const { user_version: version } = this.get<{ user_version: number }>('PRAGMA user_version') ?? {
+      user_version: 0,
+    }
+    if (version > steps.length) {
+      throw new SetupError(
+        'The data folder was written by a newer version of the service. Start that one, or name another folder in QUAVELLA_DATA.',
+      )
+    }
+    for (const step of steps.slice(version)) this.#connection.exec(step)
+    this.#connection.exec(`PRAGMA user_version = ${steps.length}`)
+  }
+
+  // Each SQL text is prepared once, so it must be a literal: values go into its question marks.
+  #prepare(sql: string): StatementSync {
+    let statement = this.#statements.get(sql)
+    if (!statement) {
+      statement = this.#connection.prepare(sql)
+      this.#statements.set(sql, statement)
+    }
+    return statement
+  }
+
+  /** The first row. */
+  get<Row>(sql: string, ...values: SQLInputValue[]): Row | undefined {
+    return this.#prepare(sql).get(...values) as Row | undefined
+  }
+
+  all<Row>(sql: string, ...values: SQLInputValue[]): Row[] {
+    return this.#prepare(sql).all(...values) as Row[]
+  }
+
+  /** The number of changed rows, and the id of the row that was put in last. */
+  run(sql: string, ...values: SQLInputValue[]): { changes: number; id: number } {
+    const { changes, lastInsertRowid } = this.#prepare(sql).run(...values)
+    return { changes: Number(changes), id: Number(lastInsertRowid) }
+  }
+
+  /** All of it happens or, when `work` throws, nothing. Inside another transaction it is a part of that one. */
+  transaction<Value>(work: () => Value extends PromiseLike<unknown> ? never : Value): Value {
+    if (this.#connection.isTransaction) return work()
+    this.#connection.exec('BEGIN IMMEDIATE')
+    try {
+      const value = work()
+      this.#connection.exec('COMMIT')
+      return value
+    } catch (error) {
+      // Some failures, a full disk for one, have already ended it.
+      if (this.#connection.isTransaction) this.#connection.exec('ROLLBACK')
+      throw error
+    }
+  }
+
+  close() {
+    this.#connection.close()
+  }
+}

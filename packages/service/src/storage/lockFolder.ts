@@ -1,0 +1,18 @@
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { SetupError } from './SetupError.ts'
+
+/** Keeps a second service out of a data folder, until the answered function is called or the process ends in any way. */
+export function lockFolder(folder: string): () => void {
+  // The system takes the lock of an SQLite file back from a process that was killed.
+  const lock = new DatabaseSync(join(folder, 'running.lock'))
+  try {
+    lock.exec('PRAGMA journal_mode = OFF; BEGIN EXCLUSIVE')
+  } catch {
+    lock.close()
+    throw new SetupError(
+      `Another service already runs on the data folder ${folder}. Stop it, or name another folder in QUAVELLA_DATA.`,
+    )
+  }
+  return () => lock.close()
+}

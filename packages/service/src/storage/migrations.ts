@@ -1,0 +1,128 @@
+/**
+ * The steps that lead from an empty database to the present one. A data folder remembers how many it has
+ * seen, so a step that has ever been published is never changed: add another one below.
+ */
+export const migrations: readonly string[] = [
+  `
+  CREATE TABLE users (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    username TEXT NOT NULL UNIQUE COLLATE NOCASE,
+    email TEXT NOT NULL UNIQUE COLLATE NOCASE,
+    first_name TEXT NOT NULL,
+    last_name TEXT NOT NULL DEFAULT '',
+    password TEXT,
+    country TEXT NOT NULL,
+    birth_date TEXT NOT NULL,
+    locale TEXT NOT NULL DEFAULT 'en',
+    created INTEGER NOT NULL
+  ) STRICT;
+
+  -- The one with the user's smallest id is the root folder.
+  CREATE TABLE folders (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    sort_mode TEXT NOT NULL DEFAULT 'newest',
+    created INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX folders_by_user ON folders (user_id, id);
+
+  CREATE TABLE sessions (
+    key BLOB PRIMARY KEY,
+    user_id INTEGER REFERENCES users ON DELETE CASCADE,
+    renewed INTEGER NOT NULL,
+    captcha TEXT,
+    captcha_tries INTEGER NOT NULL DEFAULT 0
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX sessions_by_age ON sessions (renewed);
+
+  CREATE TABLE user_properties (
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    value TEXT NOT NULL,
+    PRIMARY KEY (user_id, name)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE permissions (
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    PRIMARY KEY (user_id, name)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE flags (
+    name TEXT PRIMARY KEY,
+    enabled INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  INSERT INTO flags VALUES ('mobile-studio-jam-feature', 1), ('mobile-studio-loop-onboarding', 1);
+
+  CREATE TABLE push_subscriptions (
+    uuid TEXT PRIMARY KEY,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    token TEXT NOT NULL,
+    os TEXT NOT NULL,
+    device_type TEXT NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX push_subscriptions_by_user ON push_subscriptions (user_id);
+  `,
+  `
+  CREATE TABLE projects (
+    id TEXT PRIMARY KEY,
+    title TEXT NOT NULL,
+    owner_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    channel_key BLOB NOT NULL,
+    invite_ref TEXT UNIQUE,
+    created INTEGER NOT NULL,
+    updated INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+
+  -- Every member has the project in one folder.
+  CREATE TABLE members (
+    project_id TEXT NOT NULL REFERENCES projects ON DELETE CASCADE,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    folder_id INTEGER NOT NULL REFERENCES folders ON DELETE CASCADE,
+    roles TEXT NOT NULL,
+    joined INTEGER NOT NULL,
+    PRIMARY KEY (project_id, user_id)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX members_by_user ON members (user_id);
+
+  -- People who share or have shared a project; outlives the project.
+  CREATE TABLE companions (
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    other_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    since INTEGER NOT NULL,
+    PRIMARY KEY (user_id, other_id)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE journal (
+    project_id TEXT NOT NULL REFERENCES projects ON DELETE CASCADE,
+    number INTEGER NOT NULL,
+    client_uuid TEXT NOT NULL,
+    user_id INTEGER NOT NULL REFERENCES users,
+    name TEXT NOT NULL,
+    commands TEXT NOT NULL,
+    created INTEGER NOT NULL,
+    UNIQUE (project_id, number),
+    UNIQUE (project_id, client_uuid)
+  ) STRICT;
+
+  CREATE TABLE snapshots (
+    project_id TEXT NOT NULL REFERENCES projects ON DELETE CASCADE,
+    number INTEGER NOT NULL,
+    created INTEGER NOT NULL,
+    data TEXT,
+    UNIQUE (project_id, number)
+  ) STRICT;
+
+  CREATE TABLE invites (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    project_id TEXT NOT NULL REFERENCES projects ON DELETE CASCADE,
+    inviter_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    invited_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    roles TEXT NOT NULL,
+    created INTEGER NOT NULL,
+    UNIQUE (project_id, invited_id)
+  ) STRICT;
+  CREATE INDEX invites_by_invited ON invites (invited_id);
+  `,
+]
