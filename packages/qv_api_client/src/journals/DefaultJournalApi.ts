@@ -46,6 +46,7 @@ export class DefaultJournalApi extends ServiceApi {
     connectionKey: string,
     newEntries: readonly wire.NewEntry[],
     publish: boolean,
+    cancelToken?: AbortSignal,
   ): Promise<readonly JournalEntryDto[]> {
     if (newEntries.length === 0) return []
     const save = { connectionKey, entries: newEntries, publish } satisfies wire.SaveEntries
@@ -55,6 +56,7 @@ export class DefaultJournalApi extends ServiceApi {
       idempotent: true,
       retry: new ForeverRetry(),
       timeout,
+      ...(cancelToken && { cancelToken }),
     })
     if (data === '') throw new SyntaxError('Empty response from Journal Service when saving journal')
     return entries.read(decodeWithExtraLogs(data))

@@ -1,0 +1,69 @@
+import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
+import { type Controller, forAll, type Slice } from '@quavella/freedux/Slice'
+import { Store } from '@quavella/freedux/Store'
+import type { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { CoreSlice } from './core/CoreSlice.ts'
+import { FxRegistrySlice } from './fx_registry/FxRegistrySlice.ts'
+import { HistoryManager } from './history/HistoryManager.ts'
+import { HistorySlice } from './history/HistorySlice.ts'
+import { SoftwareInstrumentRegistrySlice } from './instrument_registry/SoftwareInstrumentRegistrySlice.ts'
+import { ProjectManagementSlice } from './project_management/ProjectManagementSlice.ts'
+import type { StorageApi } from './resources/StorageApi.ts'
+import type { RealtimeProvider } from './sync/RealtimeProvider.ts'
+import { SyncSlice } from './sync/SyncSlice.ts'
+import { UserSlice } from './user/UserState.ts'
+
+interface Options {
+  readonly client: HttpClient
+  readonly provider: RealtimeProvider
+  /** Small texts that outlive the app. */
+  readonly storage: StorageApi<string>
+  /** What the screens add. */
+  readonly appSlices?: readonly Slice[]
+}
+
+/** Everything below the screens: the store with all slices, and the ways into them. */
+export class AudioCreationPlatform {
+  readonly store: Store
+  private readonly slices: readonly Slice[]
+
+  private constructor(store: Store, slices: readonly Slice[]) {
+    this.store = store
+    this.slices = slices
+  }
+
+  /** The order of the slices is that in which their invariants correct a new state. */
+  static async withDefaultSlices(options: Options): Promise<AudioCreationPlatform> {
+    const projects = new ProjectManagementSlice()
+    const history = new HistorySlice()
+    const marshallers = [...projects.marshallers, ...history.marshallers]
+    const slices = [
+      projects,
+      new SyncSlice({ ...options, marshallers }),
+      history,
+      ...(options.appSlices ?? []),
+      new CoreSlice(),
+      new UserSlice(),
+      new FxRegistrySlice(),
+      new SoftwareInstrumentRegistrySlice(),
+    ]
+    const store = await Store.fromSlices(
+      slices,
+      {},
+      (interpreter) => new HistoryManager(interpreter, new CombinedMarshaller(marshallers)),
+    )
+    return new AudioCreationPlatform(store, slices)
+  }
+
+  getController<Wanted extends Controller>(type: abstract new (...args: never[]) => Wanted): Wanted {
+    for (const slice of this.slices) {
+      const controller = slice.getController(type)
+      if (controller) return controller
+    }
+    throw new Error(`No slice has a ${type.name}`)
+  }
+
+  dispose(): Promise<void> {
+    return forAll(this.slices, (slice) => slice.dispose())
+  }
+}

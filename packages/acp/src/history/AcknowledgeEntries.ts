@@ -1,0 +1,68 @@
+import { Program, program } from '@quavella/freedux/Command'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
+import { GetRootState } from '@quavella/freedux/meta_commands'
+import { ProjectState } from '../project_management/ProjectState.ts'
+import { HistorySnapshots, HistoryState } from './HistoryState.ts'
+import { SetHistory, SetJournalEntryEnabled } from './historyCommands.ts'
+import { replay } from './replay.ts'
+
+/**
+ * Takes in entries as the service has numbered them: the user's own get their number, those of others are
+ * played. The entries must follow upon the last ones without a gap. Another project than the open one is left
+ * alone. Perform it at the level "transient": these entries are in the journal already.
+ */
+export class AcknowledgeEntries extends Program {
+  constructor(projectId: string, entries: readonly JournalEntry[]) {
+    super(
+      program(function* () {
+        const root = yield* new GetRootState()
+        if (root.get(ProjectState).project.id !== projectId) return
+        const history = root.get(HistoryState)
+        const snapshots = root.get(HistorySnapshots)
+        const { merged, changedFrom } = merge(history, entries)
+        if (changedFrom === merged.entries.length) yield* new SetHistory(merged, snapshots)
+        else yield* replay(merged, snapshots, changedFrom)
+      }),
+    )
+  }
+}
+
+/** Says from which entry on the history has to be played; its length when nothing has. */
+function merge(history: HistoryState, arrived: readonly JournalEntry[]) {
+  const entries = [...history.entries]
+  const own = new Map(history.unacknowledged.map((entry) => [entry.id, entry]))
+  const played = entries.length
+  let changedFrom = Number.POSITIVE_INFINITY
+  let { lastSequenceNumber } = history
+
+  for (const entry of arrived) {
+    const { sequenceNumber = 0 } = entry
+    if (sequenceNumber <= lastSequenceNumber) continue
+    lastSequenceNumber = sequenceNumber
+    if (own.delete(entry.id)) {
+      const place = entries.findLastIndex(({ id }) => id === entry.id)
+      entries[place] = (entries[place] as JournalEntry).copy({ sequenceNumber })
+      continue
+    }
+    const [firstOwn] = own.keys()
+    const place = firstOwn === undefined ? entries.length : entries.findIndex(({ id }) => id === firstOwn)
+    entries.splice(place, 0, entry)
+    changedFrom = Math.min(changedFrom, place, ...findTargets(entries, entry))
+  }
+
+  const isRewind = changedFrom < played
+  const merged = history.copy({
+    entries,
+    unacknowledged: [...own.values()],
+    lastSequenceNumber,
+    rewinds: history.rewinds + Number(isRewind),
+  })
+  return { merged, changedFrom: Math.min(changedFrom, entries.length) }
+}
+
+/** Where the entries stand that this one undoes or brings back. */
+export const findTargets = (entries: readonly JournalEntry[], { ops }: JournalEntry): number[] =>
+  ops
+    .filter((op) => op instanceof SetJournalEntryEnabled)
+    .map(({ journalEntryId }) => entries.findIndex(({ id }) => id === journalEntryId))
+    .filter((place) => place !== -1)

@@ -1,0 +1,131 @@
+import type { CombinedInterpreter } from '@quavella/freedux/CombinedInterpreter'
+import type { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
+import type { Command } from '@quavella/freedux/Command'
+import { CommandResult } from '@quavella/freedux/CommandResult'
+import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
+import type { RootState } from '@quavella/freedux/RootState'
+import type {
+  PerformedCommand,
+  PersistLevel,
+  ProcessedCommand,
+  StoreHistoryManager,
+} from '@quavella/freedux/StoreHistoryManager'
+import { UndoableSubState } from '@quavella/freedux/SubState'
+import { equals } from '@quavella/qutils/equals'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { ProjectState } from '../project_management/ProjectState.ts'
+import { UserState } from '../user/UserState.ts'
+import { findTargets } from './AcknowledgeEntries.ts'
+import { HistorySnapshots, HistoryState, LastCommittedUndoableState } from './HistoryState.ts'
+import { commit, SetHistoryFreeze, SetJournalEntryEnabled } from './historyCommands.ts'
+import { replay } from './replay.ts'
+
+/** Decides what becomes of each performed command: a preview, a commit, a journal entry, an undo. */
+export class HistoryManager implements StoreHistoryManager {
+  private readonly interpreter: CombinedInterpreter
+  private readonly marshaller: CombinedMarshaller
+
+  constructor(interpreter: CombinedInterpreter, marshaller: CombinedMarshaller) {
+    this.interpreter = interpreter
+    this.marshaller = marshaller
+  }
+
+  getLastCommittedState(root: RootState): RootState {
+    return root.setAll(root.get(LastCommittedUndoableState).states)
+  }
+
+  storeFrozen(
+    root: RootState,
+    commands: readonly Command<unknown>[],
+    hasMarshallable: boolean,
+    persistLevel: PersistLevel,
+  ): boolean {
+    return (
+      hasMarshallable &&
+      persistLevel === 'persist' &&
+      root.get(HistoryState).freezePoint !== undefined &&
+      !commands.some((command) => command instanceof SetHistoryFreeze)
+    )
+  }
+
+  async processCommands(performed: PerformedCommand): Promise<ProcessedCommand> {
+    const { current, persistLevel, marshallable } = performed
+    const after = startAnew(current, performed.after)
+    const committed = this.getLastCommittedState(current).getSubStates(UndoableSubState)
+    const isChanged = !equals(committed, after.getSubStates(UndoableSubState))
+    // An edit that is only previewed stays visible until a command changes the same state.
+    const visible = isChanged ? after : after.setAll(current.getSubStates(UndoableSubState))
+    if (persistLevel === 'transient' || marshallable.length === 0) {
+      return {
+        state: persistLevel !== 'transient' && isChanged ? commit(visible) : visible,
+        result: CommandResult.EMPTY,
+        isHistoryOperation: after.get(HistoryState).rewinds > current.get(HistoryState).rewinds,
+      }
+    }
+
+    // What cannot be written would never reach the others: then it must not happen here either.
+    this.marshaller.marshal(marshallable)
+    const recorded = record(isChanged ? commit(visible) : visible, committed, performed)
+    const { entries } = recorded.get(HistoryState)
+    const targets = findTargets(entries, entries.at(-1) as JournalEntry)
+    if (targets.length === 0)
+      return { state: recorded, result: CommandResult.EMPTY, isHistoryOperation: false }
+    const played = replay(recorded.get(HistoryState), recorded.get(HistorySnapshots), Math.min(...targets))
+    const { state, result } = await this.interpreter.transitionState(played, recorded, performed.context)
+    return { state, result, isHistoryOperation: true }
+  }
+}
+
+/** Another project has a history of its own. */
+const startAnew = (current: RootState, after: RootState): RootState =>
+  after.get(ProjectState).project.id === current.get(ProjectState).project.id
+    ? after
+    : after.setAll([HistoryState.empty, HistorySnapshots.empty])
+
+/** The state with the performed commands as the latest entry of its history. */
+function record(
+  state: RootState,
+  committed: readonly UndoableSubState[],
+  { marshallable: ops, undoName, persistLevel }: PerformedCommand,
+): RootState {
+  const { user } = state.get(UserState)
+  const entry = new JournalEntry({
+    id: createUuid(),
+    originator: new Originator({ userId: user?.id, name: user?.fullName }),
+    name: undoName,
+    ops,
+    sequenceNumber: undefined,
+    locallyCreated: new Date(),
+  })
+  const history = state.get(HistoryState)
+  // Without a name it is the app's own work, which may concern this device alone.
+  const isShared = undoName !== '' || persistLevel === 'persist'
+  return state.setAll([
+    history.copy({
+      entries: [...history.entries, entry],
+      unacknowledged: isShared ? [...history.unacknowledged, entry] : history.unacknowledged,
+      ...changeStacks(history, entry),
+    }),
+    new HistorySnapshots({ before: [...state.get(HistorySnapshots).before, committed] }),
+  ])
+}
+
+function changeStacks(
+  { undoStack, redoStack }: HistoryState,
+  entry: JournalEntry,
+): Partial<Pick<HistoryState, 'undoStack' | 'redoStack'>> {
+  const switches = entry.ops.filter((op) => op instanceof SetJournalEntryEnabled)
+  if (switches.length === 0) return entry.name ? { undoStack: [entry, ...undoStack], redoStack: [] } : {}
+  let stacks = { undoStack, redoStack }
+  for (const { journalEntryId, enabled } of switches) {
+    const [from, to] = enabled ? (['redoStack', 'undoStack'] as const) : (['undoStack', 'redoStack'] as const)
+    const moved = stacks[from].find(({ id }) => id === journalEntryId)
+    if (!moved) continue
+    stacks = {
+      ...stacks,
+      [from]: stacks[from].filter((other) => other !== moved),
+      [to]: [moved, ...stacks[to]],
+    }
+  }
+  return stacks
+}

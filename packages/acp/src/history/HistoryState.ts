@@ -1,0 +1,45 @@
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
+import { SubState, type UndoableSubState } from '@quavella/freedux/SubState'
+import { data } from '@quavella/qutils/data'
+
+/** What has been done to the open project since it was opened. */
+export class HistoryState extends data<{
+  /**
+   * In the order in which the entries act: by the service's numbers, then those that it has not numbered yet.
+   * Entries that stay on this device stand where they were made.
+   */
+  entries: readonly JournalEntry[]
+  /** The user's own entries that can be undone, the latest first. */
+  undoStack: readonly JournalEntry[]
+  redoStack: readonly JournalEntry[]
+  /** Entries for which the service has not given a number yet, in order. */
+  unacknowledged: readonly JournalEntry[]
+  /** Of the latest entry that the service has numbered. */
+  lastSequenceNumber: number
+  /** How often entries of others had to be put before the user's own. */
+  rewinds: number
+  /** The history takes nothing in while it is frozen at a number. */
+  freezePoint?: number | undefined
+}>(SubState) {
+  static readonly empty = new HistoryState({
+    entries: [],
+    undoStack: [],
+    redoStack: [],
+    unacknowledged: [],
+    lastSequenceNumber: 0,
+    rewinds: 0,
+  })
+}
+
+type UndoableStates = readonly UndoableSubState[]
+
+/** For each entry of the history the committed state before it. */
+export class HistorySnapshots extends data<{ before: readonly UndoableStates[] }>(SubState) {
+  static readonly empty = new HistorySnapshots({ before: [] })
+}
+
+/** The undoable part of the state as the last commit left it: what every command starts from. */
+export class LastCommittedUndoableState extends data<{ states: UndoableStates }>(SubState) {
+  /** Before the first commit nothing is put back. */
+  static readonly empty = new LastCommittedUndoableState({ states: [] })
+}

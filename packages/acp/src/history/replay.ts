@@ -1,0 +1,39 @@
+import { type Command, empty, program } from '@quavella/freedux/Command'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
+import { AttemptCommand, CommitState, GetRootState } from '@quavella/freedux/meta_commands'
+import { UndoableSubState } from '@quavella/freedux/SubState'
+import { HistorySnapshots, type HistoryState } from './HistoryState.ts'
+import { RestoreUndoableStates, SetHistory, SetJournalEntryEnabled } from './historyCommands.ts'
+
+/** The entries that the last word on them says are undone. */
+export function findDisabled(entries: readonly JournalEntry[]): ReadonlySet<string> {
+  const disabled = new Set<string>()
+  for (const op of entries.flatMap(({ ops }) => ops)) {
+    if (!(op instanceof SetJournalEntryEnabled)) continue
+    if (op.enabled) disabled.delete(op.journalEntryId)
+    else disabled.add(op.journalEntryId)
+  }
+  return disabled
+}
+
+/**
+ * Plays a history from its entry number `from` on and commits the outcome. Entries that have been played
+ * before are played again from the state that was before them.
+ */
+export const replay = (history: HistoryState, snapshots: HistorySnapshots, from: number): Command<void> =>
+  program(function* () {
+    const disabled = findDisabled(history.entries)
+    const start = snapshots.before[from]
+    if (start) yield* new RestoreUndoableStates(start)
+    const before = snapshots.before.slice(0, from)
+    for (const { id, ops } of history.entries.slice(from)) {
+      before.push((yield* new GetRootState()).getSubStates(UndoableSubState))
+      if (!disabled.has(id)) for (const op of ops) yield* attempt(op)
+    }
+    yield* new SetHistory(history, new HistorySnapshots({ before }))
+    yield* new CommitState()
+  })
+
+/** What an entry changed may be gone by now: then the command is passed over. */
+export const attempt = (command: Command<unknown>): Command<unknown> =>
+  new AttemptCommand(command, () => empty)

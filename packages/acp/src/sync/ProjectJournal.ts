@@ -1,0 +1,71 @@
+import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
+import type { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { Logger } from '@quavella/qlogger/Logger'
+import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
+import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
+import type { JournalEntryDto } from '@quavella/qv_api_client/journals/JournalEntryDto'
+import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
+import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
+import type { LoadedProject } from './openProject.ts'
+
+const logger = new Logger('ProjectJournal', { scope: 'ACP' })
+
+/** What the service keeps of projects, as the history takes it. */
+export class ProjectJournal {
+  readonly journalApi: DefaultJournalApi
+  private readonly projectApi: ProjectApi
+  private readonly snapshotApi: DefaultSnapshotApi
+  private readonly serializer: JournalEntrySerializer
+
+  constructor(client: HttpClient, serializer: JournalEntrySerializer) {
+    this.journalApi = new DefaultJournalApi(client)
+    this.projectApi = new ProjectApi(client)
+    this.snapshotApi = new DefaultSnapshotApi(client)
+    this.serializer = serializer
+  }
+
+  /** The project from its latest snapshot that is no later than `snapshotLimit`. */
+  async load(id: string, snapshotLimit = Number.POSITIVE_INFINITY): Promise<LoadedProject> {
+    const [project, last = 0] = await Promise.all([
+      this.projectApi.getProject1(id),
+      this.journalApi.getMaxSequenceNumber(id),
+    ])
+    const limit = Math.min(Math.max(last, 1), snapshotLimit)
+    const snapshot = limit > 0 ? await this.snapshotApi.getLatestSnapshotData(id, limit) : undefined
+    const start = snapshot ? (snapshot.sequenceNo ?? limit) : 0
+    return {
+      id,
+      title: project.title ?? '',
+      version: project.version ?? 0,
+      dataFormat: project.dataFormat ?? 3,
+      privateDownloadAllowed: project.privateDownloadAllowed,
+      snapshot: snapshot?.data,
+      entries: await this.fetchEntries(id, start + 1, last),
+      lastSequenceNumber: last,
+    }
+  }
+
+  /** The entries with these numbers, in order. */
+  async fetchEntries(projectId: string, first: number, last: number): Promise<JournalEntry[]> {
+    if (first > last) return []
+    const found = await this.journalApi.getAllJournalEntriesUpToSequenceNo(projectId, first, last)
+    return found.toSorted((a, b) => a.sequenceNo - b.sequenceNo).map((dto) => this.read(dto))
+  }
+
+  /** An entry that this version cannot read keeps its number and does nothing; the journal itself stays whole. */
+  read(dto: JournalEntryDto): JournalEntry {
+    try {
+      return this.serializer.fromDto(dto)
+    } catch (error) {
+      logger.error(`Entry ${dto.sequenceNo} of project ${dto.projectId} is passed over`, error)
+      return new JournalEntry({
+        id: dto.clientUuid,
+        originator: Originator.empty,
+        name: dto.name,
+        ops: [],
+        sequenceNumber: dto.sequenceNo,
+        locallyCreated: dto.createdAt,
+      })
+    }
+  }
+}

@@ -1,0 +1,113 @@
+import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
+import { Originator } from '@quavella/freedux/JournalEntry'
+import type { Marshaller } from '@quavella/freedux/Marshaller'
+import type { RootState } from '@quavella/freedux/RootState'
+import { SideEffectHandler } from '@quavella/freedux/SideEffectHandler'
+import { type Service, Slice } from '@quavella/freedux/Slice'
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
+import { LiveCollaborationApi } from '@quavella/qv_api_client/projects/LiveCollaborationApi'
+import { HistoryState } from '../history/HistoryState.ts'
+import { ProjectState } from '../project_management/ProjectState.ts'
+import type { StorageApi } from '../resources/StorageApi.ts'
+import { UserState } from '../user/UserState.ts'
+import { JournalUploader } from './JournalUploader.ts'
+import { KeptEntries } from './KeptEntries.ts'
+import { ProjectJournal } from './ProjectJournal.ts'
+import { ProjectSyncService } from './ProjectSyncService.ts'
+import type { RealtimeProvider } from './RealtimeProvider.ts'
+import { RealtimeService } from './RealtimeService.ts'
+import { SyncState, syncInterpreter } from './SyncState.ts'
+
+interface Options {
+  readonly client: HttpClient
+  readonly provider: RealtimeProvider
+  readonly storage: StorageApi<string>
+  /** The journal forms of all commands that may stand in a project's journal. */
+  readonly marshallers: readonly Marshaller[]
+}
+
+/** Loads the open project, sends the user's edits to the service and takes in those of others. */
+export class SyncSlice extends Slice {
+  readonly sync: SyncService
+  override readonly subStates = [SyncState.empty]
+  override readonly interpreters = [syncInterpreter]
+  override readonly services: readonly Service[]
+  override readonly sideEffectHandlers = [
+    new SideEffectHandler().afterCommand((_, after, before) => this.sync.follow(after, before)),
+  ]
+
+  constructor(options: Options) {
+    super()
+    this.sync = new SyncService(options)
+    this.services = [this.sync]
+  }
+}
+
+export class SyncService implements Service {
+  private readonly options: Options
+  private running: ReturnType<typeof connect> | undefined
+
+  constructor(options: Options) {
+    this.options = options
+  }
+
+  async init(store: BaseStore): Promise<void> {
+    this.running = connect(store, this.options)
+  }
+
+  /** Sends at once what waits, as when the page is hidden and may never come back. */
+  hurry(): void {
+    this.running?.uploader.hurry()
+  }
+
+  follow(after: RootState, before: RootState): void {
+    if (!this.running) return
+    const { uploader, projects, realtime } = this.running
+    const [{ project }, { project: previous }] = [after.get(ProjectState), before.get(ProjectState)]
+    const { user } = after.get(UserState)
+    if (user !== before.get(UserState).user) {
+      uploader.setUser(new Originator({ userId: user?.id, name: user?.fullName }))
+    }
+    if (project.id !== previous.id) {
+      projects.open(project.id)
+      realtime.join(project.id)
+    }
+    const known = new Set(before.get(HistoryState).unacknowledged)
+    const added = after.get(HistoryState).unacknowledged.filter((entry) => !known.has(entry))
+    uploader.add(project.id, added)
+  }
+
+  async dispose(): Promise<void> {
+    this.running?.uploader.dispose()
+    this.running?.projects.dispose()
+    await this.running?.realtime.dispose()
+  }
+}
+
+function connect(store: BaseStore, { client, provider, storage, marshallers }: Options) {
+  const serializer = new JournalEntrySerializer(new CombinedMarshaller(marshallers))
+  const journal = new ProjectJournal(client, serializer)
+  const realtime: RealtimeService = new RealtimeService({
+    provider,
+    serializer,
+    api: new LiveCollaborationApi(client),
+    getSenderName: () => store.rootStateStream.value.get(UserState).user?.fullName ?? '',
+    onEntries: (projectId, entries) => void projects.receive(projectId, entries),
+    onGap: (projectId) => void projects.catchUp(projectId),
+  })
+  const uploader: JournalUploader = new JournalUploader({
+    journalApi: journal.journalApi,
+    serializer,
+    kept: new KeptEntries(storage),
+    presence: realtime,
+    onNumbered: (projectId, entries) =>
+      void projects.receive(
+        projectId,
+        entries.map((entry) => journal.read(entry)),
+      ),
+  })
+  const projects = new ProjectSyncService(store, journal, (projectId) => uploader.sendLeft(projectId))
+  return { uploader, projects, realtime }
+}

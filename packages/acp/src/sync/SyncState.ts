@@ -1,0 +1,31 @@
+import { Command } from '@quavella/freedux/Command'
+import { Interpreter } from '@quavella/freedux/Interpreter'
+import { RootState } from '@quavella/freedux/RootState'
+import { SubState } from '@quavella/freedux/SubState'
+import { data } from '@quavella/qutils/data'
+
+interface LoadFailure {
+  readonly projectId: string
+  readonly error: unknown
+}
+
+export class SyncState extends data<{
+  /** The project that could not be opened last. Performing `LoadProject` again tries again. */
+  loadFailure?: LoadFailure | undefined
+}>(SubState) {
+  static readonly empty = new SyncState({})
+}
+
+export class SetLoadFailure extends Command {
+  readonly loadFailure: LoadFailure | undefined
+
+  constructor(loadFailure: LoadFailure | undefined) {
+    super()
+    this.loadFailure = loadFailure
+  }
+}
+
+export const syncInterpreter = new Interpreter(RootState.lens(SyncState)).on(
+  SetLoadFailure,
+  ({ loadFailure }, run) => run.setSlice(new SyncState({ loadFailure })),
+)

@@ -1,0 +1,115 @@
+import { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
+import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
+import { SetUser, User } from '@quavella/acp/user/UserState'
+import { AblyRealtimeProvider } from '@quavella/acp_platform/AblyRealtimeProvider'
+import { HttpClient } from '@quavella/qapirequest/HttpClient'
+import type { Project } from '@quavella/qproject/project/Project'
+import { encodeJson } from '@quavella/qutils/json'
+import { csrfHeader } from '@quavella/qv_api_client/contract/account'
+import type { Visitor } from '../TestStudio.ts'
+
+/** What a device keeps for a user, whatever happens to the app. */
+export class MemoryStorage implements StorageApi<string> {
+  readonly texts = new Map<string, string>()
+
+  async read(key: StorageKey) {
+    return this.texts.get(`${key}`)
+  }
+
+  async write(key: StorageKey, value: string) {
+    this.texts.set(`${key}`, value)
+  }
+
+  async delete(key: StorageKey) {
+    this.texts.delete(`${key}`)
+  }
+
+  async listKeys() {
+    return [...this.texts.keys()].flatMap((name) => StorageKey.parse(name) ?? [])
+  }
+}
+
+/** Somebody with the app open, for tests of people who work together. */
+export class Member {
+  readonly platform: AudioCreationPlatform
+
+  private constructor(platform: AudioCreationPlatform) {
+    this.platform = platform
+  }
+
+  static async signIn(
+    visitor: Visitor & { readonly user: { readonly id: number } },
+    servicePort: number,
+    storage = new MemoryStorage(),
+  ): Promise<Member> {
+    const client = new HttpClient()
+    client.addInterceptor((request, send) => {
+      const cookies = [...visitor.cookies].map(([name, value]) => `${name}=${value}`)
+      request.headers.set('cookie', cookies.join('; '))
+      request.headers.set(csrfHeader, visitor.authToken)
+      return send(request)
+    })
+    const host = { endpoint: 'localhost', port: servicePort, tls: false }
+    const provider = new AblyRealtimeProvider(host, client, () => `${visitor.user.id}`)
+    const platform = await AudioCreationPlatform.withDefaultSlices({ client, provider, storage })
+    await platform.store.perform(new SetUser(userOf(visitor.user.id)))
+    return new Member(platform)
+  }
+
+  get store() {
+    return this.platform.store
+  }
+
+  get project(): Project {
+    return this.store.rootStateStream.value.get(ProjectState).project
+  }
+
+  get history(): HistoryState {
+    return this.store.rootStateStream.value.get(HistoryState)
+  }
+
+  /** The project as it would be stored. */
+  get stored(): string {
+    return encodeJson({ title: this.project.title, ...writeProject(this.project) })
+  }
+
+  async open(projectId: string): Promise<void> {
+    await this.store.perform(new LoadProject(projectId), 'persist')
+    await this.until(() => this.project.id === projectId && this.project.version >= 1)
+  }
+
+  /** Waits for a state of the store. */
+  until(holds: () => boolean): Promise<void> {
+    return new Promise((resolve) => {
+      const subscription = this.store.rootStateStream.subscribe(() => {
+        if (!holds()) return
+        resolve()
+        queueMicrotask(() => subscription.unsubscribe())
+      })
+    })
+  }
+
+  close(): Promise<void> {
+    return this.platform.dispose()
+  }
+}
+
+const userOf = (id: number) =>
+  new User({
+    id,
+    username: `user${id}`,
+    educational: false,
+    fullName: `User ${id}`,
+    shortName: 'User',
+    lastName: `${id}`,
+    profileIcon: '',
+    created: 0,
+    countryCode: 'SE',
+    roles: [],
+    aadcRestricted: false,
+    activated: true,
+  })

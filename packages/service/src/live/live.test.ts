@@ -1,0 +1,44 @@
+import { Redo, Undo } from '@quavella/acp/history/historyCommands'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { SetTrackColor } from '@quavella/acp/project_management/commands/trackCommands'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Projects } from '../projects/Projects.ts'
+import { TestStudio } from '../TestStudio.ts'
+import { Member } from './Member.ts'
+
+const studio = new TestStudio()
+let port: number
+
+beforeAll(async () => {
+  port = Number(new URL(await studio.service.listen({ port: 0 })).port)
+  Origins.web = `http://localhost:${port}`
+})
+afterAll(() => studio.close())
+
+const addTrack = (name: string) => new AddTrack(name, Preset.empty, TrackType.loop, { trackId: name })
+
+test('two people edit one project, and see and undo their own work', async () => {
+  const [ada, ben] = [await studio.signIn('ada'), await studio.signIn('ben')]
+  await ada.post(projectPaths.create, { id: 'song', title: 'Song', opData: '[]' })
+  new Projects(studio.database).join('song', ben.user.id, '')
+  const members = [await Member.signIn(ada, port), await Member.signIn(ben, port)] as const
+  const [first, second] = members
+  await Promise.all(members.map((member) => member.open('song')))
+  expect(second.project.title).toBe('Song')
+
+  await first.store.perform(addTrack('a'), 'persist', 'Add track')
+  await second.until(() => second.project.tracks.has('a'))
+  await second.store.perform(new SetTrackColor({ trackId: 'a', color: 'predefined:1' }), 'persist', 'Colour')
+  await first.until(() => first.project.tracks.get('a')?.color === 'predefined:1')
+
+  expect(await first.store.perform(new Undo(), 'persist', 'Undo')).toBe('Add track')
+  await second.until(() => !second.project.tracks.has('a'))
+  await first.store.perform(new Redo(), 'persist', 'Redo')
+  await second.until(() => second.project.tracks.get('a')?.color === 'predefined:1')
+  expect(second.history.undoStack.map(({ name }) => name)).toEqual(['Colour'])
+  await Promise.all(members.map((member) => member.close()))
+})
