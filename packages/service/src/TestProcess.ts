@@ -33,6 +33,10 @@ export class TestProcess {
     this.#port = /port (\d+)/.exec(line)?.[1] ?? ''
   }
 
+  get port(): number {
+    return Number(this.#port)
+  }
+
   /** At once, whatever it is doing. */
   async kill() {
     if (!this.#process?.kill('SIGKILL')) return
@@ -55,9 +59,11 @@ export class TestProcess {
     })
     if (!user) throw new Error(`There is already a user "${name}"`)
     const session = new Sessions(this.#database).start(user)
+    const cookies = new Map([[sessionCookie, `userId=${user.id}&s=${session.secret}`]])
+    const authToken = authTokenOf(session)
     const headers = {
-      cookie: `${sessionCookie}=userId=${user.id}&s=${session.secret}`,
-      [csrfHeader]: authTokenOf(session),
+      cookie: `${sessionCookie}=${cookies.get(sessionCookie)}`,
+      [csrfHeader]: authToken,
       'content-type': 'application/json',
     }
     const request = async (path: string, body?: object) => {
@@ -81,6 +87,6 @@ export class TestProcess {
       const path = pathTo(journalPaths.save, { projectId })
       return request(path, { connectionKey: '', entries, publish: false })
     }
-    return { user, request, save }
+    return { user, cookies, authToken, request, save }
   }
 }

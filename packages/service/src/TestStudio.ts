@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { accountPaths, csrfHeader } from '@quavella/qv_api_client/contract/account'
 import type { FastifyInstance, InjectOptions, LightMyRequestResponse } from 'fastify'
 import { Accounts } from './accounts/Accounts.ts'
@@ -61,6 +62,17 @@ export class Visitor {
     await this.refreshToken()
     return response
   }
+}
+
+/** A request client with the visitor's session, as a browser would send it. */
+export function clientOf({ cookies, authToken }: Pick<Visitor, 'cookies' | 'authToken'>): HttpClient {
+  const client = new HttpClient()
+  client.addInterceptor((request, send) => {
+    request.headers.set('cookie', [...cookies].map(([name, value]) => `${name}=${value}`).join('; '))
+    request.headers.set(csrfHeader, authToken)
+    return send(request)
+  })
+  return client
 }
 
 /** A service on a new data folder for a test. It listens on no port unless told to. */

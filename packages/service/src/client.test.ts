@@ -1,77 +1,26 @@
-import { createServer, type IncomingMessage, type ServerResponse, request as send } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { buffer } from 'node:stream/consumers'
-import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
-import { csrfHeader } from '@quavella/qv_api_client/contract/account'
 import type { NewEntry } from '@quavella/qv_api_client/contract/journal'
 import { projectPaths } from '@quavella/qv_api_client/contract/projects'
 import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import { FoldersApi } from '@quavella/qv_api_client/projects/FoldersApi'
 import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { TestStudio, type Visitor } from './TestStudio.ts'
-
-/** What happens to a request between client and service; `forward` lets the service act on it. */
-type Fault = (forward: () => Promise<IncomingMessage>, response: ServerResponse) => Promise<void>
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { answer503, cutAfterRequest, cutBeforeRequest, FaultProxy } from './FaultProxy.ts'
+import { clientOf, TestStudio, type Visitor } from './TestStudio.ts'
 
 const studio = new TestStudio()
 let servicePort: number
-/** The next requests meet these; all others reach the service unharmed. */
-let faults: Fault[]
-
-const proxy = createServer(async (request, response) => {
-  const body = await buffer(request)
-  const forward = () => {
-    const { promise, resolve } = Promise.withResolvers<IncomingMessage>()
-    const { method = '', url = '', headers } = request
-    send({ port: servicePort, method, path: url, headers }, resolve).end(body)
-    return promise
-  }
-  const fault = faults.shift()
-  if (fault) return fault(forward, response)
-  const answer = await forward()
-  response.writeHead(answer.statusCode ?? 0, answer.headers)
-  answer.pipe(response)
-})
-
-const cutAfterRequest: Fault = async (forward, response) => {
-  await forward()
-  response.destroy()
-}
-const cutBeforeRequest: Fault = async (_, response) => {
-  response.destroy()
-}
-const answer503: Fault = async (_, response) => {
-  response.writeHead(503).end('Back soon')
-}
+const proxy = new FaultProxy(() => servicePort)
 
 beforeAll(async () => {
   servicePort = Number(new URL(await studio.service.listen({ port: 0 })).port)
-  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve))
-  Origins.web = `http://localhost:${(proxy.address() as AddressInfo).port}`
-})
-beforeEach(() => {
-  faults = []
+  Origins.web = await proxy.listen()
 })
 afterAll(async () => {
-  proxy.closeAllConnections()
   proxy.close()
   await studio.close()
 })
-
-/** A client with the visitor's session, as a browser would send it. */
-function clientOf(visitor: Visitor): HttpClient {
-  const client = new HttpClient()
-  client.addInterceptor((request, send) => {
-    const cookies = [...visitor.cookies].map(([name, value]) => `${name}=${value}`)
-    request.headers.set('cookie', cookies.join('; '))
-    request.headers.set(csrfHeader, visitor.authToken)
-    return send(request)
-  })
-  return client
-}
 
 let lastProject = 0
 
@@ -105,7 +54,7 @@ test.each([
       uuids.map((uuid) => entry(projectId, uuid, visitor.user.id)),
       true,
     )
-  faults = [fault]
+  proxy.faults = [fault]
   expect(await save('a', 'b')).toMatchObject([{ sequenceNo: 2 }, { sequenceNo: 3 }])
   expect(await save('c')).toMatchObject([{ sequenceNo: 4 }])
 

@@ -103,9 +103,10 @@ class Lane {
   async run(): Promise<void> {
     if (this.isRunning) return
     this.isRunning = true
-    while (this.queue.length > 0 && this.getUser().userId !== undefined && !this.closed.aborted) {
+    while (this.queue.length > 0 && this.getUser().userId !== undefined) {
       const batch = this.queue.slice(0, batchSize)
       await persevere(this.closed, () => this.send(batch))
+      if (this.closed.aborted) return
       this.queue = this.queue.slice(batch.length)
       void this.keep()
       if (this.queue.length > 0) await this.gather()

@@ -3,19 +3,14 @@ import type { Entry } from '@quavella/qv_api_client/contract/journal'
 import { journalPaths } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createRandom } from '../random.ts'
 import { TestProcess } from '../TestProcess.ts'
 
 // QUAVELLA_SEED repeats a run, QUAVELLA_KILLS makes it longer.
 const seed = Number(process.env.QUAVELLA_SEED ?? Date.now() % 1_000_000)
 const kills = Number(process.env.QUAVELLA_KILLS ?? 3)
 
-let state = seed
-/** From 0 to below `end`. */
-const random = (end: number) => {
-  state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0
-  return Math.floor((state / 2 ** 32) * end)
-}
-
+const random = createRandom(seed)
 const service = new TestProcess()
 beforeAll(() => service.start())
 afterAll(() => service.close())

@@ -6,11 +6,9 @@ import { writeProject } from '@quavella/acp/project_management/stored/writeProje
 import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
 import { SetUser, User } from '@quavella/acp/user/UserState'
 import { AblyRealtimeProvider } from '@quavella/acp_platform/AblyRealtimeProvider'
-import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import type { Project } from '@quavella/qproject/project/Project'
 import { encodeJson } from '@quavella/qutils/json'
-import { csrfHeader } from '@quavella/qv_api_client/contract/account'
-import type { Visitor } from '../TestStudio.ts'
+import { clientOf } from '../TestStudio.ts'
 
 /** What a device keeps for a user, whatever happens to the app. */
 export class MemoryStorage implements StorageApi<string> {
@@ -42,17 +40,11 @@ export class Member {
   }
 
   static async signIn(
-    visitor: Visitor & { readonly user: { readonly id: number } },
+    visitor: Parameters<typeof clientOf>[0] & { readonly user: { readonly id: number } },
     servicePort: number,
     storage = new MemoryStorage(),
   ): Promise<Member> {
-    const client = new HttpClient()
-    client.addInterceptor((request, send) => {
-      const cookies = [...visitor.cookies].map(([name, value]) => `${name}=${value}`)
-      request.headers.set('cookie', cookies.join('; '))
-      request.headers.set(csrfHeader, visitor.authToken)
-      return send(request)
-    })
+    const client = clientOf(visitor)
     const host = { endpoint: 'localhost', port: servicePort, tls: false }
     const provider = new AblyRealtimeProvider(host, client, () => `${visitor.user.id}`)
     const platform = await AudioCreationPlatform.withDefaultSlices({ client, provider, storage })

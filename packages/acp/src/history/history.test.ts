@@ -1,0 +1,163 @@
+import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
+import type { Command } from '@quavella/freedux/Command'
+import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
+import { Store } from '@quavella/freedux/Store'
+import { ParamPath } from '@quavella/qparam/ParamPath'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { CoreSlice } from '../core/CoreSlice.ts'
+import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
+import { SoftwareInstrumentRegistrySlice } from '../instrument_registry/SoftwareInstrumentRegistrySlice.ts'
+import { AddTrack } from '../project_management/commands/AddTrack.ts'
+import { SetParam } from '../project_management/commands/channelCommands.ts'
+import { LoadProject, SetBpm } from '../project_management/commands/projectCommands.ts'
+import { SetTrackName } from '../project_management/commands/trackCommands.ts'
+import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
+import { ProjectState } from '../project_management/ProjectState.ts'
+import { UserSlice } from '../user/UserState.ts'
+import { AcknowledgeEntries } from './AcknowledgeEntries.ts'
+import { HistoryManager } from './HistoryManager.ts'
+import { HistorySlice } from './HistorySlice.ts'
+import { HistoryState } from './HistoryState.ts'
+import { Redo, SetHistoryFreeze, SetJournalEntryEnabled, Undo } from './historyCommands.ts'
+
+let store: Store
+const project = () => store.rootStateStream.value.get(ProjectState).project
+const history = () => store.rootStateStream.value.get(HistoryState)
+const names = () => project().tracks.values.map(({ name }) => name)
+const addTrack = (id: string) => new AddTrack(id, Preset.empty, TrackType.loop, { trackId: id })
+const rename = (trackId: string, name: string) => new SetTrackName({ trackId, name })
+const persist = (command: Command<unknown>, name = 'Edit') => store.perform(command, 'persist', name)
+const undo = () => persist(new Undo(), 'Undo')
+const redo = () => persist(new Redo(), 'Redo')
+
+beforeEach(async () => {
+  const slices = [
+    new ProjectManagementSlice(),
+    new HistorySlice(),
+    new CoreSlice(),
+    new UserSlice(),
+    new FxRegistrySlice(),
+    new SoftwareInstrumentRegistrySlice(),
+  ]
+  const marshaller = new CombinedMarshaller(slices.flatMap(({ marshallers }) => marshallers))
+  store = await Store.fromSlices(slices, {}, (interpreter) => new HistoryManager(interpreter, marshaller))
+  await store.perform(new LoadProject('song'), 'persist')
+})
+
+let lastNumber = 0
+/** An entry of somebody else, as the service numbers it. */
+const foreign = (id: string, ...ops: readonly Command<unknown>[]) =>
+  new JournalEntry({
+    id,
+    originator: Originator.empty,
+    name: 'Theirs',
+    ops,
+    sequenceNumber: ++lastNumber,
+    locallyCreated: new Date(0),
+  })
+const acknowledge = (...entries: readonly JournalEntry[]) =>
+  store.perform(new AcknowledgeEntries('song', entries))
+const numbered = (entry: JournalEntry) => entry.copy({ sequenceNumber: ++lastNumber })
+beforeEach(() => {
+  lastNumber = 0
+})
+
+describe('undo and redo', () => {
+  test('take back the latest edit and bring it back, until there is another', async () => {
+    await persist(addTrack('a'))
+    await persist(rename('a', 'Lead'), 'Rename')
+    expect(await undo()).toBe('Rename')
+    expect(names()).toEqual(['a'])
+    expect(await redo()).toBe('Rename')
+    expect(names()).toEqual(['Lead'])
+    await undo()
+    await undo()
+    expect(await undo()).toBeUndefined()
+    expect(names()).toEqual([])
+    await persist(new SetBpm({ newBpm: 90 }))
+    expect(await redo()).toBeUndefined()
+  })
+
+  test('pass over the work of the app itself, and what has lost its track', async () => {
+    await persist(addTrack('a'), 'Add')
+    await persist(rename('a', 'Auto'), '')
+    await store.perform(new SetBpm({ newBpm: 90 }), 'local')
+    expect(await undo()).toBe('Add')
+    expect([names(), project().bpm]).toEqual([[], 90])
+    await redo()
+    expect(names()).toEqual(['Auto'])
+  })
+})
+
+test('what goes to the service: the edits of the user and the shared work of the app', async () => {
+  await persist(addTrack('a'), 'Add')
+  await persist(new SetBpm({ newBpm: 80 }), '')
+  await store.perform(new SetBpm({ newBpm: 90 }), 'local')
+  await store.perform(new SetBpm({ newBpm: 99 }))
+  await undo()
+  expect(history().unacknowledged.map(({ name }) => name)).toEqual(['Add', '', 'Undo'])
+})
+
+test('a preview stays until something else changes, and the next one starts from what is committed', async () => {
+  await persist(addTrack('a'))
+  await store.perform(rename('a', 'Preview'))
+  await store.perform(new SetHistoryFreeze(undefined))
+  expect(names()).toEqual(['Preview'])
+  await store.perform(new SetBpm({ newBpm: 90 }))
+  expect([names(), project().bpm]).toEqual([['a'], 90])
+})
+
+test('an edit that no journal could hold does not happen', async () => {
+  const path = ParamPath.parse('channelparam.volume')
+  const broken = new SetParam({ channelId: undefined, trackId: undefined, path, value: Number.NaN })
+  await expect(persist(broken)).rejects.toThrow('Not a number: NaN')
+  expect(history().entries).toEqual([])
+})
+
+test('a frozen history takes nothing in', async () => {
+  await store.perform(new SetHistoryFreeze(1))
+  await persist(addTrack('a'))
+  expect(names()).toEqual([])
+  await store.perform(new SetHistoryFreeze(undefined))
+  await persist(addTrack('a'))
+  expect(names()).toEqual(['a'])
+})
+
+describe('entries of others', () => {
+  test('act before the own ones that the service has not numbered', async () => {
+    await persist(addTrack('a'))
+    await acknowledge(numbered(history().unacknowledged[0] as JournalEntry))
+    await persist(rename('a', 'Mine'))
+    await acknowledge(foreign('f', rename('a', 'Theirs')))
+    expect(names()).toEqual(['Mine'])
+    await undo()
+    expect(names()).toEqual(['Theirs'])
+    expect(history()).toMatchObject({ lastSequenceNumber: 2, rewinds: 1 })
+  })
+
+  test('count once, and only in their project', async () => {
+    const entry = foreign('f', new SetBpm({ newBpm: 90 }))
+    await acknowledge(entry, foreign('g', new SetBpm({ newBpm: 95 })))
+    await acknowledge(entry)
+    await store.perform(new AcknowledgeEntries('other', [foreign('h', new SetBpm({ newBpm: 99 }))]))
+    expect([project().bpm, history().entries.length]).toEqual([95, 2])
+  })
+
+  test('may undo and bring back earlier ones', async () => {
+    const set = (journalEntryId: string, enabled: boolean) =>
+      new SetJournalEntryEnabled({ journalEntryId, enabled })
+    await acknowledge(foreign('f', new SetBpm({ newBpm: 90 })), foreign('u', set('f', false)))
+    expect(project().isBpmDefault).toBe(true)
+    await acknowledge(foreign('r', set('f', true)))
+    expect(project().bpm).toBe(90)
+  })
+})
+
+test('another project has a history of its own', async () => {
+  await persist(addTrack('a'))
+  await store.perform(new LoadProject('other'), 'persist')
+  expect(history()).toMatchObject({ entries: [], undoStack: [], unacknowledged: [] })
+  expect(await undo()).toBeUndefined()
+})

@@ -1,0 +1,58 @@
+import { createServer, type IncomingMessage, type ServerResponse, request as send } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { buffer } from 'node:stream/consumers'
+
+/** What happens to a request between client and service; `forward` lets the service act on it. */
+export type Fault = (forward: () => Promise<IncomingMessage>, response: ServerResponse) => Promise<void>
+
+export const cutAfterRequest: Fault = async (forward, response) => {
+  await forward()
+  response.destroy()
+}
+export const cutBeforeRequest: Fault = async (_, response) => {
+  response.destroy()
+}
+export const answer503: Fault = async (_, response) => {
+  response.writeHead(503).end('Back soon')
+}
+
+/** Stands between clients and the service in tests, and harms what it is told to. */
+export class FaultProxy {
+  /** The next requests meet these; all others reach the service unharmed. */
+  faults: Fault[] = []
+  private readonly server
+  private readonly getServicePort: () => number
+
+  constructor(getServicePort: () => number) {
+    this.getServicePort = getServicePort
+    this.server = createServer((request, response) =>
+      this.pass(request, response).catch(() => response.destroy()),
+    )
+  }
+
+  /** Gives the origin to call. */
+  async listen(): Promise<string> {
+    await new Promise<void>((resolve) => this.server.listen(0, '127.0.0.1', resolve))
+    return `http://localhost:${(this.server.address() as AddressInfo).port}`
+  }
+
+  close(): void {
+    this.server.closeAllConnections()
+    this.server.close()
+  }
+
+  private async pass(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const body = await buffer(request)
+    const forward = () => {
+      const { promise, resolve, reject } = Promise.withResolvers<IncomingMessage>()
+      const { method = '', url = '', headers } = request
+      send({ port: this.getServicePort(), method, path: url, headers }, resolve).on('error', reject).end(body)
+      return promise
+    }
+    const fault = this.faults.shift()
+    if (fault) return fault(forward, response)
+    const answer = await forward()
+    response.writeHead(answer.statusCode ?? 0, answer.headers)
+    answer.pipe(response)
+  }
+}

@@ -1,0 +1,8 @@
+/** Numbers from 0 to below `end` that follow from the seed, so that a run of a test can be repeated. */
+export function createRandom(seed: number): (end: number) => number {
+  let state = seed
+  return (end) => {
+    state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0
+    return Math.floor((state / 2 ** 32) * end)
+  }
+}
