@@ -14,9 +14,29 @@ declare function clearInterval(timer: Timer | undefined): void
 declare function queueMicrotask(run: () => void): void
 
 declare function btoa(bytes: string): string
+declare function atob(text: string): string
 
+interface CryptoKey {
+  readonly type: 'public'
+}
 declare const crypto: {
   getRandomValues<Values extends Uint8Array>(values: Values): Values
+  /** Missing on pages served over plain http, except on the machine itself. */
+  readonly subtle: {
+    importKey(
+      format: 'spki',
+      key: Uint8Array<ArrayBuffer>,
+      algorithm: { name: string; hash: string },
+      extractable: boolean,
+      usages: readonly 'verify'[],
+    ): Promise<CryptoKey>
+    verify(
+      algorithm: string,
+      key: CryptoKey,
+      signature: Uint8Array<ArrayBuffer>,
+      data: Uint8Array<ArrayBuffer>,
+    ): Promise<boolean>
+  }
 }
 
 declare const performance: {

@@ -1,0 +1,62 @@
+import { data } from '@quavella/qutils/data'
+import { ValueData } from '../ValueData.ts'
+import type { DeviceUid } from './DeviceDescription.ts'
+
+interface Bindings {
+  sampleRate: number
+  numberOfInputChannels: number
+  numberOfOutputChannels: number
+  outputDeviceUid?: DeviceUid | undefined
+  /** In frames. */
+  blockSize: number
+  inputDeviceUid?: DeviceUid | undefined
+}
+
+/** The devices that the engine plays and records through, and how. */
+export class LiveAudioBindingsInfo extends data<Bindings>(ValueData) {
+  constructor(fields: Partial<Bindings> = {}) {
+    super({
+      sampleRate: 48000,
+      numberOfInputChannels: 0,
+      numberOfOutputChannels: 2,
+      blockSize: 1024,
+      ...fields,
+    })
+  }
+
+  override toString(): string {
+    const { sampleRate, numberOfInputChannels, numberOfOutputChannels, blockSize } = this
+    return `LiveAudioBindingsInfo{sampleRate: ${sampleRate}, numberOfInputChannels: ${numberOfInputChannels}, numberOfOutputChannels: ${numberOfOutputChannels}, outputDeviceUid: ${this.outputDeviceUid}, blockSize: ${blockSize}, inputDeviceUid: ${this.inputDeviceUid}}`
+  }
+}
+
+/** In frames at the sample rate in effect. What a recording must be moved by is the sum of all four. */
+export class LiveAudioBindingsLatency extends data<{
+  inputLatencySamples: number
+  outputLatencySamples: number
+  processingLatencySamples: number
+  roundtripLatencyCorrectionTerm: number
+}>(ValueData) {
+  static readonly none = new LiveAudioBindingsLatency({
+    inputLatencySamples: 0,
+    outputLatencySamples: 0,
+    processingLatencySamples: 0,
+    roundtripLatencyCorrectionTerm: 0,
+  })
+}
+
+export class LiveAudioBindingsState extends data<{
+  /** As last asked for. */
+  requested: LiveAudioBindingsInfo
+  /** As the engine last reported them. */
+  current: LiveAudioBindingsInfo
+  latency: LiveAudioBindingsLatency
+  active: boolean
+}>(ValueData) {
+  static readonly empty = new LiveAudioBindingsState({
+    requested: new LiveAudioBindingsInfo(),
+    current: new LiveAudioBindingsInfo(),
+    latency: LiveAudioBindingsLatency.none,
+    active: false,
+  })
+}

@@ -1,0 +1,57 @@
+import { FxParamPath, SoftwareInstrumentParamPath } from '@quavella/qparam/ParamPath'
+import { KeyMapInstrumentData } from '@quavella/qproject/instruments/KeyMapInstrumentData'
+import type { SoftwareInstrumentState } from '@quavella/qproject/instruments/SoftwareInstrumentState'
+import type { Project } from '@quavella/qproject/project/Project'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { encodeJson, type Json } from '@quavella/qutils/json'
+import type { SortedMap } from '@quavella/qutils/SortedMap'
+import { md5 } from 'js-md5'
+
+/** The last checksum of each track value, with the tempo it was made for. */
+const known = new WeakMap<Track, { readonly bpm: number; readonly checksum: string }>()
+
+export const FreezeChecksum = {
+  /** The same on every device for a track that sounds the same. Refuses a track that the project does not hold. */
+  calculate(project: Project, trackId: string): string {
+    const track = project.tracks.get(trackId)
+    if (!track) throw new RangeError(`Track ${trackId} does not exist in project ${project.id}`)
+    const { bpm } = project
+    const last = known.get(track)
+    if (last?.bpm === bpm) return last.checksum
+    const checksum = md5(encodeJson({ bpm, track: trackForm(track) }))
+    known.set(track, { bpm, checksum })
+    return checksum
+  },
+}
+
+/** All that a rendering in front of the track's channel settings depends on. */
+function trackForm(track: Track): Json {
+  const { inserts } = track.mixerChannelState
+  const effects = new Set(inserts.map(({ id }) => id))
+  const automations = track.automations.filter(
+    ({ path }) =>
+      path instanceof SoftwareInstrumentParamPath || (path instanceof FxParamPath && effects.has(path.fxId)),
+  )
+  return {
+    audio_regions: forms(track.audioRegions),
+    note_regions: forms(track.noteRegions),
+    patch_id: track.trackPreset.id,
+    software_instrument_state: track.softwareInstrumentState
+      ? instrumentForm(track.softwareInstrumentState)
+      : null,
+    inserts: inserts.map((insert) => insert.toJson()),
+    automations: forms(automations),
+  }
+}
+
+const forms = (values: SortedMap<{ toJson(): Json }>): Json =>
+  new Map([...values].map(([key, value]) => [key, value.toJson()]))
+
+const instrumentForm = ({ profile, paramStates, instrumentData }: SoftwareInstrumentState): Json => ({
+  profile: profile.patchText,
+  params: new Map([...paramStates].map(([key, { value }]) => [key, value])),
+  instrument_data:
+    instrumentData instanceof KeyMapInstrumentData
+      ? { engine: instrumentData.engine.id, data: instrumentData.marshalled ?? null }
+      : null,
+})

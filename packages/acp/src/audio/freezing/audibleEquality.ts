@@ -1,0 +1,34 @@
+import type { MixerChannelState } from '@quavella/qproject/channels/MixerChannelState'
+import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
+import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import type { Region } from '@quavella/qproject/regions/Region'
+import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { equals } from '@quavella/qutils/equals'
+
+const same = <Value>(a: Value, b: Value, names: readonly (keyof Value)[]): boolean =>
+  a === b || names.every((name) => equals(a[name], b[name]))
+
+/** Whether the channels sound the same. Solo of other channels is not theirs to tell. */
+export const channelsAudiblyEqual = (a: MixerChannelState, b: MixerChannelState): boolean =>
+  same(a, b, ['muted', 'soloed', 'fxBypassed', 'pan', 'volume', 'preGain', 'sends', 'inserts'])
+
+/** Whether the tracks sound the same, as far as can be told without looking into their regions. */
+export const tracksAudiblyEqual = (a: Track, b: Track): boolean =>
+  a === b ||
+  (channelsAudiblyEqual(a.mixerChannelState, b.mixerChannelState) &&
+    same(a, b, ['softwareInstrumentState', 'audioRegions', 'noteRegions', 'automations']))
+
+const placement = ['id', 'startBeat', 'length', 'fadeInBeats', 'fadeOutBeats', 'muted'] as const
+
+/** Whether the regions sound the same. Loaded audio is compared by identity; video makes no sound. */
+export function regionsAudiblyEqual(a: Region, b: Region): boolean {
+  if (a === b) return true
+  if (a instanceof AudioRegion && b instanceof AudioRegion) {
+    return same(a, b, [...placement, 'dataStart', 'dataEnd']) && equals(a.data.blob, b.data.blob)
+  }
+  if (a instanceof NoteRegion && b instanceof NoteRegion) {
+    return same(a, b, [...placement, 'dataStartBeat', 'dataEndBeat']) && equals(a.data.blob, b.data.blob)
+  }
+  return a instanceof VideoRegion && b instanceof VideoRegion
+}

@@ -1,0 +1,35 @@
+import type { Controller } from '@quavella/freedux/Slice'
+import { Logger } from '@quavella/qlogger/Logger'
+import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
+import { nextNoteId } from '@quavella/qproject/content/Note'
+import type { KorvaneAudioApi, StopType } from '../KorvaneAudioApi.ts'
+
+const logger = new Logger('NotePlaybackController', { scope: 'ACP' })
+
+/** Sounds notes on a track's instrument while the user plays. Nobody waits for the engine, and nobody hears of its errors. */
+export class NotePlaybackController implements Controller {
+  private readonly api: KorvaneAudioApi
+
+  constructor(api: KorvaneAudioApi) {
+    this.api = api
+  }
+
+  async init(): Promise<void> {}
+
+  async dispose(): Promise<void> {}
+
+  /** Gives the id to stop the note with; the velocity is from 0 to 1. */
+  startNote(trackId: string, midiPitch: number, velocity: number): number {
+    const noteId = nextNoteId()
+    this.api
+      .startNote(new TrackChannelId(trackId), noteId, midiPitch, velocity)
+      .catch((error) => logger.warn('AudioApi.startNote error: ', error))
+    return noteId
+  }
+
+  stopNote(trackId: string, noteId: number, stopType: StopType = 'RELEASE'): void {
+    this.api
+      .stopNote(new TrackChannelId(trackId), noteId, stopType)
+      .catch((error) => logger.warn('AudioApi.stopNote error: ', error))
+  }
+}

@@ -1,0 +1,100 @@
+import { Command } from '@quavella/freedux/Command'
+import { Interpreter } from '@quavella/freedux/Interpreter'
+import { RootState } from '@quavella/freedux/RootState'
+import { SubState } from '@quavella/freedux/SubState'
+import { data } from '@quavella/qutils/data'
+import type { PluginDescription } from './PluginDescription.ts'
+
+/** The plug-ins of this device, and the scan that looks for them. */
+export class PluginScanState extends data<{
+  status: 'Idle' | 'Scanning'
+  /** Scans begun so far. */
+  scanCount: number
+  /** From 0 to 1. */
+  progress: number
+  /** In the order in which they were found. */
+  plugins: readonly PluginDescription[]
+  /** What the last scan could not load. */
+  failedFiles: readonly string[]
+}>(SubState) {
+  static readonly empty = new PluginScanState({
+    status: 'Idle',
+    scanCount: 0,
+    progress: 0,
+    plugins: [],
+    failedFiles: [],
+  })
+
+  without(identifier: string): PluginScanState {
+    return this.copy({ plugins: this.plugins.filter((plugin) => plugin.identifier !== identifier) })
+  }
+}
+
+export class StartPluginScan extends Command {}
+
+export class UpdatePluginScanProgress extends Command {
+  readonly progress: number
+
+  constructor(progress: number) {
+    super()
+    this.progress = progress
+  }
+}
+
+export class EndPluginScan extends Command {
+  readonly failedFiles: readonly string[]
+
+  constructor(failedFiles: readonly string[]) {
+    super()
+    this.failedFiles = failedFiles
+  }
+}
+
+/** Replaces what was known of the same plug-in. */
+export class AddAudioPlugin extends Command {
+  readonly plugin: PluginDescription
+
+  constructor(plugin: PluginDescription) {
+    super()
+    this.plugin = plugin
+  }
+}
+
+export class RemoveAudioPlugin extends Command {
+  readonly identifier: string
+
+  constructor(identifier: string) {
+    super()
+    this.identifier = identifier
+  }
+}
+
+export class SetAudioPlugins extends Command {
+  readonly plugins: readonly PluginDescription[]
+
+  constructor(plugins: readonly PluginDescription[]) {
+    super()
+    this.plugins = plugins
+  }
+}
+
+export const pluginScanInterpreter = new Interpreter(RootState.lens(PluginScanState))
+  .on(StartPluginScan, (_, run) =>
+    run.modifySlice((state) =>
+      state.copy({ status: 'Scanning', scanCount: state.scanCount + 1, progress: 0, failedFiles: [] }),
+    ),
+  )
+  .on(UpdatePluginScanProgress, ({ progress }, run) =>
+    run.modifySlice((state) => state.copy({ progress: Math.min(1, Math.max(0, progress)) })),
+  )
+  .on(EndPluginScan, ({ failedFiles }, run) =>
+    run.modifySlice((state) => state.copy({ status: 'Idle', progress: 1, failedFiles })),
+  )
+  .on(AddAudioPlugin, ({ plugin }, run) =>
+    run.modifySlice((state) => {
+      const { plugins } = state.without(plugin.identifier)
+      return state.copy({ plugins: [...plugins, plugin] })
+    }),
+  )
+  .on(RemoveAudioPlugin, ({ identifier }, run) => run.modifySlice((state) => state.without(identifier)))
+  .on(SetAudioPlugins, ({ plugins }, run) => run.modifySlice((state) => state.copy({ plugins })))

@@ -1,0 +1,41 @@
+import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
+import { Store } from '@quavella/freedux/Store'
+import type { AudioBlob } from '@quavella/qproject/content/AudioBlob'
+import type { Project } from '@quavella/qproject/project/Project'
+import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
+import { SetProject } from '../project_management/commands/projectCommands.ts'
+import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
+import { type StorageApi, StorageKey } from '../resources/StorageApi.ts'
+import { AudioSlice } from './AudioSlice.ts'
+import { AudioState } from './AudioState.ts'
+import { SilentAudioApi } from './SilentAudioApi.ts'
+
+/** A store with this project open, its audio slice, and the engine client that makes no sound. */
+export async function createAudioStore(
+  project: Project,
+  { storage = memoryStorage(), api = new SilentAudioApi() } = {},
+) {
+  const saved = new Map<string, AudioBlob>()
+  const slice = new AudioSlice({
+    api,
+    storage,
+    saveAudioBlob: async (blob, resourceId, projectId) => {
+      saved.set(`${projectId}/${resourceId}`, blob)
+      return blob
+    },
+  })
+  const store = await Store.fromSlices(
+    [new ProjectManagementSlice(), new FxRegistrySlice(), slice],
+    {},
+    () => new CommittingHistory(),
+  )
+  await store.perform(new SetProject(project), 'persist')
+  return { store, api, slice, saved, audio: () => store.stateStream(AudioState).value }
+}
+
+export const memoryStorage = (texts = new Map<string, string>()): StorageApi<string> => ({
+  read: async (key) => texts.get(`${key}`),
+  write: async (key, value) => void texts.set(`${key}`, value),
+  delete: async (key) => void texts.delete(`${key}`),
+  listKeys: async () => [...texts.keys()].flatMap((text) => StorageKey.parse(text) ?? []),
+})
