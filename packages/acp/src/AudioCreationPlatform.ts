@@ -2,6 +2,11 @@ import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
 import { type Controller, forAll, type Slice } from '@quavella/freedux/Slice'
 import { Store } from '@quavella/freedux/Store'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { AuthorizationApi } from '@quavella/qv_api_client/users/AuthorizationApi'
+import { AudioSlice } from './audio/AudioSlice.ts'
+import type { KorvaneAudioApi } from './audio/KorvaneAudioApi.ts'
+import type { SaveAudioBlob } from './audio/mixdown/AudioPreviewController.ts'
+import { AuthorizationSlice } from './authorization/AuthorizationSlice.ts'
 import { CoreSlice } from './core/CoreSlice.ts'
 import { FxRegistrySlice } from './fx_registry/FxRegistrySlice.ts'
 import { HistoryManager } from './history/HistoryManager.ts'
@@ -16,8 +21,13 @@ import { UserSlice } from './user/UserState.ts'
 interface Options {
   readonly client: HttpClient
   readonly provider: RealtimeProvider
+  /** The key with which the service signs what users are allowed, in PEM form. */
+  readonly permissionsPublicKey: string
   /** Small texts that outlive the app. */
   readonly storage: StorageApi<string>
+  /** The client of the sound engine. */
+  readonly audioApi: KorvaneAudioApi
+  readonly saveAudioBlob: SaveAudioBlob
   /** What the screens add. */
   readonly appSlices?: readonly Slice[]
 }
@@ -41,9 +51,11 @@ export class AudioCreationPlatform {
       projects,
       new SyncSlice({ ...options, marshallers }),
       history,
+      new AudioSlice({ ...options, api: options.audioApi }),
       ...(options.appSlices ?? []),
       new CoreSlice(),
       new UserSlice(),
+      new AuthorizationSlice(new AuthorizationApi(options.client, options.permissionsPublicKey)),
       new FxRegistrySlice(),
       new SoftwareInstrumentRegistrySlice(),
     ]

@@ -1,8 +1,10 @@
-import { randomBytes } from 'node:crypto'
+import { randomBytes, randomUUID } from 'node:crypto'
 import { Accounts } from './accounts/Accounts.ts'
 import { signupErrors } from './accounts/signupRules.ts'
 import type { User } from './accounts/User.ts'
 import { AppServices } from './appServices/AppServices.ts'
+import { Journal } from './journal/Journal.ts'
+import { Projects } from './projects/Projects.ts'
 import type { Settings } from './Settings.ts'
 import { Database } from './storage/Database.ts'
 import { prepareDataFolder } from './storage/prepareDataFolder.ts'
@@ -10,6 +12,7 @@ import { SetupError } from './storage/SetupError.ts'
 
 const usage = `What to do:
   user <e-mail address>           make an account and print its password, this once
+  pair <user> <user>              make a project that two share; an e-mail address without an account gets one
   moderator <user> on|off         let a user see pending and deleted content, or no longer
   flag <name> on|off              switch a feature of the app
 The service may go on running meanwhile.`
@@ -19,15 +22,37 @@ function readSwitch(text: string | undefined): boolean {
   throw new SetupError(usage)
 }
 
-async function addUser(accounts: Accounts, email: string): Promise<string> {
+const newUser = (email: string) => {
   // The letter and the digit keep the rules whatever the rest is.
   const password = `${randomBytes(12).toString('base64url')}a1`
   const details = { email, password, countryCode: 'US', birthDate: '2000-01-01' }
-  const errors = signupErrors(details)
-  if (errors.email) throw new SetupError(`${email} is no e-mail address.`)
-  const user = await accounts.create({ ...details, country: details.countryCode })
-  if (!user) throw new SetupError(`${email} has an account.`)
-  return `The user "${user.username}" can log in with the password ${password}`
+  if (signupErrors(details).email) throw new SetupError(`${email} is no e-mail address.`)
+  return { ...details, country: details.countryCode }
+}
+
+async function addUser(accounts: Accounts, details: ReturnType<typeof newUser>): Promise<string> {
+  const user = await accounts.create(details)
+  if (!user) throw new SetupError(`${details.email} has an account.`)
+  return `The user "${user.username}" can log in with the password ${details.password}`
+}
+
+async function addPair(database: Database, accounts: Accounts, names: readonly string[]): Promise<string> {
+  // All of them are checked before the first password is made known.
+  const strangers = names.filter((name) => !accounts.find(name)).map(newUser)
+  const lines: string[] = []
+  for (const details of strangers) lines.push(await addUser(accounts, details))
+  const [owner, other] = names.map((name) => findUser(accounts, name)) as [User, User]
+  const project = {
+    id: randomBytes(16).toString('base64url'),
+    title: `${owner.username} & ${other.username}`,
+  }
+  database.transaction(() => {
+    const projects = new Projects(database)
+    projects.create(project.id, project.title, owner)
+    projects.join(project.id, other.id, '')
+    new Journal(database).append(project.id, owner, [{ clientUuid: randomUUID(), name: '', opData: '[]' }])
+  })
+  return [...lines, `Both have the project "${project.title}" now.`].join('\n')
 }
 
 function findUser(accounts: Accounts, name: string): User {
@@ -46,7 +71,10 @@ export async function administer(words: readonly string[], { dataFolder }: Setti
     const accounts = new Accounts(database)
     switch (command) {
       case 'user':
-        return await addUser(accounts, name)
+        return await addUser(accounts, newUser(name))
+      case 'pair':
+        if (!state || state === name) throw new SetupError(usage)
+        return await addPair(database, accounts, [name, state])
       case 'moderator': {
         const user = findUser(accounts, name)
         accounts.setPermission(user, 'PENDING_AND_DELETED_CONTENT_VIEW', readSwitch(state))

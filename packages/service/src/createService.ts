@@ -66,7 +66,7 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
   service.register(serveApp, { folder: appFolder })
   service.register(async (service) => {
     admitRequests(service, sessions)
-    serveProjects(service, database, accounts)
+    serveProjects(service, database, accounts, dataFolder)
     accountRoutes(service, {
       accounts,
       sessions,

@@ -6,6 +6,7 @@ import { Invites } from './collaboration/Invites.ts'
 import { realtimeRoutes } from './collaboration/realtimeRoutes.ts'
 import { Journal } from './journal/Journal.ts'
 import { journalRoutes } from './journal/journalRoutes.ts'
+import { SnapshotMaker } from './journal/SnapshotMaker.ts'
 import { Snapshots } from './journal/Snapshots.ts'
 import { Folders } from './projects/Folders.ts'
 import { folderRoutes } from './projects/folderRoutes.ts'
@@ -15,7 +16,12 @@ import { RealtimeHost } from './realtime/RealtimeHost.ts'
 import type { Database } from './storage/Database.ts'
 
 /** Projects, their journals, and those who work on them together. */
-export function serveProjects(service: FastifyInstance, database: Database, accounts: Accounts) {
+export function serveProjects(
+  service: FastifyInstance,
+  database: Database,
+  accounts: Accounts,
+  dataFolder: string,
+) {
   const projects = new Projects(database)
   const journal = new Journal(database)
   const tokens = new ChannelTokens(projects)
@@ -25,10 +31,12 @@ export function serveProjects(service: FastifyInstance, database: Database, acco
     else socket.destroy()
   })
   service.addHook('preClose', async () => realtime.close())
+  const snapshotMaker = new SnapshotMaker(dataFolder)
+  service.addHook('onClose', () => snapshotMaker.close())
 
   projectRoutes(service, { database, projects, journal, realtime })
   folderRoutes(service, new Folders(database), projects)
-  journalRoutes(service, { projects, journal, snapshots: new Snapshots(database), realtime })
+  journalRoutes(service, { projects, journal, snapshots: new Snapshots(database), snapshotMaker, realtime })
   collaborationRoutes(service, { accounts, projects, invites: new Invites(database, projects) })
   realtimeRoutes(service, { projects, tokens, realtime })
 }

@@ -9,24 +9,16 @@ import type { RecordingState } from './recording/RecordingState.ts'
 import type { CycleState } from './transport/CycleState.ts'
 import type { MetronomeState } from './transport/MetronomeState.ts'
 import type { TransportState } from './transport/TransportState.ts'
+import { ValueCommand } from './ValueCommand.ts'
 
-/** Replaces one part of the audio state. */
-abstract class Replace<Value> extends Command {
-  readonly value: Value
-
-  constructor(value: Value) {
-    super()
-    this.value = value
-  }
-}
-
-export class UpdateCapabilities extends Replace<Capabilities> {}
-export class UpdateTransportState extends Replace<TransportState> {}
-export class UpdateLiveAudioBindingsState extends Replace<LiveAudioBindingsState> {}
-export class SetCycleState extends Replace<CycleState> {}
-export class UpdateRecordingState extends Replace<RecordingState> {}
-export class SetMetronomeState extends Replace<MetronomeState> {}
-export class UpdateOutputDevices extends Replace<readonly DeviceDescription[]> {}
+/** These replace one part of the audio state each. */
+export class UpdateCapabilities extends ValueCommand<Capabilities> {}
+export class UpdateTransportState extends ValueCommand<TransportState> {}
+export class UpdateLiveAudioBindingsState extends ValueCommand<LiveAudioBindingsState> {}
+export class SetCycleState extends ValueCommand<CycleState> {}
+export class UpdateRecordingState extends ValueCommand<RecordingState> {}
+export class SetMetronomeState extends ValueCommand<MetronomeState> {}
+export class UpdateOutputDevices extends ValueCommand<readonly DeviceDescription[]> {}
 export class GetTransportState extends Command<TransportState> {}
 
 const changeTransport = (change: (state: TransportState) => TransportState): Command =>
@@ -38,10 +30,14 @@ export const showPaused = changeTransport((state) => state.copy({ playing: false
 export const showPosition = (seconds: number): Command =>
   changeTransport((state) => state.setPosition(seconds))
 
-type Part = Exclude<keyof AudioState, 'copy' | 'equals'>
+type Field = Exclude<keyof AudioState, 'copy' | 'equals'>
 
 /** The command that replaces each part. */
-const replacements: { [Name in Part]-?: new (value: NonNullable<AudioState[Name]>) => Replace<unknown> } = {
+const replacements: {
+  [Name in Field]-?: new (
+    value: NonNullable<AudioState[Name]>,
+  ) => ValueCommand<unknown>
+} = {
   capabilities: UpdateCapabilities,
   transportState: UpdateTransportState,
   liveAudioBindingsState: UpdateLiveAudioBindingsState,

@@ -3,7 +3,7 @@ import { Originator } from '@quavella/freedux/JournalEntry'
 import type { Marshaller } from '@quavella/freedux/Marshaller'
 import type { RootState } from '@quavella/freedux/RootState'
 import { SideEffectHandler } from '@quavella/freedux/SideEffectHandler'
-import { type Service, Slice } from '@quavella/freedux/Slice'
+import { type Controller, Slice } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
@@ -30,22 +30,22 @@ interface Options {
 
 /** Loads the open project, sends the user's edits to the service and takes in those of others. */
 export class SyncSlice extends Slice {
-  readonly sync: SyncService
+  readonly sync: SyncController
   override readonly subStates = [SyncState.empty]
   override readonly interpreters = [syncInterpreter]
-  override readonly services: readonly Service[]
+  override readonly controllers: readonly Controller[]
   override readonly sideEffectHandlers = [
     new SideEffectHandler().afterCommand((_, after, before) => this.sync.follow(after, before)),
   ]
 
   constructor(options: Options) {
     super()
-    this.sync = new SyncService(options)
-    this.services = [this.sync]
+    this.sync = new SyncController(options)
+    this.controllers = [this.sync]
   }
 }
 
-export class SyncService implements Service {
+export class SyncController implements Controller {
   private readonly options: Options
   private running: ReturnType<typeof connect> | undefined
 

@@ -52,9 +52,9 @@ export class Journal {
     return this.#database.transaction(() => {
       const created = Date.now()
       const added: StoredEntry[] = []
-      let number = this.#highestNumber(projectId)
+      let number = this.highestNumber(projectId)
       const stored = entries.map((entry) => {
-        const known = this.#find(projectId, entry.clientUuid)
+        const known = this.find(projectId, entry.clientUuid)
         if (known) return known
         number++
         this.#database.run(
@@ -79,7 +79,8 @@ export class Journal {
     })
   }
 
-  #highestNumber(projectId: string): number {
+  /** 0 for an empty journal. */
+  highestNumber(projectId: string): number {
     const row = this.#database.get<{ number: number | null }>(
       'SELECT max(number) AS number FROM journal WHERE project_id = ?',
       projectId,
@@ -87,7 +88,7 @@ export class Journal {
     return row?.number ?? 0
   }
 
-  #find(projectId: string, clientUuid: string): StoredEntry | undefined {
+  find(projectId: string, clientUuid: string): StoredEntry | undefined {
     const row = this.#database.get<EntryRow>(
       `${selectEntries} WHERE project_id = ? AND client_uuid = ?`,
       projectId,

@@ -15,6 +15,7 @@ import { flag, id, integer, listUpTo, object, type Reader, Refusal, read, text }
 import { ServiceError } from '../ServiceError.ts'
 import { commands, parseCommands } from './commands.ts'
 import type { Journal, StoredEntry } from './Journal.ts'
+import type { SnapshotMaker } from './SnapshotMaker.ts'
 import type { Snapshots } from './Snapshots.ts'
 
 const maxPage = 1000
@@ -57,11 +58,12 @@ export interface JournalParts {
   readonly projects: Projects
   readonly journal: Journal
   readonly snapshots: Snapshots
+  readonly snapshotMaker: SnapshotMaker
   readonly realtime: RealtimeHost
 }
 
 export function journalRoutes(service: FastifyInstance, parts: JournalParts) {
-  const { projects, journal, snapshots, realtime } = parts
+  const { projects, journal, snapshots, snapshotMaker, realtime } = parts
   const openProject = (params: unknown, user: User) =>
     projects.open(read(params, { projectId: id }).projectId, user.id)
 
@@ -119,7 +121,7 @@ export function journalRoutes(service: FastifyInstance, parts: JournalParts) {
     snapshotPaths.makeLatest,
     { config: { tokenOptional: 'left empty' } },
     async ({ user, params }) => {
-      openProject(params, user)
+      snapshotMaker.request(openProject(params, user).id)
       return {}
     },
   )

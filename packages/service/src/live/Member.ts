@@ -1,4 +1,5 @@
 import { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
+import { SilentAudioApi } from '@quavella/acp/audio/SilentAudioApi'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
@@ -6,8 +7,10 @@ import { writeProject } from '@quavella/acp/project_management/stored/writeProje
 import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
 import { SetUser, User } from '@quavella/acp/user/UserState'
 import { AblyRealtimeProvider } from '@quavella/acp_platform/AblyRealtimeProvider'
+import { Origins } from '@quavella/qapirequest/Origins'
 import type { Project } from '@quavella/qproject/project/Project'
 import { encodeJson } from '@quavella/qutils/json'
+import { type AppSettings, appServicePaths } from '@quavella/qv_api_client/contract/appServices'
 import { clientOf } from '../TestStudio.ts'
 
 /** What a device keeps for a user, whatever happens to the app. */
@@ -47,7 +50,16 @@ export class Member {
     const client = clientOf(visitor)
     const host = { endpoint: 'localhost', port: servicePort, tls: false }
     const provider = new AblyRealtimeProvider(host, client, () => `${visitor.user.id}`)
-    const platform = await AudioCreationPlatform.withDefaultSlices({ client, provider, storage })
+    const { data } = await client.request(Origins.web + appServicePaths.settings)
+    const { permissionsPublicKey }: AppSettings = JSON.parse(data)
+    const platform = await AudioCreationPlatform.withDefaultSlices({
+      client,
+      provider,
+      storage,
+      permissionsPublicKey,
+      audioApi: new SilentAudioApi(),
+      saveAudioBlob: async (blob) => blob,
+    })
     await platform.store.perform(new SetUser(userOf(visitor.user.id)))
     return new Member(platform)
   }

@@ -1,6 +1,8 @@
 import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { SetTrackColor } from '@quavella/acp/project_management/commands/trackCommands'
+import { SyncState } from '@quavella/acp/sync/SyncState'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
@@ -41,4 +43,21 @@ test('two people edit one project, and see and undo their own work', async () =>
   await second.until(() => second.project.tracks.get('a')?.color === 'predefined:1')
   expect(second.history.undoStack.map(({ name }) => name)).toEqual(['Colour'])
   await Promise.all(members.map((member) => member.close()))
+})
+
+test('a project that cannot be opened says so, and can be tried again', async () => {
+  const visitor = await studio.signIn('eve')
+  const member = await Member.signIn(visitor, port)
+  const failure = () => member.store.rootStateStream.value.get(SyncState).loadFailure
+  await member.store.perform(new LoadProject('late'), 'persist')
+  await member.until(() => failure() !== undefined)
+  expect(failure()).toMatchObject({ projectId: 'late', error: { name: 'NotFoundException' } })
+  // Nobody edits an empty project in its place.
+  expect(member.project.id).toBe('')
+
+  await visitor.post(projectPaths.create, { id: 'late', title: 'Late', opData: '[]' })
+  await member.open('late')
+  expect(member.project.title).toBe('Late')
+  expect(failure()).toBeUndefined()
+  await member.close()
 })

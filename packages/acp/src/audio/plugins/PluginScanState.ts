@@ -3,6 +3,7 @@ import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { SubState } from '@quavella/freedux/SubState'
 import { data } from '@quavella/qutils/data'
+import { ValueCommand } from '../ValueCommand.ts'
 import type { PluginDescription } from './PluginDescription.ts'
 
 /** The plug-ins of this device, and the scan that looks for them. */
@@ -31,52 +32,14 @@ export class PluginScanState extends data<{
 }
 
 export class StartPluginScan extends Command {}
-
-export class UpdatePluginScanProgress extends Command {
-  readonly progress: number
-
-  constructor(progress: number) {
-    super()
-    this.progress = progress
-  }
-}
-
-export class EndPluginScan extends Command {
-  readonly failedFiles: readonly string[]
-
-  constructor(failedFiles: readonly string[]) {
-    super()
-    this.failedFiles = failedFiles
-  }
-}
-
+export class UpdatePluginScanProgress extends ValueCommand<number> {}
+/** Carries the files that could not be loaded. */
+export class EndPluginScan extends ValueCommand<readonly string[]> {}
 /** Replaces what was known of the same plug-in. */
-export class AddAudioPlugin extends Command {
-  readonly plugin: PluginDescription
-
-  constructor(plugin: PluginDescription) {
-    super()
-    this.plugin = plugin
-  }
-}
-
-export class RemoveAudioPlugin extends Command {
-  readonly identifier: string
-
-  constructor(identifier: string) {
-    super()
-    this.identifier = identifier
-  }
-}
-
-export class SetAudioPlugins extends Command {
-  readonly plugins: readonly PluginDescription[]
-
-  constructor(plugins: readonly PluginDescription[]) {
-    super()
-    this.plugins = plugins
-  }
-}
+export class AddAudioPlugin extends ValueCommand<PluginDescription> {}
+/** Carries the plug-in's identifier. */
+export class RemoveAudioPlugin extends ValueCommand<string> {}
+export class SetAudioPlugins extends ValueCommand<readonly PluginDescription[]> {}
 
 export const pluginScanInterpreter = new Interpreter(RootState.lens(PluginScanState))
   .on(StartPluginScan, (_, run) =>
@@ -84,17 +47,19 @@ export const pluginScanInterpreter = new Interpreter(RootState.lens(PluginScanSt
       state.copy({ status: 'Scanning', scanCount: state.scanCount + 1, progress: 0, failedFiles: [] }),
     ),
   )
-  .on(UpdatePluginScanProgress, ({ progress }, run) =>
+  .on(UpdatePluginScanProgress, ({ value: progress }, run) =>
     run.modifySlice((state) => state.copy({ progress: Math.min(1, Math.max(0, progress)) })),
   )
-  .on(EndPluginScan, ({ failedFiles }, run) =>
+  .on(EndPluginScan, ({ value: failedFiles }, run) =>
     run.modifySlice((state) => state.copy({ status: 'Idle', progress: 1, failedFiles })),
   )
-  .on(AddAudioPlugin, ({ plugin }, run) =>
+  .on(AddAudioPlugin, ({ value: plugin }, run) =>
     run.modifySlice((state) => {
       const { plugins } = state.without(plugin.identifier)
       return state.copy({ plugins: [...plugins, plugin] })
     }),
   )
-  .on(RemoveAudioPlugin, ({ identifier }, run) => run.modifySlice((state) => state.without(identifier)))
-  .on(SetAudioPlugins, ({ plugins }, run) => run.modifySlice((state) => state.copy({ plugins })))
+  .on(RemoveAudioPlugin, ({ value: identifier }, run) =>
+    run.modifySlice((state) => state.without(identifier)),
+  )
+  .on(SetAudioPlugins, ({ value: plugins }, run) => run.modifySlice((state) => state.copy({ plugins })))

@@ -8,6 +8,7 @@ import { equals } from '@quavella/qutils/equals'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import type { DeviceUid } from '../devices/DeviceDescription.ts'
 import { DeviceUnavailableException } from '../devices/DeviceException.ts'
+import { ValueCommand } from '../ValueCommand.ts'
 import type { TrackRouting } from './TrackRouting.ts'
 
 /** The input routings of the tracks that have one. */
@@ -49,19 +50,12 @@ export class SetTrackRouting extends Command {
   }
 }
 
-export class RemoveTrackRouting extends Command {
-  readonly channelId: TrackChannelId
-
-  constructor(channelId: TrackChannelId) {
-    super()
-    this.channelId = channelId
-  }
-}
+export class RemoveTrackRouting extends ValueCommand<TrackChannelId> {}
 
 export const trackRoutingInterpreter = new Interpreter(RootState.lens(TrackRoutingState))
   .on(SetTrackRouting, ({ channelId, routing }, run) =>
     run.modifySlice((state) => state.copy({ routings: state.routings.set(channelId.trackId, routing) })),
   )
-  .on(RemoveTrackRouting, ({ channelId }, run) =>
+  .on(RemoveTrackRouting, ({ value: channelId }, run) =>
     run.modifySlice((state) => state.copy({ routings: state.routings.delete(channelId.trackId) })),
   )

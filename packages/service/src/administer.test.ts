@@ -1,0 +1,25 @@
+import { folderPaths } from '@quavella/qv_api_client/contract/projects'
+import { afterAll, expect, test } from 'vitest'
+import { administer } from './administer.ts'
+import { TestStudio } from './TestStudio.ts'
+
+const studio = new TestStudio()
+afterAll(() => studio.close())
+
+const pair = (...names: string[]) =>
+  administer(['pair', ...names], { port: 0, hosts: [], dataFolder: studio.folder, appFolder: '' })
+
+test('two users share a project, with accounts that they had or got', async () => {
+  const ada = await studio.signIn('ada')
+  const [password] = /(?<=password )\S+/.exec(await pair('ada', 'ben@example.org')) ?? []
+  const ben = await studio.visitor()
+  expect((await ben.logIn('ben@example.org', password)).statusCode).toBe(200)
+  const listOf = async (visitor: typeof ben) =>
+    (await visitor.get(folderPaths.searchSkeleton)).json()[0].projects
+  expect(await listOf(ben)).toMatchObject([{ title: 'ada & ben', owner: { id: ada.user.id } }])
+  expect(await listOf(ada)).toMatchObject([{ title: 'ada & ben' }])
+
+  await expect(pair('eve@example.org', 'nobody')).rejects.toThrow('nobody is no e-mail address.')
+  await expect(pair('eve@example.org', 'eve@example.org')).rejects.toThrow('What to do')
+  expect((await ben.logIn('eve@example.org')).statusCode).toBe(401)
+})

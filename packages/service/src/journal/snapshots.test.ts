@@ -1,0 +1,168 @@
+import { Redo, Undo } from '@quavella/acp/history/historyCommands'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { SetBpm, SetPickup } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { SetTrackColor, SetTrackName } from '@quavella/acp/project_management/commands/trackCommands'
+import type { Command } from '@quavella/freedux/Command'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { NoteData } from '@quavella/qproject/content/NoteData'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { journalPaths, type SnapshotInfo, snapshotPaths } from '@quavella/qv_api_client/contract/journal'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
+import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { Member } from '../live/Member.ts'
+import { TestStudio } from '../TestStudio.ts'
+import { SnapshotMaker } from './SnapshotMaker.ts'
+import { Snapshots } from './Snapshots.ts'
+
+const studio = new TestStudio()
+let ada: Awaited<ReturnType<TestStudio['signIn']>>
+let port: number
+beforeAll(async () => {
+  port = Number(new URL(await studio.service.listen({ port: 0 })).port)
+  Origins.web = `http://localhost:${port}`
+  ada = await studio.signIn('ada')
+})
+afterAll(() => studio.close())
+
+async function makeProject(projectId: string) {
+  await ada.post(projectPaths.create, { id: projectId, title: projectId, opData: '[]' })
+  const open = async () => {
+    const member = await Member.signIn(ada, port)
+    await member.open(projectId)
+    return member
+  }
+  const list = async (): Promise<SnapshotInfo[]> => {
+    const range = { minSequenceNo: '1', maxSequenceNo: '4294967296', count: '1' }
+    return (await ada.get(pathTo(snapshotPaths.list, { projectId }), range)).json()
+  }
+  const data = () => ada.get(pathTo(snapshotPaths.latestData, { projectId }), { maxSequenceNo: '4294967296' })
+  const request = () => ada.post(pathTo(snapshotPaths.makeLatest, { projectId }))
+  /** Until there is one at this number. */
+  const take = async (number: number) => {
+    expect((await request()).json()).toEqual({})
+    await vi.waitFor(async () => expect(await list()).toMatchObject([{ sequenceNo: number }]), 10_000)
+  }
+  const save = (...entries: object[][]) => {
+    const newEntries = entries.map((commands, index) => ({
+      projectId,
+      opData: JSON.stringify(commands),
+      clientUuid: `e${index}`,
+      name: '',
+      externalUserId: ada.user.id,
+    }))
+    const body = { connectionKey: '', entries: newEntries, publish: false }
+    return ada.post(pathTo(journalPaths.save, { projectId }), body)
+  }
+  return { open, list, data, request, take, save }
+}
+
+/** Edits as a user does, and waits until the service has all of it. */
+async function edit(member: Member, ...commands: Command<unknown>[]) {
+  for (const command of commands) await member.store.perform(command, 'persist', 'Edit')
+  await member.until(() => member.history.unacknowledged.length === 0)
+  return member.history.lastSequenceNumber
+}
+
+const addTrack = (trackId: string) => new AddTrack(trackId, Preset.empty, TrackType.keyboard, { trackId })
+const addNotes = new AddNoteRegion({
+  trackId: 'a',
+  regionId: 'r',
+  startBeat: 4,
+  length: 4,
+  dataStartBeat: 0,
+  dataEndBeat: 4,
+  fadeInBeats: 0,
+  fadeOutBeats: 0,
+  name: 'Hook',
+  muted: false,
+  regionMetadata: [],
+  noteData: NoteData.create('n'),
+})
+
+test('a project opens from its snapshot as it was, with what is undone and brought back since', async () => {
+  const { open, data, take } = await makeProject('song')
+  const editor = await open()
+  const compare = async () => {
+    const newcomer = await open()
+    expect(JSON.parse(newcomer.stored)).toEqual(JSON.parse(editor.stored))
+    await newcomer.close()
+  }
+  const edits = [addTrack('a'), addNotes, new SetTrackName({ trackId: 'a', name: 'Lead' }), addTrack('b')]
+  await take(await edit(editor, ...edits, new Undo()))
+  const { data: stored } = (await data()).json()
+  expect(JSON.parse(stored)).toMatchObject({
+    tracks: { a: { name: 'Lead' } },
+    datas: { n: { type: 'note' } },
+  })
+  expect(stored).not.toContain('"b":')
+  await compare()
+
+  const colour = new SetTrackColor({ trackId: 'b', color: 'predefined:5' })
+  await take(await edit(editor, new Redo(), colour))
+  expect(JSON.parse((await data()).json().data).tracks.b.color).toBe('predefined:5')
+  await compare()
+  await take(await edit(editor, new Undo(), new Undo(), new Undo()))
+  expect(JSON.parse((await data()).json().data)).toMatchObject({ tracks: { a: { name: 'a' } } })
+  await compare()
+  await editor.close()
+})
+
+test('a project has no stored form until it has a track or a tempo', async () => {
+  const { open, data, take } = await makeProject('blank')
+  const editor = await open()
+  await take(await edit(editor, new SetPickup({ newPickup: 1 })))
+  expect((await data()).statusCode).toBe(404)
+  await take(await edit(editor, new SetBpm({ newBpm: 95 })))
+  expect(JSON.parse((await data()).json().data)).toMatchObject({ bpm: 95, pickup: 1, tracks: {} })
+  await editor.close()
+})
+
+test('entries that cannot be read are passed over', async () => {
+  const { data, save, take } = await makeProject('odd')
+  const bpm = (newBpm: unknown) => ({ type: 'SetBpm', newBpm })
+  await save(
+    [bpm(95)],
+    [{ type: 'Unheard' }, bpm(96)],
+    [bpm('fast')],
+    [{ type: 'SetTrackMute', trackId: 'x', mute: true }, bpm(97)],
+  )
+  await take(5)
+  expect(JSON.parse((await data()).json().data).bpm).toBe(97)
+})
+
+test('a repeated request does nothing, and a snapshot that fails holds up no other', async () => {
+  const errors = vi.spyOn(console, 'error').mockReturnValue()
+  const [done, broken, next] = [
+    await makeProject('done'),
+    await makeProject('broken'),
+    await makeProject('next'),
+  ]
+  await done.take(1)
+  const before = await done.list()
+  new Snapshots(studio.database).keep('broken', 1, '{"bpm":"fast"}')
+  await broken.save([{ type: 'SetBpm', newBpm: 95 }])
+  for (const { request } of [done, broken, done]) await request()
+  await next.take(1)
+  expect(await done.list()).toEqual(before)
+  expect(await broken.list()).toMatchObject([{ sequenceNo: 1 }])
+  expect(errors.mock.calls).toEqual([
+    [expect.stringMatching(/^The snapshot of project broken failed: .*Not a number/)],
+  ])
+  errors.mockRestore()
+})
+
+test('a service that stops in the midst of it leaves nothing half done', async () => {
+  const { list, save, take } = await makeProject('long')
+  await save(...Array.from({ length: 900 }, (_, step) => [{ type: 'SetBpm', newBpm: 60 + (step % 90) }]))
+  for (const wait of [0, 50, 150]) {
+    const maker = new SnapshotMaker(studio.folder)
+    maker.request('long')
+    await new Promise((resolve) => setTimeout(resolve, wait))
+    await maker.close()
+    expect([undefined, 901]).toContain((await list())[0]?.sequenceNo)
+  }
+  await take(901)
+})

@@ -1,0 +1,46 @@
+import { SetJournalEntryEnabled } from '@quavella/acp/history/historyCommands'
+import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
+import type { Project } from '@quavella/qproject/project/Project'
+import { encodeJson } from '@quavella/qutils/json'
+import type { Database } from '../storage/Database.ts'
+import { Journal } from './Journal.ts'
+import { readEntry, replayJournal } from './replayJournal.ts'
+import { Snapshots } from './Snapshots.ts'
+
+/** Keeps the project as the latest entry of its journal left it, unless that has been done. */
+export async function takeSnapshot(database: Database, projectId: string) {
+  const journal = new Journal(database)
+  const snapshots = new Snapshots(database)
+  const last = journal.highestNumber(projectId)
+  if (last === 0 || snapshots.newest(projectId, last, last)) return
+  const { snapshot, entries } = findStart(journal, snapshots, projectId, last)
+  const project = await replayJournal(projectId, snapshot?.data, entries)
+  snapshots.keep(projectId, last, toStoredForm(project))
+}
+
+/**
+ * None for a project in which there is nothing yet. Once stored it would have a tempo of its own, and no longer
+ * take that of its first loop.
+ */
+const toStoredForm = (project: Project): string | null =>
+  project.tracks.size === 0 && project.isBpmDefault ? null : encodeJson(writeProject(project))
+
+/** The newest snapshot of which later entries neither undo nor bring back anything, and the entries after it. */
+function findStart(journal: Journal, snapshots: Snapshots, projectId: string, last: number) {
+  for (let limit = last; ; ) {
+    const snapshot = snapshots.newestWithData(projectId, limit)
+    const { number = 0 } = snapshot ?? {}
+    const entries = journal.entries(projectId, number + 1, last, last).map(readEntry)
+    const switched = findSwitched(entries).map((id) => journal.find(projectId, id)?.number ?? last)
+    const earliest = Math.min(...switched, last)
+    if (earliest > number) return { snapshot, entries }
+    limit = earliest - 1
+  }
+}
+
+const findSwitched = (entries: readonly JournalEntry[]): string[] =>
+  entries
+    .flatMap(({ ops }) => ops)
+    .filter((op) => op instanceof SetJournalEntryEnabled)
+    .map(({ journalEntryId }) => journalEntryId)
