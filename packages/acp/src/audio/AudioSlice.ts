@@ -9,9 +9,11 @@ import { UnfreezeInvariant } from './freezing/UnfreezeInvariant.ts'
 import type { KorvaneAudioApi } from './KorvaneAudioApi.ts'
 import { AudioPreviewController, type SaveAudioBlob } from './mixdown/AudioPreviewController.ts'
 import { NotePlaybackController } from './notes/NotePlaybackController.ts'
+import type { NoteSource } from './notes/NoteSource.ts'
 import { AudioPluginService } from './plugins/AudioPluginService.ts'
 import { ParameterBackpressureService } from './plugins/ParameterBackpressureService.ts'
 import { PluginScanState, pluginScanInterpreter } from './plugins/PluginScanState.ts'
+import { RecorderService } from './recording/RecorderService.ts'
 import { RecordingController } from './recording/RecordingController.ts'
 import { TrackRoutingState, trackRoutingInterpreter } from './routing/TrackRoutingState.ts'
 import { AudioController } from './transport/AudioController.ts'
@@ -21,6 +23,7 @@ interface Options {
   /** The device's preferences. */
   readonly storage: StorageApi<string>
   readonly saveAudioBlob: SaveAudioBlob
+  readonly noteSources?: readonly NoteSource[]
 }
 
 /** What the store holds of the sound engine, and the ways to it. None of its commands is journaled. */
@@ -43,17 +46,21 @@ export class AudioSlice extends Slice {
   override readonly services
   override readonly controllers
 
-  constructor({ api, storage, saveAudioBlob }: Options) {
+  constructor({ api, storage, saveAudioBlob, noteSources = [] }: Options) {
     super()
     this.api = api
     this.backpressure = new ParameterBackpressureService(api.pluginEffectEventStream)
     const devices = new DeviceEnumerationService(api)
-    this.services = [devices, new AudioPluginService(api.pluginScanEventStream, storage), this.backpressure]
+    const recordings = new RecordingController(api.recordingEventStream)
+    const playback = new NotePlaybackController(api)
+    const recorder = new RecorderService(recordings.recordingEvents, noteSources, playback)
+    const plugins = new AudioPluginService(api.pluginScanEventStream, storage)
+    this.services = [recorder, devices, plugins, this.backpressure]
     this.controllers = [
-      new RecordingController(api.recordingEventStream),
+      recordings,
       new AudioPreviewController(api, saveAudioBlob),
-      new AudioController(api, devices),
-      new NotePlaybackController(api),
+      new AudioController(api, recorder, devices),
+      playback,
     ]
   }
 

@@ -53,8 +53,8 @@ export interface KorvaneAudioApi {
   setMetronomeState(metronome: MetronomeState): Promise<void>
 
   /**
-   * Starts the transport at this second and records all tracks whose routing says so. Ready once the store
-   * shows the transport playing; when it no longer does, the take is over.
+   * Starts the transport at this second and records all audio tracks whose routing says so. Ready once the
+   * store shows the transport playing; when it no longer does, the take is over.
    */
   startRecording(seconds: number): Promise<void>
   readonly recordingEventStream: Observable<AudioStreamEvent>
@@ -70,7 +70,10 @@ export interface KorvaneAudioApi {
   resume(bindings?: LiveAudioBindingsInfo): Promise<void>
   suspend(): Promise<void>
 
-  /** Opens the input device when the routing needs it; a refused routing leaves the stored ones as they were. */
+  /**
+   * For audio tracks. Opens the input device when the routing needs it; a refused routing leaves the stored
+   * ones as they were.
+   */
   setTrackRouting(channel: TrackChannelId, routing: TrackRouting): Promise<void>
   removeTrackRouting(channel: TrackChannelId): Promise<void>
 

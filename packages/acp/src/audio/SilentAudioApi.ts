@@ -3,6 +3,7 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import type { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { type AudioBlob, BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { BehaviorSubject, defer, from, type Observable, Subject, tap } from 'rxjs'
+import { ProjectState } from '../project_management/ProjectState.ts'
 import { AudioState } from './AudioState.ts'
 import {
   SetCycleState,
@@ -89,10 +90,10 @@ export class SilentAudioApi implements KorvaneAudioApi {
   }
 
   async pause(): Promise<void> {
-    const position = this.playhead.getCurrentPosition()
     await this.store.perform(showPaused)
-    await this.report(position, false)
-    this.endTake(position)
+    const { lastKnownPosition } = this.audio.transportState
+    await this.report(lastKnownPosition, false)
+    this.endTake(lastKnownPosition)
   }
 
   async setTimelinePosition(seconds: number, ignoreIfOutsideCycle: boolean): Promise<void> {
@@ -115,8 +116,10 @@ export class SilentAudioApi implements KorvaneAudioApi {
   }
 
   async startRecording(start: number): Promise<void> {
-    const { routings } = this.store.rootStateStream.value.get(TrackRoutingState)
-    const trackIds = routings.filter(({ record, armed }) => record && armed).keys
+    const root = this.store.rootStateStream.value
+    const { tracks } = root.get(ProjectState).project
+    const armed = root.get(TrackRoutingState).getArmedTracks('record')
+    const trackIds = armed.filter((trackId) => tracks.get(trackId)?.isAudio)
     this.take = { start, trackIds }
     for (const id of trackIds) {
       this.recordingEventStream.next({ type: 'AudioStreamStartEvent', id, sampleRate: this.sampleRate })

@@ -1,11 +1,13 @@
 import { Command } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
+import { GetRootState } from '@quavella/freedux/meta_commands'
 import { RootState } from '@quavella/freedux/RootState'
 import { AudioState } from './AudioState.ts'
 import type { Capabilities } from './devices/Capabilities.ts'
 import type { DeviceDescription } from './devices/DeviceDescription.ts'
 import type { LiveAudioBindingsState } from './devices/LiveAudioBindingsState.ts'
 import type { RecordingState } from './recording/RecordingState.ts'
+import { ComposedPlayheadPositionState } from './transport/ComposedPlayheadPositionState.ts'
 import type { CycleState } from './transport/CycleState.ts'
 import type { MetronomeState } from './transport/MetronomeState.ts'
 import type { TransportState } from './transport/TransportState.ts'
@@ -26,7 +28,12 @@ const changeTransport = (change: (state: TransportState) => TransportState): Com
 
 /** What the screens see between a request to the engine and the engine's report. */
 export const showPlaying = changeTransport((state) => state.copy({ playing: true, buffering: true }))
-export const showPaused = changeTransport((state) => state.copy({ playing: false }))
+/** The playhead stays where it is, which is further on than its last report. */
+export const showPaused = new GetRootState().bind((root) => {
+  const playhead = ComposedPlayheadPositionState.of(root)
+  const transport = playhead.transport.setPosition(playhead.getCurrentPosition())
+  return new UpdateTransportState(transport.copy({ playing: false }))
+})
 export const showPosition = (seconds: number): Command =>
   changeTransport((state) => state.setPosition(seconds))
 

@@ -2,30 +2,37 @@ import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
 import { Store } from '@quavella/freedux/Store'
 import type { AudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { Project } from '@quavella/qproject/project/Project'
+import { CoreSlice } from '../core/CoreSlice.ts'
 import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
 import { SetProject } from '../project_management/commands/projectCommands.ts'
 import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
 import { type StorageApi, StorageKey } from '../resources/StorageApi.ts'
 import { AudioSlice } from './AudioSlice.ts'
 import { AudioState } from './AudioState.ts'
+import type { NoteSource } from './notes/NoteSource.ts'
 import { SilentAudioApi } from './SilentAudioApi.ts'
 
 /** A store with this project open, its audio slice, and the engine client that makes no sound. */
 export async function createAudioStore(
   project: Project,
-  { storage = memoryStorage(), api = new SilentAudioApi() } = {},
+  {
+    storage = memoryStorage(),
+    api = new SilentAudioApi(),
+    noteSources = [],
+  }: { storage?: StorageApi<string>; api?: SilentAudioApi; noteSources?: readonly NoteSource[] } = {},
 ) {
   const saved = new Map<string, AudioBlob>()
   const slice = new AudioSlice({
     api,
     storage,
+    noteSources,
     saveAudioBlob: async (blob, resourceId, projectId) => {
       saved.set(`${projectId}/${resourceId}`, blob)
       return blob
     },
   })
   const store = await Store.fromSlices(
-    [new ProjectManagementSlice(), new FxRegistrySlice(), slice],
+    [new ProjectManagementSlice(), slice, new CoreSlice(), new FxRegistrySlice()],
     {},
     () => new CommittingHistory(),
   )

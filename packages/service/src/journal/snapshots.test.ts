@@ -17,6 +17,9 @@ import { TestStudio } from '../TestStudio.ts'
 import { SnapshotMaker } from './SnapshotMaker.ts'
 import { Snapshots } from './Snapshots.ts'
 
+// Each snapshot starts a worker, which takes its time on a busy machine.
+vi.setConfig({ testTimeout: 60_000 })
+
 const studio = new TestStudio()
 let ada: Awaited<ReturnType<TestStudio['signIn']>>
 let port: number
@@ -43,7 +46,7 @@ async function makeProject(projectId: string) {
   /** Until there is one at this number. */
   const take = async (number: number) => {
     expect((await request()).json()).toEqual({})
-    await vi.waitFor(async () => expect(await list()).toMatchObject([{ sequenceNo: number }]), 10_000)
+    await vi.waitFor(async () => expect(await list()).toMatchObject([{ sequenceNo: number }]), 30_000)
   }
   const save = (...entries: object[][]) => {
     const newEntries = entries.map((commands, index) => ({

@@ -25,7 +25,8 @@ beforeAll(async () => {
 /** Twenty tracks, on which notes are placed, moved, trimmed and mixed. */
 function describeEdit(step: number): object {
   const trackId = `track ${step % 20}`
-  if (step < 20) return { type: 'AddTrack', trackId, name: trackId, typeCode: 'k', userInitiated: true }
+  const shown = { name: trackId, typeCode: 'k', transcriptVisible: false }
+  if (step < 20) return { type: 'AddTrack', trackId, ...shown, userInitiated: true }
   const region = { trackId, regionId: `region ${step % 20} ${Math.floor(step / 100)}` }
   const window = { length: 4, dataStartBeat: 0, dataEndBeat: 4, fadeInBeats: 0, fadeOutBeats: 0 }
   const content = { name: 'Take', muted: false, noteData: { clientId: region.regionId } }

@@ -8,6 +8,7 @@ import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
 import { SetUser, User } from '@quavella/acp/user/UserState'
 import { AblyRealtimeProvider } from '@quavella/acp_platform/AblyRealtimeProvider'
 import { Origins } from '@quavella/qapirequest/Origins'
+import { ForeverRetry } from '@quavella/qapirequest/Retry'
 import type { Project } from '@quavella/qproject/project/Project'
 import { encodeJson } from '@quavella/qutils/json'
 import { type AppSettings, appServicePaths } from '@quavella/qv_api_client/contract/appServices'
@@ -50,7 +51,10 @@ export class Member {
     const client = clientOf(visitor)
     const host = { endpoint: 'localhost', port: servicePort, tls: false }
     const provider = new AblyRealtimeProvider(host, client, () => `${visitor.user.id}`)
-    const { data } = await client.request(Origins.web + appServicePaths.settings)
+    const { data } = await client.request(Origins.web + appServicePaths.settings, {
+      idempotent: true,
+      retry: new ForeverRetry(),
+    })
     const { permissionsPublicKey }: AppSettings = JSON.parse(data)
     const platform = await AudioCreationPlatform.withDefaultSlices({
       client,

@@ -40,6 +40,13 @@ test.each([
     ['CoreAudio:', 'JACK:j', 'CoreAudio:c'],
     'CoreAudio:',
   ],
+  [
+    'backends in the order of all their devices',
+    ['A:mic 1/0', 'B:b 0/2 default', 'A:a 0/2 default'],
+    ['A:mic'],
+    ['A:', 'B:', 'B:b', 'A:a'],
+    'A:',
+  ],
   ['no output', ['A:mic 1/0'], ['A:mic'], [], undefined],
 ])('devices with %s', (_, devices, inputs, outputs, suggested) => {
   const list = DeviceList.withVirtualDefaults(devices.map((text) => device(text)))

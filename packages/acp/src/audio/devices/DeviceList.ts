@@ -48,7 +48,7 @@ function withDefaults(
 ): readonly DeviceDescription[] {
   const { channels, isDefault } = directions[direction]
   const fitting = devices.filter((device) => device[channels].length > 0)
-  const backends = new Set(fitting.map(({ uid }) => uid.backend))
+  const backends = new Set(devices.map(({ uid }) => uid.backend))
   const defaults = [...backends].flatMap((backend) => {
     const ofBackend = fitting.filter(({ uid }) => uid.backend === backend)
     const systemDefault = ofBackend.find((device) => device[isDefault])

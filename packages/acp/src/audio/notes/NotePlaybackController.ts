@@ -9,6 +9,8 @@ const logger = new Logger('NotePlaybackController', { scope: 'ACP' })
 /** Sounds notes on a track's instrument while the user plays. Nobody waits for the engine, and nobody hears of its errors. */
 export class NotePlaybackController implements Controller {
   private readonly api: KorvaneAudioApi
+  /** The track of each note that sounds, by note id. */
+  private readonly activeNotes = new Map<number, string>()
 
   constructor(api: KorvaneAudioApi) {
     this.api = api
@@ -21,6 +23,7 @@ export class NotePlaybackController implements Controller {
   /** Gives the id to stop the note with; the velocity is from 0 to 1. */
   startNote(trackId: string, midiPitch: number, velocity: number): number {
     const noteId = nextNoteId()
+    this.activeNotes.set(noteId, trackId)
     this.api
       .startNote(new TrackChannelId(trackId), noteId, midiPitch, velocity)
       .catch((error) => logger.warn('AudioApi.startNote error: ', error))
@@ -28,8 +31,16 @@ export class NotePlaybackController implements Controller {
   }
 
   stopNote(trackId: string, noteId: number, stopType: StopType = 'RELEASE'): void {
+    this.activeNotes.delete(noteId)
     this.api
       .stopNote(new TrackChannelId(trackId), noteId, stopType)
       .catch((error) => logger.warn('AudioApi.stopNote error: ', error))
+  }
+
+  /** Cuts them off at once. */
+  stopAllNotes(trackId: string): void {
+    for (const [noteId, soundsOn] of this.activeNotes) {
+      if (soundsOn === trackId) this.stopNote(trackId, noteId, 'ZIPPED')
+    }
   }
 }

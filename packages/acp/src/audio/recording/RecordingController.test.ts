@@ -28,6 +28,7 @@ const frame = (id: string, samplePosition: number, ...values: number[]) =>
 test('a take is the frames of its track in a row, also when the engine starts it twice', async () => {
   const events = await record(
     start('a'),
+    start('b'),
     start('b', 44100),
     frame('a', 48000, 1, 2),
     frame('b', 0, 5),

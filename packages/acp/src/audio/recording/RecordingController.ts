@@ -50,9 +50,9 @@ export class RecordingController implements Controller {
     this.events.complete()
   }
 
-  /** A take that runs already keeps its samples. */
+  /** A take that has samples keeps them. */
   private start({ id: trackId, sampleRate }: AudioStreamStartEvent): void {
-    if (!this.recordings.has(trackId)) {
+    if (!this.recordings.get(trackId)?.blocks.length) {
       this.recordings.set(trackId, { sampleRate, firstSamplePosition: 0, blocks: [] })
     }
     this.events.next({ type: 'RecordingStartedEvent', trackId, sampleRate })

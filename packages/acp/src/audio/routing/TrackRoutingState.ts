@@ -32,6 +32,11 @@ export class TrackRoutingState extends data<{
     }
   }
 
+  /** The tracks that record their input, or play it through. */
+  getArmedTracks(use: 'record' | 'monitored'): readonly string[] {
+    return this.routings.filter((routing) => routing.armed && routing[use]).keys
+  }
+
   /** The input channels that this routing takes together with those in force. */
   getNeededInputChannels(routing: TrackRouting): number {
     const inForce = this.routings.values.filter(({ armed }) => armed)

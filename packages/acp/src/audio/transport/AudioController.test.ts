@@ -119,15 +119,12 @@ test('a refused take leaves the state idle', async () => {
   expect(audio().recordingState.status).toBe('idle')
 })
 
-test('only audio tracks take live input, and all of them from one device', async () => {
+test('audio tracks take live input from one device', async () => {
   const { controller, store } = await open()
   const routed = () => store.stateStream(TrackRoutingState).value.routings.keys
   const input = (id: string, backend = 'Silence') =>
     new TrackRouting({ armed: true, wires: Wire.mono, inputDeviceUid: new DeviceUid({ backend, id }) })
   await controller.resume()
-  await controller.setTrackRouting(drums, input('microphone'))
-  expect(routed()).toEqual([])
-
   await controller.setTrackRouting(vocals, input('microphone'))
   await controller.setTrackRouting(vocals, input('other'))
   await expect(controller.setTrackRouting(vocals, input('microphone', 'JACK'))).rejects.toThrow(

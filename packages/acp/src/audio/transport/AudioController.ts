@@ -2,7 +2,8 @@ import type { Controller } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import type { AudioBlob, BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { filter, firstValueFrom } from 'rxjs'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { filter, firstValueFrom, map, type Observable } from 'rxjs'
 import { ProjectState } from '../../project_management/ProjectState.ts'
 import { AudioState } from '../AudioState.ts'
 import { UpdateRecordingState } from '../audioCommands.ts'
@@ -10,8 +11,11 @@ import type { DeviceDescription } from '../devices/DeviceDescription.ts'
 import type { DeviceEnumerationService } from '../devices/DeviceEnumerationService.ts'
 import type { LiveAudioBindingsState } from '../devices/LiveAudioBindingsState.ts'
 import type { KorvaneAudioApi } from '../KorvaneAudioApi.ts'
+import type { RecorderService } from '../recording/RecorderService.ts'
 import { RecordingState } from '../recording/RecordingState.ts'
+import type { RecordResult } from '../recording/RecordResult.ts'
 import type { TrackRouting } from '../routing/TrackRouting.ts'
+import { RemoveTrackRouting, SetTrackRouting } from '../routing/TrackRoutingState.ts'
 import type { CycleState } from './CycleState.ts'
 import type { MetronomeState } from './MetronomeState.ts'
 
@@ -21,13 +25,15 @@ const latencyAllowance = 200
 /** The screens' entry to the sound engine. What the engine refuses fails here too. */
 export class AudioController implements Controller {
   private readonly api: KorvaneAudioApi
+  private readonly recorder: RecorderService
   private readonly devices: DeviceEnumerationService
   private store!: BaseStore
   /** Counts the takes: the end of an old one must not touch the state of the next. */
   private take = 0
 
-  constructor(api: KorvaneAudioApi, devices: DeviceEnumerationService) {
+  constructor(api: KorvaneAudioApi, recorder: RecorderService, devices: DeviceEnumerationService) {
     this.api = api
+    this.recorder = recorder
     this.devices = devices
   }
 
@@ -72,7 +78,13 @@ export class AudioController implements Controller {
       await update(RecordingState.empty)
       throw error
     }
+    this.recorder.startRecording(position)
     void this.followTake(position, update)
+  }
+
+  /** One list for each audio track whose take is complete, and one for all note tracks together. */
+  get recordResults(): Observable<readonly RecordResult[]> {
+    return this.recorder.recordResults
   }
 
   private async followTake(
@@ -80,7 +92,9 @@ export class AudioController implements Controller {
     update: (state: RecordingState) => Promise<void>,
   ): Promise<void> {
     const states = this.store.stateStream(AudioState)
-    await firstValueFrom(states.pipe(filter(({ transportState }) => !transportState.playing)))
+    const transports = states.pipe(map(({ transportState }) => transportState))
+    const { lastKnownPosition } = await firstValueFrom(transports.pipe(filter(({ playing }) => !playing)))
+    this.recorder.stopRecording(lastKnownPosition)
     await update(new RecordingState({ status: 'processing', position }))
     await new Promise<void>((resolve) => setTimeout(resolve, latencyAllowance))
     await update(RecordingState.empty)
@@ -98,15 +112,17 @@ export class AudioController implements Controller {
     return this.api.inflateAudioBlob(blob)
   }
 
-  /** Only audio tracks take live input; for others nothing happens. */
+  /** Only audio and note tracks take live input; for others nothing happens. */
   async setTrackRouting(channel: TrackChannelId, routing: TrackRouting): Promise<void> {
-    const { project } = this.store.rootStateStream.value.get(ProjectState)
-    if (project.getTrack(channel.trackId)?.isAudio) await this.api.setTrackRouting(channel, routing)
+    const track = this.getTrack(channel)
+    if (track?.isAudio) await this.api.setTrackRouting(channel, routing)
+    if (track?.isNote) await this.store.perform(new SetTrackRouting(channel, routing))
   }
 
   /** Also for a track that is gone. */
-  removeTrackRouting(channel: TrackChannelId): Promise<void> {
-    return this.api.removeTrackRouting(channel)
+  async removeTrackRouting(channel: TrackChannelId): Promise<void> {
+    if (this.getTrack(channel)?.isNote) await this.store.perform(new RemoveTrackRouting(channel))
+    else await this.api.removeTrackRouting(channel)
   }
 
   enumerateInputDevices(): Promise<readonly DeviceDescription[]> {
@@ -115,5 +131,9 @@ export class AudioController implements Controller {
 
   getLiveAudioBindingsState(): LiveAudioBindingsState {
     return this.store.rootStateStream.value.get(AudioState).liveAudioBindingsState
+  }
+
+  private getTrack({ trackId }: TrackChannelId): Track | undefined {
+    return this.store.rootStateStream.value.get(ProjectState).project.getTrack(trackId)
   }
 }
