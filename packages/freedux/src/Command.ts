@@ -44,6 +44,16 @@ function describe(value: unknown): string {
   return typeof value === 'object' && value !== null ? (value.constructor?.name ?? 'Object') : String(value)
 }
 
+/** The base of commands that carry one value and have no journal form. */
+export abstract class ValueCommand<Carried> extends Command {
+  readonly value: Carried
+
+  constructor(value: Carried) {
+    super()
+    this.value = value
+  }
+}
+
 /** Interprets nothing and yields a value. */
 export class Pure<Value> extends Command<Value> {
   readonly value: Value

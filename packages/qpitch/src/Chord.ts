@@ -1,9 +1,8 @@
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import { ChordKind } from './ChordKind.ts'
 import { PitchClass } from './PitchClass.ts'
 
-export class Chord extends data<{ root: PitchClass; kind: ChordKind; bass?: PitchClass | undefined }>() {
+export class Chord extends valueData<{ root: PitchClass; kind: ChordKind; bass?: PitchClass | undefined }>() {
   /** None for a text of another form; fails when the bass is no pitch class. */
   static parse(text: string): Chord | undefined {
     const [, root, kind = '', bass] = /^([ABCDEFG][#Sb]?)([^/]*)(?:\/(.*))?$/.exec(text) ?? []
@@ -26,10 +25,6 @@ export class Chord extends data<{ root: PitchClass; kind: ChordKind; bass?: Pitc
       this.kind.compareTo(other.kind) ||
       (this.bass ? this.bass.compareTo(other.bass) : other.bass ? -1 : 0)
     )
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 
   override toString(): string {

@@ -1,3 +1,5 @@
+import { sameFields } from './equals.ts'
+
 interface Copyable<Fields> {
   /** The same value with the given fields replaced; a field given as `undefined` is cleared. */
   copy(changes: Partial<Fields>): this
@@ -20,3 +22,16 @@ export const data = <Fields extends object>(base: DataClass = Data) =>
   base as unknown as abstract new (
     fields: Fields,
   ) => Readonly<Fields> & Copyable<Fields>
+
+/** Values that are equal when all their fields are. */
+class ValueData extends Data {
+  equals(other: unknown): boolean {
+    return sameFields(this, other)
+  }
+}
+
+/** As `data`, for values that are equal when all their fields are. */
+export const valueData = <Fields extends object>() =>
+  data<Fields>(ValueData) as abstract new (
+    fields: Fields,
+  ) => Readonly<Fields> & Copyable<Fields> & ValueData

@@ -1,4 +1,4 @@
-import { Command } from '@quavella/freedux/Command'
+import { Command, ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { GetRootState } from '@quavella/freedux/meta_commands'
 import { RootState } from '@quavella/freedux/RootState'
@@ -11,7 +11,6 @@ import { ComposedPlayheadPositionState } from './transport/ComposedPlayheadPosit
 import type { CycleState } from './transport/CycleState.ts'
 import type { MetronomeState } from './transport/MetronomeState.ts'
 import type { TransportState } from './transport/TransportState.ts'
-import { ValueCommand } from './ValueCommand.ts'
 
 /** These replace one part of the audio state each. */
 export class UpdateCapabilities extends ValueCommand<Capabilities> {}

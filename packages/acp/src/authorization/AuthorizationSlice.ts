@@ -1,4 +1,4 @@
-import { Command } from '@quavella/freedux/Command'
+import { ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { type Service, Slice } from '@quavella/freedux/Slice'
@@ -22,19 +22,12 @@ export class AuthorizationState extends data<{ permissions: readonly Permission[
   }
 }
 
-class SetPermissions extends Command {
-  readonly permissions: readonly Permission[]
-
-  constructor(permissions: readonly Permission[]) {
-    super()
-    this.permissions = permissions
-  }
-}
+class SetPermissions extends ValueCommand<readonly Permission[]> {}
 
 export class AuthorizationSlice extends Slice {
   override readonly subStates = [AuthorizationState.empty]
   override readonly interpreters = [
-    new Interpreter(RootState.lens(AuthorizationState)).on(SetPermissions, ({ permissions }, run) =>
+    new Interpreter(RootState.lens(AuthorizationState)).on(SetPermissions, ({ value: permissions }, run) =>
       run.setSlice(new AuthorizationState({ permissions })),
     ),
   ]

@@ -1,4 +1,4 @@
-import { Command } from '@quavella/freedux/Command'
+import { ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { Slice } from '@quavella/freedux/Slice'
@@ -6,21 +6,14 @@ import type { PluginFxDefinition } from './FxDefinition.ts'
 import { FxDefinitionsState } from './FxDefinitionsState.ts'
 
 /** Brings in the effect plug-ins that the latest scan of the device found. */
-export class SetPluginFxDefinitionsCommand extends Command {
-  readonly definitions: readonly PluginFxDefinition[]
-
-  constructor(definitions: readonly PluginFxDefinition[]) {
-    super()
-    this.definitions = definitions
-  }
-}
+export class SetPluginFxDefinitionsCommand extends ValueCommand<readonly PluginFxDefinition[]> {}
 
 export class FxRegistrySlice extends Slice {
   override readonly subStates = [FxDefinitionsState.empty]
   override readonly interpreters = [
     new Interpreter(RootState.lens(FxDefinitionsState)).on(
       SetPluginFxDefinitionsCommand,
-      ({ definitions }, run) => run.modifySlice((state) => state.setPluginDefinitions(definitions)),
+      ({ value: definitions }, run) => run.modifySlice((state) => state.setPluginDefinitions(definitions)),
     ),
   ]
 }

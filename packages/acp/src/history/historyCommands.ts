@@ -1,4 +1,4 @@
-import { Command, Program, program } from '@quavella/freedux/Command'
+import { Command, Program, program, ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter, rootLens } from '@quavella/freedux/Interpreter'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { journaled } from '@quavella/freedux/journaled'
@@ -39,14 +39,7 @@ export class Redo extends Program<string | undefined> {
 
 export class ClearHistory extends Command {}
 
-export class SetHistoryFreeze extends Command {
-  readonly freezePoint: number | undefined
-
-  constructor(freezePoint: number | undefined) {
-    super()
-    this.freezePoint = freezePoint
-  }
-}
+export class SetHistoryFreeze extends ValueCommand<number | undefined> {}
 
 export class SetHistory extends Command {
   readonly history: HistoryState
@@ -60,14 +53,7 @@ export class SetHistory extends Command {
 }
 
 /** Puts the undoable part of the state back to what it was. */
-export class RestoreUndoableStates extends Command {
-  readonly states: readonly UndoableSubState[]
-
-  constructor(states: readonly UndoableSubState[]) {
-    super()
-    this.states = states
-  }
-}
+export class RestoreUndoableStates extends ValueCommand<readonly UndoableSubState[]> {}
 
 export const commit = (root: RootState): RootState =>
   root.set(
@@ -84,10 +70,10 @@ export const historyInterpreter = new Interpreter(rootLens)
   .on(ClearHistory, (_, run) =>
     run.modifySlice((root) => root.setAll([HistoryState.empty, HistorySnapshots.empty])),
   )
-  .on(SetHistoryFreeze, ({ freezePoint }, run) =>
+  .on(SetHistoryFreeze, ({ value: freezePoint }, run) =>
     run.modifySlice((root) => root.set(HistoryState, root.get(HistoryState).copy({ freezePoint }))),
   )
   .on(SetHistory, ({ history, snapshots }, run) =>
     run.modifySlice((root) => root.setAll([history, snapshots])),
   )
-  .on(RestoreUndoableStates, ({ states }, run) => run.modifySlice((root) => root.setAll(states)))
+  .on(RestoreUndoableStates, ({ value: states }, run) => run.modifySlice((root) => root.setAll(states)))

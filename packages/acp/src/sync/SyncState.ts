@@ -1,4 +1,4 @@
-import { Command } from '@quavella/freedux/Command'
+import { ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { SubState } from '@quavella/freedux/SubState'
@@ -16,16 +16,9 @@ export class SyncState extends data<{
   static readonly empty = new SyncState({})
 }
 
-export class SetLoadFailure extends Command {
-  readonly loadFailure: LoadFailure | undefined
-
-  constructor(loadFailure: LoadFailure | undefined) {
-    super()
-    this.loadFailure = loadFailure
-  }
-}
+export class SetLoadFailure extends ValueCommand<LoadFailure | undefined> {}
 
 export const syncInterpreter = new Interpreter(RootState.lens(SyncState)).on(
   SetLoadFailure,
-  ({ loadFailure }, run) => run.setSlice(new SyncState({ loadFailure })),
+  ({ value: loadFailure }, run) => run.setSlice(new SyncState({ loadFailure })),
 )

@@ -1,12 +1,11 @@
-import { Command } from '@quavella/freedux/Command'
+import { ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { Slice } from '@quavella/freedux/Slice'
 import { SubState } from '@quavella/freedux/SubState'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { data, valueData } from '@quavella/qutils/data'
 
-export class User extends data<{
+export class User extends valueData<{
   id: number
   username: string
   educational: boolean
@@ -21,30 +20,19 @@ export class User extends data<{
   /** Too young for some of what the service offers. */
   aadcRestricted: boolean
   activated: boolean | undefined
-}>() {
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
-  }
-}
+}>() {}
 
 /** Who is signed in. The store is there before anybody is. */
 export class UserState extends data<{ user?: User | undefined }>(SubState) {
   static readonly empty = new UserState({})
 }
 
-export class SetUser extends Command {
-  readonly user: User | undefined
-
-  constructor(user: User | undefined) {
-    super()
-    this.user = user
-  }
-}
+export class SetUser extends ValueCommand<User | undefined> {}
 
 export class UserSlice extends Slice {
   override readonly subStates = [UserState.empty]
   override readonly interpreters = [
-    new Interpreter(RootState.lens(UserState)).on(SetUser, ({ user }, run) =>
+    new Interpreter(RootState.lens(UserState)).on(SetUser, ({ value: user }, run) =>
       run.setSlice(new UserState({ user })),
     ),
   ]

@@ -1,6 +1,5 @@
 import { number } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 
 const round = (value: number, scale: number) =>
@@ -22,7 +21,7 @@ interface Optional {
 }
 
 /** One point of an automation. */
-export class APoint extends data<Values & Optional>() {
+export class APoint extends valueData<Values & Optional>() {
   constructor(fields: Values & Partial<Optional>) {
     super({
       precedingCurve: 0,
@@ -47,9 +46,5 @@ export class APoint extends data<Values & Optional>() {
   toJson(): JsonObject {
     const { id, beat, value, precedingCurve, pairOrder } = this
     return { id, beat, value, precedingCurve, ...(pairOrder !== 0 && { pairOrder }) }
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

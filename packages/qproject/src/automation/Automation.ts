@@ -1,8 +1,7 @@
 import { ParamPath } from '@quavella/qparam/ParamPath'
 import type { ValueScale } from '@quavella/qparam/ValueScale'
 import { object, text } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 import { APoint } from './APoint.ts'
 import { isLinearCurve, sampleSegment } from './AutomationCurve.ts'
@@ -10,7 +9,7 @@ import { isLinearCurve, sampleSegment } from './AutomationCurve.ts'
 const inOrder = (a: APoint, b: APoint) => a.beat - b.beat || a.pairOrder - b.pairOrder
 
 /** The course of one parameter along the time line. */
-export class Automation extends data<{
+export class Automation extends valueData<{
   path: ParamPath
   enabled: boolean
   /** By beat; at most two share one, which makes a jump. */
@@ -56,10 +55,6 @@ export class Automation extends data<{
       const between = sampleSegment(this.points[index - 1] as APoint, point, scale).slice(0, -1)
       return [...between.filter(({ beat }) => beat < point.beat), straight]
     })
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }
 

@@ -1,7 +1,6 @@
 import { ChannelParamPath } from '@quavella/qparam/ParamPath'
 import { list, number, object, optional, text } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { Json, JsonObject } from '@quavella/qutils/json'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { FxInfo } from './FxInfo.ts'
@@ -17,7 +16,7 @@ const hidden = (names: readonly string[]) =>
   )
 
 /** The stored form of one mixer channel, in presets and projects. */
-export class ChannelSettings extends data<{
+export class ChannelSettings extends valueData<{
   volume?: number | undefined
   preGain?: number | undefined
   soloed: boolean
@@ -77,9 +76,5 @@ export class ChannelSettings extends data<{
   reset(): ChannelSettings {
     const { fx, hiddenControls } = this
     return ChannelSettings.empty.copy({ fx, hiddenControls, sends: [this.sends[0] ?? send0Factory.min] })
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

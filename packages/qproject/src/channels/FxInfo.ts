@@ -1,11 +1,10 @@
 import { number, object, optional, text } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 
 /** One effect of an insert chain. */
-export class FxInfo extends data<{
+export class FxInfo extends valueData<{
   /** Parameter paths, quick controls and automations name the effect by it. */
   id: string
   /** The kind of effect: the id of its definition. */
@@ -45,9 +44,5 @@ export class FxInfo extends data<{
 
   setParamValue(control: string, value: number): FxInfo {
     return this.copy({ params: this.params.set(control, value) })
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

@@ -3,8 +3,7 @@ import { ParamFactory } from '@quavella/qparam/ParamFactory'
 import { ParamInfo } from '@quavella/qparam/ParamInfo'
 import { ChannelParamPath, FxParamPath, type ParamPath } from '@quavella/qparam/ParamPath'
 import { ParamState } from '@quavella/qparam/ParamState'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { type ChannelId, MasterChannelId, type TrackChannelId } from './ChannelId.ts'
 import type { FxInfo } from './FxInfo.ts'
@@ -57,7 +56,7 @@ const defaults: Defaulted = {
 }
 
 /** All settings of one mixer channel. */
-export class MixerChannelState extends data<{ id: ChannelId } & Defaulted>() {
+export class MixerChannelState extends valueData<{ id: ChannelId } & Defaulted>() {
   static readonly master = new MixerChannelState({ id: new MasterChannelId() })
 
   constructor(fields: { id: ChannelId } & Partial<Defaulted>) {
@@ -85,10 +84,6 @@ export class MixerChannelState extends data<{ id: ChannelId } & Defaulted>() {
     if (path.equals(channelParamPathSend0) && send)
       return new ParamInfo({ state: send, label: 'channel reverb' })
     return undefined
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }
 

@@ -1,11 +1,10 @@
 import { Chord } from '@quavella/qpitch/Chord'
 import { flag, number, optional, text } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 
 /** The loop that a piece of content was derived from. */
-export class Ancestor extends data<{
+export class Ancestor extends valueData<{
   loopId: string
   /** The chord that the loop was in. */
   chord?: Chord | undefined
@@ -30,9 +29,5 @@ export class Ancestor extends data<{
       shouldNotStretch,
       ...(stretchBpm !== undefined && { stretch_bpm: stretchBpm }),
     }
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

@@ -1,5 +1,4 @@
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { data, valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 
 /** Audio in one of its forms: samples in memory, a file that the engine reads itself, or a placeholder. */
@@ -103,7 +102,10 @@ export class FileAudioBlob extends data<{ filePath: string } & AudioShape>() imp
 }
 
 /** Audio that is still to come, or that could not be had; what is known of its shape. */
-export class NonLoadedAudioBlob extends data<AudioShape & { failedLoading: boolean }>() implements AudioBlob {
+export class NonLoadedAudioBlob
+  extends valueData<AudioShape & { failedLoading: boolean }>()
+  implements AudioBlob
+{
   static readonly unknown = new NonLoadedAudioBlob({
     duration: 0,
     frames: 0,
@@ -122,9 +124,5 @@ export class NonLoadedAudioBlob extends data<AudioShape & { failedLoading: boole
 
   get engineData(): JsonObject {
     return {}
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

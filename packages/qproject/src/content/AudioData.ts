@@ -1,5 +1,4 @@
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Ancestor } from './Ancestor.ts'
 import { type AudioBlob, NonLoadedAudioBlob } from './AudioBlob.ts'
@@ -8,7 +7,7 @@ import type { Origin } from './Origin.ts'
 
 /** A piece of recorded, imported or rendered audio. */
 export class AudioData
-  extends data<{
+  extends valueData<{
     id: string
     /** Its name on the service, once uploaded. */
     serverId?: string | undefined
@@ -50,9 +49,5 @@ export class AudioData
 
   setServerId(serverId: string): AudioData {
     return serverId === this.serverId ? this : this.copy({ serverId })
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

@@ -1,6 +1,5 @@
 import { Pitch } from '@quavella/qpitch/Pitch'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import { formatReal, parseInteger, parseNumber } from '@quavella/qutils/numbers'
 
 const minLength = 1 / 64
@@ -17,7 +16,7 @@ interface Values {
   velocity: number
 }
 
-export class Note extends data<{ id: number; length: number } & Values>() {
+export class Note extends valueData<{ id: number; length: number } & Values>() {
   constructor(fields: { id?: number; length?: number } & Values) {
     const { id = nextNoteId(), length = 0.25, ...values } = fields
     super({ ...values, id, length: Math.max(length || 0, minLength) })
@@ -46,9 +45,5 @@ export class Note extends data<{ id: number; length: number } & Values>() {
     return (
       this.beat - other.beat || this.pitch.midiPitch - other.pitch.midiPitch || this.length - other.length
     )
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

@@ -1,7 +1,6 @@
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { integer, list, text } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 import { TrackType } from '../tracks/TrackType.ts'
 import { Note } from './Note.ts'
@@ -36,7 +35,7 @@ export interface NoteChanges {
 }
 
 /** Stored notes, in their stored order, with the version of their format. */
-export class NoteBlob extends data<{ notes: readonly Note[]; v: number }>() {
+export class NoteBlob extends valueData<{ notes: readonly Note[]; v: number }>() {
   static of(notes: readonly Note[]): NoteBlob {
     return new NoteBlob({ notes, v: currentVersion })
   }
@@ -66,10 +65,6 @@ export class NoteBlob extends data<{ notes: readonly Note[]; v: number }>() {
     const notes = this.notes.map((note) => (ids.has(note.id) ? modifyNote(note, changes) : note))
     return notes.every((note, index) => note === this.notes[index]) ? this : NoteBlob.of(notes)
   }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
-  }
 }
 
 function modifyNote(note: Note, { deltaPitch = 0, length = note.length }: NoteChanges): Note {
@@ -80,14 +75,10 @@ function modifyNote(note: Note, { deltaPitch = 0, length = note.length }: NoteCh
 }
 
 /** Notes that are still to come, or that could not be had. */
-export class NonLoadedNoteBlob extends data<{ failedLoading: boolean }>() {
+export class NonLoadedNoteBlob extends valueData<{ failedLoading: boolean }>() {
   static readonly loading = new NonLoadedNoteBlob({ failedLoading: false })
 
   toJson(): JsonObject {
     return { data: null }
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

@@ -1,5 +1,4 @@
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Ancestor } from './Ancestor.ts'
@@ -15,7 +14,7 @@ interface Lineage {
 
 /** A piece of note content. Every edit of its notes makes new content, which then has to be uploaded. */
 export class NoteData
-  extends data<
+  extends valueData<
     {
       id: string
       /** Its name on the service, once uploaded. */
@@ -108,9 +107,5 @@ export class NoteData
 
   toJson(): JsonObject {
     return this.blob.toJson()
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

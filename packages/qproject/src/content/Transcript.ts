@@ -1,12 +1,11 @@
 import { list, object, text } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 import { parseNumber } from '@quavella/qutils/numbers'
 import type { LoadableResource } from './LoadableResource.ts'
 
 /** One spoken word; times are seconds of the audio. Its text ends in a blank or a line feed. */
-export class WordInfo extends data<{ word: string; start: number; end: number }>() {
+export class WordInfo extends valueData<{ word: string; start: number; end: number }>() {
   constructor(fields: { word: string; start: number; end: number }) {
     super({ ...fields, word: /[ \n]$/.test(fields.word) ? fields.word : `${fields.word} ` })
   }
@@ -22,14 +21,10 @@ export class WordInfo extends data<{ word: string; start: number; end: number }>
   toJson(): JsonObject {
     return { w: this.word, s: this.start.toFixed(3), e: this.end.toFixed(3) }
   }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
-  }
 }
 
 /** The words by their start; of two that start together the later one holds. */
-export class TranscriptBlob extends data<{ words: readonly WordInfo[] }>() {
+export class TranscriptBlob extends valueData<{ words: readonly WordInfo[] }>() {
   static of(words: readonly WordInfo[]): TranscriptBlob {
     const byStart = new Map(words.map((word) => [word.start, word]))
     return new TranscriptBlob({ words: [...byStart.values()].sort((a, b) => a.start - b.start) })
@@ -55,22 +50,14 @@ export class TranscriptBlob extends data<{ words: readonly WordInfo[] }>() {
     const cut = word.copy(endsHere ? { end: time } : { start: time })
     return TranscriptBlob.of(this.words.with(index, cut))
   }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
-  }
 }
 
 /** Words that are still to come, or that could not be had. */
-export class NonLoadedTranscriptBlob extends data<{ failedLoading: boolean }>() {
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
-  }
-}
+export class NonLoadedTranscriptBlob extends valueData<{ failedLoading: boolean }>() {}
 
 /** The timed text of the speech in a recording. An edit of the words makes new content under a new id. */
 export class Transcript
-  extends data<{
+  extends valueData<{
     id: string
     /** Its name on the service, once uploaded. */
     serverId?: string | undefined
@@ -116,9 +103,5 @@ export class Transcript
   toJson(): JsonObject {
     const words = this.transcriptBlob instanceof TranscriptBlob ? this.transcriptBlob.words : []
     return { v: 1, words: words.map((word) => word.toJson()) }
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

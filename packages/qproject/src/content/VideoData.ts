@@ -1,10 +1,9 @@
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { LoadableResource } from './LoadableResource.ts'
 
 /** A video of the service's library, or one stored with the project. Only its address is ever loaded. */
 export class VideoData
-  extends data<{
+  extends valueData<{
     /** The project and its regions name the video by it. */
     clientId: string
     /** Names it in the video library. */
@@ -31,9 +30,5 @@ export class VideoData
 
   get isDirty(): boolean {
     return this.serverId === undefined
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

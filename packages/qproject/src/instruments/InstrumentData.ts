@@ -1,5 +1,4 @@
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { Engine } from './Engine.ts'
 import type { KeyMapInstrumentData } from './KeyMapInstrumentData.ts'
 
@@ -7,12 +6,8 @@ import type { KeyMapInstrumentData } from './KeyMapInstrumentData.ts'
 export type InstrumentData = AnonymousInstrumentData | KeyMapInstrumentData
 
 /** Data that only the engine understands. */
-export class AnonymousInstrumentData extends data<{ engine: Engine; data?: string | undefined }>() {
+export class AnonymousInstrumentData extends valueData<{ engine: Engine; data?: string | undefined }>() {
   get marshalled(): string | undefined {
     return this.data
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

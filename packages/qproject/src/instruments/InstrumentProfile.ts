@@ -1,5 +1,4 @@
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import { Engine } from './Engine.ts'
 
 /**
@@ -8,7 +7,7 @@ import { Engine } from './Engine.ts'
  */
 export type InstrumentProfile = SampledInstrumentProfile | SynthInstrumentProfile
 
-export class SampledInstrumentProfile extends data<{
+export class SampledInstrumentProfile extends valueData<{
   engine: Engine
   /** Without the engine's suffix; local instruments have none. */
   patchUrl?: string | undefined
@@ -17,19 +16,11 @@ export class SampledInstrumentProfile extends data<{
   get patchText(): string {
     return `${this.patchUrl ?? this.instrumentId}.${this.engine.suffix}`
   }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
-  }
 }
 
-export class SynthInstrumentProfile extends data<{ engine: Engine; name?: string | undefined }>() {
+export class SynthInstrumentProfile extends valueData<{ engine: Engine; name?: string | undefined }>() {
   get patchText(): string {
     return `${this.name ?? ''}.${this.engine.suffix}`
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }
 

@@ -1,7 +1,6 @@
 import type { Pitch } from '@quavella/qpitch/Pitch'
 import { list, object, optional, text } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { KeyZone } from './KeyZone.ts'
@@ -18,7 +17,7 @@ export const getKeyMapId = (instrumentId: string, size: MemorySize): string =>
   `${instrumentId}-keymap-${size}`
 
 /** Envelope, volume and pitch behaviour of a sampled instrument. */
-export class InstrumentParams extends data<{
+export class InstrumentParams extends valueData<{
   velocitySensibility: Numeral
   pitchType: string
   attack: Numeral
@@ -58,14 +57,10 @@ export class InstrumentParams extends data<{
       volume: `${this.volume}`,
     }
   }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
-  }
 }
 
 /** Says which samples of an instrument sound for which keys and velocities. */
-export class KeyMap extends data<{
+export class KeyMap extends valueData<{
   size: MemorySize
   version: KeyMapVersion
   params?: InstrumentParams | undefined
@@ -129,10 +124,6 @@ export class KeyMap extends data<{
     const sample = this.samples[index]
     if (this.version === 'qv1' || !sample || sample.blobId !== undefined) return this
     return this.copy({ samples: this.samples.with(index, sample.copy({ blobId })) })
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }
 

@@ -1,5 +1,4 @@
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import { encodeJson } from '@quavella/qutils/json'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { type AudioBlob, NonLoadedAudioBlob } from '../content/AudioBlob.ts'
@@ -8,7 +7,7 @@ import { KeyMap } from './KeyMap.ts'
 import type { NonLoadedKeyMap } from './KeyMapResource.ts'
 
 /** A sampler's key map with the audio of its samples, as far as they are here. */
-export class KeyMapInstrumentData extends data<{
+export class KeyMapInstrumentData extends valueData<{
   engine: Engine
   keymap: KeyMap | NonLoadedKeyMap
   /** By the sample's file name. */
@@ -26,9 +25,5 @@ export class KeyMapInstrumentData extends data<{
 
   get marshalled(): string | undefined {
     return this.keymap instanceof KeyMap ? encodeJson({ keymap: this.keymap.toJson() }) : undefined
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

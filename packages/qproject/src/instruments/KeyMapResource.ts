@@ -1,23 +1,18 @@
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { LoadableResource } from '../content/LoadableResource.ts'
 import type { SampledInstrumentProfile } from './InstrumentProfile.ts'
 import { getKeyMapId, KeyMap, type MemorySize } from './KeyMap.ts'
 
 /** A key map that is still to come, or that could not be had. */
-export class NonLoadedKeyMap extends data<{ size: MemorySize; failed: boolean }>() {
+export class NonLoadedKeyMap extends valueData<{ size: MemorySize; failed: boolean }>() {
   toJson(): never {
     throw new Error('Tried to serialize a non loaded keymap')
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }
 
 /** The key map of one sampled instrument. */
 export class KeyMapResource
-  extends data<{ profile: SampledInstrumentProfile; keyMap: KeyMap | NonLoadedKeyMap }>()
+  extends valueData<{ profile: SampledInstrumentProfile; keyMap: KeyMap | NonLoadedKeyMap }>()
   implements LoadableResource
 {
   static unloaded(profile: SampledInstrumentProfile): KeyMapResource {
@@ -34,9 +29,5 @@ export class KeyMapResource
 
   get isDirty(): boolean {
     return this.keyMap instanceof KeyMap && !this.keyMap.persisted
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

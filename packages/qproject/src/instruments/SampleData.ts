@@ -1,8 +1,7 @@
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { optional, text } from '@quavella/qutils/codecs'
 import { dbToLinear, linearToDb } from '@quavella/qutils/DbConversionHelpers'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 import { formatReal, parseNumber } from '@quavella/qutils/numbers'
 import type { KeyMapVersion } from './KeyMap.ts'
@@ -25,7 +24,7 @@ function parseLoop(loop: string): Loop {
 }
 
 /** One recorded sample of an instrument and how it is played. */
-export class SampleData extends data<{
+export class SampleData extends valueData<{
   /** Zones refer to it. */
   name: string
   root?: Pitch | undefined
@@ -94,10 +93,6 @@ export class SampleData extends data<{
       ...(duration && { duration: `${duration}` }),
       ...(originalDuration && { originalDuration: `${originalDuration}` }),
     }
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }
 

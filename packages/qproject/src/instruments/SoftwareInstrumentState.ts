@@ -1,14 +1,13 @@
 import { ParamInfo } from '@quavella/qparam/ParamInfo'
 import type { ParamPath } from '@quavella/qparam/ParamPath'
 import type { ParamState } from '@quavella/qparam/ParamState'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { SortedMap } from '@quavella/qutils/SortedMap'
 import type { InstrumentData } from './InstrumentData.ts'
 import type { InstrumentProfile } from './InstrumentProfile.ts'
 
 /** The software instrument of one track. */
-export class SoftwareInstrumentState extends data<{
+export class SoftwareInstrumentState extends valueData<{
   profile: InstrumentProfile
   /** By path key. */
   paramStates: SortedMap<ParamState>
@@ -17,9 +16,5 @@ export class SoftwareInstrumentState extends data<{
   lookupParamInfo(path: ParamPath): ParamInfo | undefined {
     const state = this.paramStates.get(path.key)
     return state && new ParamInfo({ state, label: `instrument ${state.name}` })
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

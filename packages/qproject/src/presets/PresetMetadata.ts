@@ -1,6 +1,5 @@
 import { flag, optional } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 
 const presetStatuses = ['published', 'pending', 'private', 'deleted'] as const
@@ -10,7 +9,7 @@ export const readPresetStatus = (text: string): PresetStatus =>
   presetStatuses.find((status) => status === text) ?? 'private'
 
 /** What the catalogue says of a preset. */
-export class PresetMetadata extends data<{
+export class PresetMetadata extends valueData<{
   previewUrl?: string | undefined
   status: PresetStatus
   /** The levels of the catalogue above the preset, joined by "/". */
@@ -41,9 +40,5 @@ export class PresetMetadata extends data<{
 
   get subCategoryName(): string {
     return this.category.split('/').slice(1).join('/')
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

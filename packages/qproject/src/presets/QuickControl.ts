@@ -1,11 +1,10 @@
 import { ParamPath } from '@quavella/qparam/ParamPath'
 import { text } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 
 /** One parameter that a preset offers for quick adjustment. */
-export class QuickControl extends data<{ name: string; selector: ParamPath }>() {
+export class QuickControl extends valueData<{ name: string; selector: ParamPath }>() {
   static fromMap(json: JsonObject): QuickControl {
     return new QuickControl({
       name: text.read(json.name),
@@ -15,9 +14,5 @@ export class QuickControl extends data<{ name: string; selector: ParamPath }>() 
 
   toMap(): JsonObject {
     return { name: this.name, selector: this.selector.key }
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

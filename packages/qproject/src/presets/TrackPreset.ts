@@ -1,16 +1,11 @@
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 import type { QuickControl } from './QuickControl.ts'
 
 /** What a track keeps of the preset applied to it. */
-export class TrackPreset extends data<{
+export class TrackPreset extends valueData<{
   id: string
   displayName: string
   quickControls: readonly QuickControl[]
 }>() {
   static readonly empty = new TrackPreset({ id: '', displayName: '', quickControls: [] })
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
-  }
 }

@@ -1,5 +1,4 @@
-import { data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { valueData } from '@quavella/qutils/data'
 
 const masteringTypes = ['none', 'standard', 'live'] as const
 export type MasteringType = (typeof masteringTypes)[number]
@@ -18,7 +17,7 @@ const masteringFxPresets = [
 export type MasteringFxPreset = (typeof masteringFxPresets)[number]
 
 /** The mastering mode of the project's mix and its sound. */
-export class MasteringPreference extends data<{
+export class MasteringPreference extends valueData<{
   masteringType: MasteringType
   masteringPreset: MasteringFxPreset
 }>() {
@@ -30,9 +29,5 @@ export class MasteringPreference extends data<{
       masteringType: masteringTypes.find((name) => name === type) ?? 'standard',
       masteringPreset: masteringFxPresets.find((name) => name === preset) ?? 'none',
     })
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }

@@ -1,7 +1,7 @@
 import { Logger } from '@quavella/qlogger/Logger'
 import { flag, list, number, object, text } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
-import { equals, sameFields } from '@quavella/qutils/equals'
+import { data, valueData } from '@quavella/qutils/data'
+import { equals } from '@quavella/qutils/equals'
 import type { JsonObject } from '@quavella/qutils/json'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 
@@ -23,7 +23,7 @@ const readNoteTempo = nameOf('sixteenth', 'eighth', 'eighthTriplet')
 export type NoteTempo = ReturnType<typeof readNoteTempo>
 
 /** Whether the notes are sixteenths, eighths or triplets. */
-export class NoteTempoMetadata extends data<{ version: string; noteTempo: NoteTempo }>() {
+export class NoteTempoMetadata extends valueData<{ version: string; noteTempo: NoteTempo }>() {
   get type() {
     return 'NoteTempo' as const
   }
@@ -31,17 +31,13 @@ export class NoteTempoMetadata extends data<{ version: string; noteTempo: NoteTe
   toJson(): JsonObject {
     return { version: this.version, type: this.type, note_tempo: this.noteTempo }
   }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
-  }
 }
 
 const readPatternTime = nameOf('Common', 'HalfTime', 'DoubleTime')
 const readControlType = nameOf('COMPLEXITY', 'LOUDNESS', 'FILLS', 'HUMANISE')
 
 /** One pattern that the drummer plays. */
-export class SelectedDrummerPattern extends data<{
+export class SelectedDrummerPattern extends valueData<{
   patternId: string
   drummerPatternTime: ReturnType<typeof readPatternTime>
   enabled: boolean
@@ -58,14 +54,10 @@ export class SelectedDrummerPattern extends data<{
     const { patternId, drummerPatternTime, enabled } = this
     return { pattern_id: patternId, drummer_pattern_time: drummerPatternTime, enabled }
   }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
-  }
 }
 
 /** How the drummer plays the region. */
-export class DrummerRegionMetadata extends data<{
+export class DrummerRegionMetadata extends valueData<{
   version: string
   drummerPresetId: string
   drummerPatterns: readonly SelectedDrummerPattern[]
@@ -96,10 +88,6 @@ export class DrummerRegionMetadata extends data<{
       drummer_patterns: this.drummerPatterns.map((pattern) => pattern.toJson()),
       drummer_controls: Object.fromEntries(this.drummerControls),
     }
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }
 

@@ -1,7 +1,7 @@
 import { Logger } from '@quavella/qlogger/Logger'
 import { integer, list, optional, text } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
-import { equals, sameFields } from '@quavella/qutils/equals'
+import { data, valueData } from '@quavella/qutils/data'
+import { equals } from '@quavella/qutils/equals'
 import type { JsonObject } from '@quavella/qutils/json'
 
 export type TrackMetadataType = 'DrumLaneLayout' | 'Unknown'
@@ -10,7 +10,7 @@ export type TrackMetadata = DrumLaneLayoutTrackMetadata | UnknownTrackMetadata
 const logger = new Logger('TrackMetadata')
 
 /** The order of a drum editor's lanes. */
-export class DrumLaneLayoutTrackMetadata extends data<{
+export class DrumLaneLayoutTrackMetadata extends valueData<{
   version: string
   orderedLaneMidiPitches: readonly number[]
 }>() {
@@ -28,10 +28,6 @@ export class DrumLaneLayoutTrackMetadata extends data<{
 
   toJson(): JsonObject {
     return { version: this.version, type: this.type, ordered_lane_midi_pitches: this.orderedLaneMidiPitches }
-  }
-
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
   }
 }
 

@@ -1,8 +1,7 @@
-import { data } from '@quavella/qutils/data'
-import { ValueData } from '../ValueData.ts'
+import { valueData } from '@quavella/qutils/data'
 
 /** Names a device of one backend, the audio system that serves it. An empty `id` is the backend's default device. */
-export class DeviceUid extends data<{ backend: string; id: string }>(ValueData) {
+export class DeviceUid extends valueData<{ backend: string; id: string }>() {
   static defaultForBackend(backend: string): DeviceUid {
     return new DeviceUid({ backend, id: '' })
   }
@@ -12,9 +11,9 @@ export class DeviceUid extends data<{ backend: string; id: string }>(ValueData) 
   }
 }
 
-export class ChannelDescription extends data<{ index: number; name?: string | undefined }>(ValueData) {}
+export class ChannelDescription extends valueData<{ index: number; name?: string | undefined }>() {}
 
-export class DeviceDescription extends data<{
+export class DeviceDescription extends valueData<{
   uid: DeviceUid
   name: string
   inputChannels: readonly ChannelDescription[]
@@ -27,7 +26,7 @@ export class DeviceDescription extends data<{
   availableSampleRates: readonly number[]
   availableBufferSizes: readonly number[]
   defaultBufferSize: number
-}>(ValueData) {
+}>() {
   get isVirtualDefault(): boolean {
     return this.uid.id === ''
   }

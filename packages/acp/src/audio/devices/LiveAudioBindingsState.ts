@@ -1,5 +1,4 @@
-import { data } from '@quavella/qutils/data'
-import { ValueData } from '../ValueData.ts'
+import { valueData } from '@quavella/qutils/data'
 import type { DeviceUid } from './DeviceDescription.ts'
 
 interface Bindings {
@@ -13,7 +12,7 @@ interface Bindings {
 }
 
 /** The devices that the engine plays and records through, and how. */
-export class LiveAudioBindingsInfo extends data<Bindings>(ValueData) {
+export class LiveAudioBindingsInfo extends valueData<Bindings>() {
   constructor(fields: Partial<Bindings> = {}) {
     super({
       sampleRate: 48000,
@@ -31,12 +30,12 @@ export class LiveAudioBindingsInfo extends data<Bindings>(ValueData) {
 }
 
 /** In frames at the sample rate in effect. What a recording must be moved by is the sum of all four. */
-export class LiveAudioBindingsLatency extends data<{
+export class LiveAudioBindingsLatency extends valueData<{
   inputLatencySamples: number
   outputLatencySamples: number
   processingLatencySamples: number
   roundtripLatencyCorrectionTerm: number
-}>(ValueData) {
+}>() {
   static readonly none = new LiveAudioBindingsLatency({
     inputLatencySamples: 0,
     outputLatencySamples: 0,
@@ -45,14 +44,14 @@ export class LiveAudioBindingsLatency extends data<{
   })
 }
 
-export class LiveAudioBindingsState extends data<{
+export class LiveAudioBindingsState extends valueData<{
   /** As last asked for. */
   requested: LiveAudioBindingsInfo
   /** As the engine last reported them. */
   current: LiveAudioBindingsInfo
   latency: LiveAudioBindingsLatency
   active: boolean
-}>(ValueData) {
+}>() {
   static readonly empty = new LiveAudioBindingsState({
     requested: new LiveAudioBindingsInfo(),
     current: new LiveAudioBindingsInfo(),

@@ -3,18 +3,17 @@ import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { SubState } from '@quavella/freedux/SubState'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
-import { data } from '@quavella/qutils/data'
+import { data, valueData } from '@quavella/qutils/data'
 import { SortedMap } from '@quavella/qutils/SortedMap'
-import { ValueData } from '../ValueData.ts'
 
 /** A track's sound as rendered audio. */
-export class FreezeState extends data<{
+export class FreezeState extends valueData<{
   /** Of the track as it was rendered. */
   freezeChecksum?: string | undefined
   data?: AudioData | undefined
   /** Second of the project at which the audio starts. */
   startPosition?: number | undefined
-}>(ValueData) {
+}>() {
   /** Of every track that is not frozen. */
   static readonly empty = new FreezeState({})
 

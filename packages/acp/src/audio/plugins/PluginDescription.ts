@@ -1,12 +1,11 @@
 import { flag, integer, number, optional, text } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
+import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
-import { ValueData } from '../ValueData.ts'
 
 const optionalText = optional(text)
 
 /** An audio plug-in that a scan of the device found. */
-export class PluginDescription extends data<{
+export class PluginDescription extends valueData<{
   name: string
   /** Such as "VST3". */
   format: string
@@ -21,7 +20,7 @@ export class PluginDescription extends data<{
   numOutputChannels: number
   uniqueId: number
   lastFileModTime: number
-}>(ValueData) {
+}>() {
   static fromJson(json: JsonObject): PluginDescription {
     return new PluginDescription({
       name: text.read(json.name),

@@ -1,9 +1,8 @@
-import { Command } from '@quavella/freedux/Command'
+import { Command, ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { SubState } from '@quavella/freedux/SubState'
 import { data } from '@quavella/qutils/data'
-import { ValueCommand } from '../ValueCommand.ts'
 import type { PluginDescription } from './PluginDescription.ts'
 
 /** The plug-ins of this device, and the scan that looks for them. */

@@ -1,9 +1,8 @@
-import { data } from '@quavella/qutils/data'
+import { valueData } from '@quavella/qutils/data'
 import type { DeviceUid } from '../devices/DeviceDescription.ts'
-import { ValueData } from '../ValueData.ts'
 
 /** Leads a channel of the input device to a channel of the track. */
-export class Wire extends data<{ source: number; destination: number }>(ValueData) {
+export class Wire extends valueData<{ source: number; destination: number }>() {
   static readonly mono: readonly Wire[] = [new Wire({ source: 0, destination: 0 })]
 }
 
@@ -19,7 +18,7 @@ interface Defaulted {
 }
 
 /** How live input reaches a track. */
-export class TrackRouting extends data<Defaulted>(ValueData) {
+export class TrackRouting extends valueData<Defaulted>() {
   static readonly empty = new TrackRouting()
 
   constructor(fields: Partial<Defaulted> = {}) {

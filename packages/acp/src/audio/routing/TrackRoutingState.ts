@@ -1,4 +1,4 @@
-import { Command } from '@quavella/freedux/Command'
+import { Command, ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { SubState } from '@quavella/freedux/SubState'
@@ -8,7 +8,6 @@ import { equals } from '@quavella/qutils/equals'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import type { DeviceUid } from '../devices/DeviceDescription.ts'
 import { DeviceUnavailableException } from '../devices/DeviceException.ts'
-import { ValueCommand } from '../ValueCommand.ts'
 import type { TrackRouting } from './TrackRouting.ts'
 
 /** The input routings of the tracks that have one. */

@@ -1,18 +1,17 @@
 import type { RootState } from '@quavella/freedux/RootState'
 import type { ITempo } from '@quavella/qtime/ITempo'
-import { data } from '@quavella/qutils/data'
+import { valueData } from '@quavella/qutils/data'
 import { ProjectState } from '../../project_management/ProjectState.ts'
 import { AudioState } from '../AudioState.ts'
-import { ValueData } from '../ValueData.ts'
 import type { CycleState } from './CycleState.ts'
 import type { TransportState } from './TransportState.ts'
 
 /** Where the playhead is at any moment: the transport's last report, carried on by the clock. */
-export class ComposedPlayheadPositionState extends data<{
+export class ComposedPlayheadPositionState extends valueData<{
   transport: TransportState
   cycle: CycleState
   tempo: ITempo
-}>(ValueData) {
+}>() {
   static of(root: RootState): ComposedPlayheadPositionState {
     const { transportState: transport, cycleState: cycle } = root.get(AudioState)
     return new ComposedPlayheadPositionState({

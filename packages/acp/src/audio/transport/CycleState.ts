@@ -1,9 +1,8 @@
 import { INumRange } from '@quavella/qparam/INumRange'
-import { data } from '@quavella/qutils/data'
-import { ValueData } from '../ValueData.ts'
+import { valueData } from '@quavella/qutils/data'
 
 /** The range over which the transport loops. */
-export class CycleState extends data<{ enabled: boolean; rangeBeats: INumRange }>(ValueData) {
+export class CycleState extends valueData<{ enabled: boolean; rangeBeats: INumRange }>() {
   static readonly empty = new CycleState({ enabled: false, rangeBeats: new INumRange(0, 4) })
 
   get lengthBeats(): number {

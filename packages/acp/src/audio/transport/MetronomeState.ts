@@ -1,7 +1,6 @@
-import { data } from '@quavella/qutils/data'
-import { ValueData } from '../ValueData.ts'
+import { valueData } from '@quavella/qutils/data'
 
-export class MetronomeState extends data<{
+export class MetronomeState extends valueData<{
   enabled: boolean
   /** In decibels, as a channel's volume. */
   volume: number
@@ -11,7 +10,7 @@ export class MetronomeState extends data<{
   style: number
   /** Set: the metronome runs by itself at this tempo, over one bar, whatever the transport does. */
   freeRunningBpm?: number | undefined
-}>(ValueData) {
+}>() {
   static readonly empty = new MetronomeState({ enabled: false, volume: -10, preRollBars: 2, style: 0 })
 
   toggleEnabled(): MetronomeState {

@@ -1,5 +1,4 @@
-import { data } from '@quavella/qutils/data'
-import { ValueData } from '../ValueData.ts'
+import { valueData } from '@quavella/qutils/data'
 
 interface Defaulted {
   /** In seconds, at the time of `positionTimestamp`. */
@@ -12,7 +11,7 @@ interface Defaulted {
 }
 
 /** The transport as it was last reported. */
-export class TransportState extends data<Defaulted>(ValueData) {
+export class TransportState extends valueData<Defaulted>() {
   constructor(fields: Partial<Defaulted> = {}) {
     super({
       lastKnownPosition: 0,

@@ -1,4 +1,4 @@
-import { Command } from '@quavella/freedux/Command'
+import { Command, ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { journaled } from '@quavella/freedux/journaled'
 import { Logger } from '@quavella/qlogger/Logger'
@@ -32,24 +32,10 @@ const logger = new Logger('ProjectCommands', { scope: 'ACP' })
 
 export class GetProject extends Command<Project> {}
 
-export class SetProject extends Command {
-  readonly project: Project
-
-  constructor(project: Project) {
-    super()
-    this.project = project
-  }
-}
+export class SetProject extends ValueCommand<Project> {}
 
 /** Opens a project: it stays empty until its content has come from the service. */
-export class LoadProject extends Command {
-  readonly projectId: string
-
-  constructor(projectId: string) {
-    super()
-    this.projectId = projectId
-  }
-}
+export class LoadProject extends ValueCommand<string> {}
 
 /** No key is written as the empty text; a name that no key has reads as none. */
 const musicKey: Codec<MusicKey | undefined> = {
@@ -117,10 +103,10 @@ export class RemoveActiveProcess extends journaled('RemoveActiveProcess', { id: 
 
 export const projectInterpreter = new Interpreter(ProjectState.projectLens)
   .on(GetProject, (_, run) => run.getSlice())
-  .on(SetProject, ({ project }, run) => run.setSlice(project))
+  .on(SetProject, ({ value: project }, run) => run.setSlice(project))
   .on(
     LoadProject,
-    edit((project, { projectId }) =>
+    edit((project, { value: projectId }) =>
       project.id === projectId ? project : Project.empty.copy({ id: projectId }),
     ),
   )

@@ -1,0 +1,51 @@
+import type { AudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import type { JsonObject } from '@quavella/qutils/json'
+import type { AudioFileFormat } from './AudioFileFormat.ts'
+import type { StorageKey } from './StorageApi.ts'
+
+/** Where a file is kept: with its project, with the instruments that all projects share, or until the app ends. */
+export type StorageScope = 'project' | 'instrument' | 'session'
+
+interface StoreAudioOptions {
+  readonly metadata?: JsonObject
+  /** Tells the shape of the audio, if it knows it, so that the file need not be read. */
+  readonly nonLoadedBlob?: AudioBlob
+  /** The project's files when not given. */
+  readonly scope?: StorageScope
+}
+
+/** The files of one project, and those that it shares. Keys of audio have no extension: the format adds it. */
+export interface StorageManager {
+  /** Adds these fields to what the device knows about a file. */
+  setMetadata(key: StorageKey, metadata: JsonObject, scope: StorageScope): Promise<void>
+  getMetadata(key: StorageKey, scope: StorageScope): Promise<JsonObject>
+
+  /** Among the files of the instruments. */
+  storeJsonData(text: string, key: StorageKey, metadata: JsonObject): Promise<void>
+  readJsonData(key: StorageKey): Promise<JsonObject | undefined>
+
+  /** Audio that can't be read and has no known shape is refused, and nothing is stored. */
+  storeAudioBytes(
+    bytes: Blob | Uint8Array<ArrayBuffer>,
+    format: AudioFileFormat,
+    key: StorageKey,
+    options?: StoreAudioOptions,
+  ): Promise<FileAudioBlob>
+  /**
+   * For an upload. The type of the result tells the format it really has: samples in memory come as WAV, and a
+   * file that can't be converted comes as it is. None when there is nothing to read.
+   */
+  readAudioBytes(
+    blob: AudioBlob,
+    format: AudioFileFormat,
+    key: StorageKey,
+    scope: StorageScope,
+  ): Promise<Blob | undefined>
+  /** The stored audio in whatever format it has. */
+  readPlatformAudioBlob(key: StorageKey, scope: StorageScope): Promise<FileAudioBlob | undefined>
+}
+
+export interface StorageManagerFactory {
+  /** The same manager for each request. */
+  getProjectStorageManager(projectId: string): StorageManager
+}
