@@ -1,4 +1,4 @@
-import { Interpreter } from '@quavella/freedux/Interpreter'
+import { Interpreter, type Run } from '@quavella/freedux/Interpreter'
 import { journaled, yields } from '@quavella/freedux/journaled'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import type { NoteData } from '@quavella/qproject/content/NoteData'
@@ -11,6 +11,7 @@ import type { Region } from '@quavella/qproject/regions/Region'
 import { type RegionMetadataType, readRegionMetadata } from '@quavella/qproject/regions/RegionMetadata'
 import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
+import type { ITempo } from '@quavella/qtime/ITempo'
 import { flag, type Members, number, optional, text } from '@quavella/qutils/codecs'
 import { edit, editRegion, editSelection } from '../editing.ts'
 import { audioData, ids, model, noteData, regionMetadata, transcript, videoData } from '../journalCodecs.ts'
@@ -145,22 +146,22 @@ export class SetRegionTranscript extends journaled('SetRegionTranscript', {
 }) {}
 
 export const regionInterpreter = new Interpreter(ProjectState.projectLens)
-  .on(AddAudioRegion, (command, run) => {
-    const { trackId, regionId, data, ...fields } = command
-    const track = trackThat('isAudio', run.getSlice(), trackId, 'Not an audio track!')
-    const { tempo } = run.getSlice()
-    return put(run, track, new AudioRegion({ ...fields, id: regionId, audioData: data, tempo }))
-  })
-  .on(AddNoteRegion, (command, run) => {
-    const { trackId, regionId, ...fields } = command
-    const track = trackThat('isNote', run.getSlice(), trackId, 'Not a note track.')
-    return put(run, track, new NoteRegion({ ...fields, id: regionId, tempo: run.getSlice().tempo }))
-  })
-  .on(AddVideoRegion, (command, run) => {
-    const { trackId, regionId, ...fields } = command
-    const track = trackThat('isVideo', run.getSlice(), trackId, 'Not a video track!')
-    return put(run, track, new VideoRegion({ ...fields, id: regionId, tempo: run.getSlice().tempo }))
-  })
+  .on(
+    AddAudioRegion,
+    adding(
+      'isAudio',
+      'Not an audio track!',
+      ({ data, ...fields }) => new AudioRegion({ ...fields, audioData: data }),
+    ),
+  )
+  .on(
+    AddNoteRegion,
+    adding('isNote', 'Not a note track.', (fields) => new NoteRegion(fields)),
+  )
+  .on(
+    AddVideoRegion,
+    adding('isVideo', 'Not a video track!', (fields) => new VideoRegion(fields)),
+  )
   .on(
     RemoveAudioRegion,
     edit((project, { trackId, regionId }) => {
@@ -253,13 +254,19 @@ function trackThat(
   return track
 }
 
-function put<Kind extends Region>(
-  run: { modifySlice(change: (project: Project) => Project): void },
-  track: Track,
-  region: Kind,
-): Kind {
-  run.modifySlice((project) => project.modifyTrack(track.updateRegion(region)))
-  return region
+/** A handler that puts a new region onto the command's track, and yields it. */
+function adding<Command extends { readonly trackId: string; readonly regionId: string }, Kind extends Region>(
+  kind: Parameters<typeof trackThat>[0],
+  refusal: string,
+  create: (fields: Omit<Command, 'trackId' | 'regionId'> & { id: string; tempo: ITempo }) => Kind,
+) {
+  return ({ trackId, regionId, ...fields }: Command, run: Run<Project>): Kind => {
+    const project = run.getSlice()
+    const track = trackThat(kind, project, trackId, refusal)
+    const region = create({ ...fields, id: regionId, tempo: project.tempo })
+    run.setSlice(project.modifyTrack(track.updateRegion(region)))
+    return region
+  }
 }
 
 const removeRegion = (project: Project, track: Track, regionId: string): Project => {
