@@ -1,11 +1,13 @@
 import { createHash } from 'node:crypto'
 import { globSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig, normalizePath, type Plugin } from 'vite'
 
 const base = '/app/'
-const packageFolders = new Set<string>()
+// The drawings of icons.svg come from this one.
+const packageFolders = new Set([dirname(fileURLToPath(import.meta.resolve('lucide-static/package.json')))])
 
 /** Remembers which packages go into the app. Vite's own licence list leaves out those of workers. */
 const notePackages = (): Plugin => ({

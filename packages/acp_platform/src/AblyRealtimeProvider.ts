@@ -1,5 +1,5 @@
 import type { ConnectionState, Message, RealtimeProvider } from '@quavella/acp/sync/RealtimeProvider'
-import { AccessDeniedException, NotFoundException } from '@quavella/qapirequest/ApiException'
+import { ApiException } from '@quavella/qapirequest/ApiException'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Logger } from '@quavella/qlogger/Logger'
@@ -26,6 +26,7 @@ export class AblyRealtimeProvider implements RealtimeProvider {
   /** That of the latest subscription, also when it failed or has ended. */
   private client: Ably.Realtime | undefined
   private channel: Ably.RealtimeChannel | undefined
+  /** Counts subscriptions and their ends, so that one in the making learns that it is over. */
   private turns = 0
 
   constructor(host: AppSettings['realtime'], http: HttpClient, getUserId: () => string | undefined) {
@@ -61,7 +62,7 @@ export class AblyRealtimeProvider implements RealtimeProvider {
       await connect(client.connection)
       await this.listen(client.channels.get(projectId, { cipher: { key: cipherKey } }))
     } catch (error) {
-      if (client.connection.state !== 'connected')
+      if (turn === this.turns)
         logger.warn('Unexpected error while subscribing to Ably realtime channel:', error)
       throw error
     }
@@ -191,9 +192,11 @@ function readToken(answer: string): string {
   throw new TypeError('The answer holds no token')
 }
 
+const finalStatuses = [400, 403, 404]
+
 /** The client logs it, so it says no more than it must. After a 403 the client stops, otherwise it tries again. */
 function toRefusal(error: Error): Ably.ErrorInfo | string {
-  const isFinal = error instanceof AccessDeniedException || error instanceof NotFoundException
+  const isFinal = error instanceof ApiException && finalStatuses.includes(error.statusCode)
   return isFinal ? { name: error.name, message: error.name, code: 40300, statusCode: 403 } : error.name
 }
 

@@ -65,6 +65,6 @@ export interface DecodedAudio {
   readonly sampleRate: number
   readonly numberOfChannels: number
   readonly frames: number
-  /** One array for each channel, `blockFrames` long in all blocks but the last. The reader may keep the arrays. */
+  /** One array for each channel, `blockFrames` long in all blocks but the last, each with a buffer of its own that the reader may hand on. */
   readonly blocks: AsyncIterable<readonly Float32Array<ArrayBuffer>[]>
 }

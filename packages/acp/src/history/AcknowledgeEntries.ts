@@ -3,7 +3,7 @@ import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { GetRootState } from '@quavella/freedux/meta_commands'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { HistorySnapshots, HistoryState } from './HistoryState.ts'
-import { SetHistory, SetJournalEntryEnabled } from './historyCommands.ts'
+import { findSwitches, SetHistory } from './historyCommands.ts'
 import { replay } from './replay.ts'
 
 /**
@@ -61,8 +61,7 @@ function merge(history: HistoryState, arrived: readonly JournalEntry[]) {
 }
 
 /** Where the entries stand that this one undoes or brings back. */
-export const findTargets = (entries: readonly JournalEntry[], { ops }: JournalEntry): number[] =>
-  ops
-    .filter((op) => op instanceof SetJournalEntryEnabled)
+export const findTargets = (entries: readonly JournalEntry[], entry: JournalEntry): number[] =>
+  findSwitches([entry])
     .map(({ journalEntryId }) => entries.findIndex(({ id }) => id === journalEntryId))
     .filter((place) => place !== -1)

@@ -17,7 +17,7 @@ import { ProjectState } from '../project_management/ProjectState.ts'
 import { UserState } from '../user/UserState.ts'
 import { findTargets } from './AcknowledgeEntries.ts'
 import { HistorySnapshots, HistoryState, LastCommittedUndoableState } from './HistoryState.ts'
-import { commit, SetHistoryFreeze, SetJournalEntryEnabled } from './historyCommands.ts'
+import { commit, findSwitches, SetHistoryFreeze } from './historyCommands.ts'
 import { replay } from './replay.ts'
 
 /** Decides what becomes of each performed command: a preview, a commit, a journal entry, an undo. */
@@ -114,7 +114,7 @@ function changeStacks(
   { undoStack, redoStack }: HistoryState,
   entry: JournalEntry,
 ): Partial<Pick<HistoryState, 'undoStack' | 'redoStack'>> {
-  const switches = entry.ops.filter((op) => op instanceof SetJournalEntryEnabled)
+  const switches = findSwitches([entry])
   if (switches.length === 0) return entry.name ? { undoStack: [entry, ...undoStack], redoStack: [] } : {}
   let stacks = { undoStack, redoStack }
   for (const { journalEntryId, enabled } of switches) {

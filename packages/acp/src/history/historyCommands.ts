@@ -14,6 +14,10 @@ export class SetJournalEntryEnabled extends journaled('SetJournalEntryEnabled', 
   enabled: flag,
 }) {}
 
+/** What the entries undo and bring back, in order. */
+export const findSwitches = (entries: readonly JournalEntry[]): SetJournalEntryEnabled[] =>
+  entries.flatMap(({ ops }) => ops.filter((op) => op instanceof SetJournalEntryEnabled))
+
 export class GetLastUndoableJournalEntry extends Command<JournalEntry | undefined> {}
 export class GetFirstRedoableJournalEntry extends Command<JournalEntry | undefined> {}
 

@@ -3,15 +3,14 @@ import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { AttemptCommand, CommitState, GetRootState } from '@quavella/freedux/meta_commands'
 import { UndoableSubState } from '@quavella/freedux/SubState'
 import { HistorySnapshots, type HistoryState } from './HistoryState.ts'
-import { RestoreUndoableStates, SetHistory, SetJournalEntryEnabled } from './historyCommands.ts'
+import { findSwitches, RestoreUndoableStates, SetHistory } from './historyCommands.ts'
 
 /** The entries that the last word on them says are undone. */
 export function findDisabled(entries: readonly JournalEntry[]): ReadonlySet<string> {
   const disabled = new Set<string>()
-  for (const op of entries.flatMap(({ ops }) => ops)) {
-    if (!(op instanceof SetJournalEntryEnabled)) continue
-    if (op.enabled) disabled.delete(op.journalEntryId)
-    else disabled.add(op.journalEntryId)
+  for (const { enabled, journalEntryId } of findSwitches(entries)) {
+    if (enabled) disabled.delete(journalEntryId)
+    else disabled.add(journalEntryId)
   }
   return disabled
 }

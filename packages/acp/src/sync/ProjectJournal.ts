@@ -6,6 +6,7 @@ import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnap
 import type { JournalEntryDto } from '@quavella/qv_api_client/journals/JournalEntryDto'
 import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
 import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
+import { findSwitches } from '../history/historyCommands.ts'
 import type { LoadedProject } from './openProject.ts'
 
 const logger = new Logger('ProjectJournal', { scope: 'ACP' })
@@ -24,25 +25,38 @@ export class ProjectJournal {
     this.serializer = serializer
   }
 
-  /** The project from its latest snapshot that is no later than `snapshotLimit`. */
-  async load(id: string, snapshotLimit = Number.POSITIVE_INFINITY): Promise<LoadedProject> {
+  /** The project from its latest snapshot that no later entry reaches behind. */
+  async load(id: string): Promise<LoadedProject> {
     const [project, last = 0] = await Promise.all([
       this.projectApi.getProject1(id),
       this.journalApi.getMaxSequenceNumber(id),
     ])
-    const limit = Math.min(Math.max(last, 1), snapshotLimit)
-    const snapshot = limit > 0 ? await this.snapshotApi.getLatestSnapshotData(id, limit) : undefined
-    const start = snapshot ? (snapshot.sequenceNo ?? limit) : 0
     return {
       id,
       title: project.title ?? '',
       version: project.version ?? 0,
       dataFormat: project.dataFormat ?? 3,
       privateDownloadAllowed: project.privateDownloadAllowed,
-      snapshot: snapshot?.data,
-      entries: await this.fetchEntries(id, start + 1, last),
       lastSequenceNumber: last,
+      ...(await this.findStart(id, last)),
     }
+  }
+
+  private async findStart(
+    id: string,
+    last: number,
+    limit = Math.max(last, 1),
+  ): Promise<Pick<LoadedProject, 'snapshot' | 'entries'>> {
+    const found = limit > 0 ? await this.snapshotApi.getLatestSnapshotData(id, limit) : undefined
+    if (!found) return { snapshot: undefined, entries: await this.fetchEntries(id, 1, last) }
+    const { data: snapshot, sequenceNo: number = limit } = found
+    const entries = await this.fetchEntries(id, number + 1, last)
+    const unknown = findUnknownTargets(entries)
+    if (unknown.size === 0) return { snapshot, entries }
+    // Something in the snapshot has been undone since, or brought back.
+    const before = await this.fetchEntries(id, 1, number)
+    const earliest = before.findIndex((entry) => unknown.has(entry.id))
+    return earliest === -1 ? { snapshot, entries } : this.findStart(id, last, earliest)
   }
 
   /** The entries with these numbers, in order. */
@@ -68,4 +82,11 @@ export class ProjectJournal {
       })
     }
   }
+}
+
+/** The ids of entries that these undo or bring back without holding them. */
+export function findUnknownTargets(entries: readonly JournalEntry[]): ReadonlySet<string> {
+  const targets = new Set(findSwitches(entries).map(({ journalEntryId }) => journalEntryId))
+  for (const { id } of entries) targets.delete(id)
+  return targets
 }

@@ -5,10 +5,9 @@ import { Logger } from '@quavella/qlogger/Logger'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { AcknowledgeEntries } from '../history/AcknowledgeEntries.ts'
 import { HistoryState } from '../history/HistoryState.ts'
-import { SetJournalEntryEnabled } from '../history/historyCommands.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { failToOpen, type LoadedProject, openProject } from './openProject.ts'
-import type { ProjectJournal } from './ProjectJournal.ts'
+import { findUnknownTargets, type ProjectJournal } from './ProjectJournal.ts'
 import { persevere } from './pause.ts'
 
 const logger = new Logger('ProjectSyncService', { scope: 'ACP' })
@@ -105,27 +104,10 @@ export class ProjectSyncService {
   }
 
   private async acknowledge(projectId: string, entries: readonly JournalEntry[]): Promise<void> {
-    const unknown = this.findUnknownTarget(entries)
-    if (unknown === undefined) await this.store.perform(new AcknowledgeEntries(projectId, entries))
-    else await this.loadFromBefore(projectId, unknown)
-  }
-
-  /** An entry undone by others that is older than the snapshot from which this history began. */
-  private findUnknownTarget(entries: readonly JournalEntry[]): string | undefined {
-    const targets = entries
-      .flatMap(({ ops }) => ops)
-      .filter((op) => op instanceof SetJournalEntryEnabled)
-      .map(({ journalEntryId }) => journalEntryId)
-    if (targets.length === 0) return undefined
-    const known = new Set(
-      [...this.store.rootStateStream.value.get(HistoryState).entries, ...entries].map(({ id }) => id),
-    )
-    return targets.find((id) => !known.has(id))
-  }
-
-  private async loadFromBefore(projectId: string, entryId: string): Promise<void> {
-    const all = await this.journal.fetchEntries(projectId, 1, this.lastNumber)
-    const target = all.find(({ id }) => id === entryId)
-    await this.show(await this.journal.load(projectId, (target?.sequenceNumber ?? 1) - 1))
+    const known = this.store.rootStateStream.value.get(HistoryState).entries
+    // Others may undo what lies before the snapshot from which this history began.
+    const isCovered = [...findUnknownTargets(entries)].every((id) => known.some((entry) => entry.id === id))
+    if (isCovered) await this.store.perform(new AcknowledgeEntries(projectId, entries))
+    else await this.show(await this.journal.load(projectId))
   }
 }

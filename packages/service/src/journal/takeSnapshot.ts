@@ -1,6 +1,5 @@
-import { SetJournalEntryEnabled } from '@quavella/acp/history/historyCommands'
+import { findSwitches } from '@quavella/acp/history/historyCommands'
 import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
-import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { Project } from '@quavella/qproject/project/Project'
 import { encodeJson } from '@quavella/qutils/json'
 import type { Database } from '../storage/Database.ts'
@@ -32,15 +31,11 @@ function findStart(journal: Journal, snapshots: Snapshots, projectId: string, la
     const snapshot = snapshots.newestWithData(projectId, limit)
     const { number = 0 } = snapshot ?? {}
     const entries = journal.entries(projectId, number + 1, last, last).map(readEntry)
-    const switched = findSwitched(entries).map((id) => journal.find(projectId, id)?.number ?? last)
+    const switched = findSwitches(entries).map(
+      ({ journalEntryId }) => journal.find(projectId, journalEntryId)?.number ?? last,
+    )
     const earliest = Math.min(...switched, last)
     if (earliest > number) return { snapshot, entries }
     limit = earliest - 1
   }
 }
-
-const findSwitched = (entries: readonly JournalEntry[]): string[] =>
-  entries
-    .flatMap(({ ops }) => ops)
-    .filter((op) => op instanceof SetJournalEntryEnabled)
-    .map(({ journalEntryId }) => journalEntryId)

@@ -10,6 +10,8 @@ import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import type { Project } from '@quavella/qproject/project/Project'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { snapshotPaths } from '@quavella/qv_api_client/contract/journal'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { answer503, cutAfterRequest, cutBeforeRequest, FaultProxy } from '../FaultProxy.ts'
@@ -34,6 +36,8 @@ afterAll(async () => {
   proxy.close()
   await service.close()
 })
+
+const snapshotPath = pathTo(snapshotPaths.makeLatest, { projectId: 'song' })
 
 let lastId = 0
 const newId = () => `id${++lastId}`
@@ -121,6 +125,7 @@ test('whatever happens, all come to the same project', { timeout: 3_600_000 }, a
   const working = Promise.all(people.map(work))
   while (Date.now() < end) {
     await wait(random(800))
+    if (random(3) === 0) await owner.request(snapshotPath, {}).catch(() => {})
     const fault = pick([answer503, cutAfterRequest, cutBeforeRequest, undefined])
     if (fault) proxy.faults = [fault]
     else if (random(3) === 0) {

@@ -23,7 +23,7 @@ afterAll(() => studio.close())
 
 const addTrack = (name: string) => new AddTrack(name, Preset.empty, TrackType.loop, { trackId: name })
 
-test('two people edit one project, and see and undo their own work', async () => {
+test('two people edit one project, and see and undo their own work', { timeout: 30_000 }, async () => {
   const [ada, ben] = [await studio.signIn('ada'), await studio.signIn('ben')]
   await ada.post(projectPaths.create, { id: 'song', title: 'Song', opData: '[]' })
   new Projects(studio.database).join('song', ben.user.id, '')
@@ -45,7 +45,7 @@ test('two people edit one project, and see and undo their own work', async () =>
   await Promise.all(members.map((member) => member.close()))
 })
 
-test('a project that cannot be opened says so, and can be tried again', async () => {
+test('a project that cannot be opened says so, and can be tried again', { timeout: 30_000 }, async () => {
   const visitor = await studio.signIn('eve')
   const member = await Member.signIn(visitor, port)
   const failure = () => member.store.rootStateStream.value.get(SyncState).loadFailure

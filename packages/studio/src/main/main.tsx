@@ -1,7 +1,8 @@
 import '@fontsource-variable/figtree/index.css'
 import '../mechanisms/themes/tokens.css'
+import '../mechanisms/themes/type.css'
 import '../mechanisms/themes/page.css'
-import { StrictMode } from 'react'
+import { lazy, StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { SetupPage } from '../experiences/setup/SetupPage.tsx'
 
@@ -12,9 +13,15 @@ async function keepForOffline() {
   if (serviceWorker.controller) await registration.update()
 }
 
+// Written out in full, so that the build can leave the demo out.
+const Page =
+  import.meta.env.DEV && location.pathname === `${import.meta.env.BASE_URL}tamaro_demo`
+    ? lazy(async () => ({ default: (await import('../mechanisms/themes/TamaroDemo.tsx')).TamaroDemo }))
+    : SetupPage
+
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
-    <SetupPage />
+    <Page />
   </StrictMode>,
 )
 

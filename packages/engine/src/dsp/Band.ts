@@ -1,0 +1,73 @@
+import { Biquad } from './Biquad.ts'
+
+/** A filter that may be switched off, or stand at 0 dB, and costs nothing then. */
+export class Band {
+  private readonly filter: Biquad
+  private readonly sampleRate: number
+  private on = false
+  private resting = true
+  private waiting = false
+
+  constructor(sampleRate: number) {
+    this.filter = new Biquad(sampleRate)
+    this.sampleRate = sampleRate
+  }
+
+  off(): void {
+    this.on = false
+    // Of all filters that do nothing the one that also remembers nothing.
+    this.filter.peak(this.sampleRate / 4, 0.5, 0)
+  }
+
+  lowpass(frequency: number, q?: number): void {
+    this.on = true
+    this.filter.lowpass(frequency, q)
+  }
+
+  highpass(frequency: number, q?: number): void {
+    this.on = true
+    this.filter.highpass(frequency, q)
+  }
+
+  peak(frequency: number, q: number, gain: number): void {
+    this.on = gain !== 0
+    if (this.on) this.filter.peak(frequency, q, gain)
+    else this.off()
+  }
+
+  lowShelf(frequency: number, gain: number, q?: number): void {
+    this.on = gain !== 0
+    if (this.on) this.filter.lowShelf(frequency, gain, q)
+    else this.off()
+  }
+
+  highShelf(frequency: number, gain: number, q?: number): void {
+    this.on = gain !== 0
+    if (this.on) this.filter.highShelf(frequency, gain, q)
+    else this.off()
+  }
+
+  process(left: Float32Array, right: Float32Array, frames: number): void {
+    if (!this.on && this.resting) {
+      if (!this.waiting) this.wait(left, right)
+      return
+    }
+    // Once switched off it runs for one more block, to get there without a click.
+    this.filter.process(left, right, frames)
+    this.resting = !this.on
+    this.waiting = false
+  }
+
+  reset(): void {
+    this.filter.reset()
+    this.resting = true
+    this.waiting = false
+  }
+
+  /** Sound goes past the filter: when it is switched on it has to begin with what it does now, nothing. */
+  private wait(left: Float32Array, right: Float32Array): void {
+    this.filter.reset()
+    this.filter.process(left, right, 0)
+    this.waiting = true
+  }
+}

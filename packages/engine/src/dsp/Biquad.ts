@@ -1,0 +1,181 @@
+import { dropDenormals } from './dropDenormals.ts'
+import { withoutDenormals } from './withoutDenormals.ts'
+
+/**
+ * Two identical second-order filters, for left and right. Gains are decibels, `q` is 0.707 for no resonance.
+ * Between two calls of `process` the filter may take any other shape: it changes over within the next block.
+ */
+export class Biquad {
+  private readonly sampleRate: number
+  private b0 = 1
+  private b1 = 0
+  private b2 = 0
+  private a1 = 0
+  private a2 = 0
+  private readonly state = new Float64Array(4)
+  /** The coefficients at the end of the latest block. */
+  private readonly former = new Float64Array(5)
+  private fresh = true
+  private moved = false
+
+  constructor(sampleRate: number) {
+    this.sampleRate = sampleRate
+  }
+
+  lowpass(frequency: number, q = Math.SQRT1_2): void {
+    const { cos, alpha } = this.angle(frequency, q)
+    this.set((1 - cos) / 2, 1 - cos, (1 - cos) / 2, 1 + alpha, -2 * cos, 1 - alpha)
+  }
+
+  highpass(frequency: number, q = Math.SQRT1_2): void {
+    const { cos, alpha } = this.angle(frequency, q)
+    this.set((1 + cos) / 2, -1 - cos, (1 + cos) / 2, 1 + alpha, -2 * cos, 1 - alpha)
+  }
+
+  /** 0 dB at its centre. */
+  bandpass(frequency: number, q: number): void {
+    const { cos, alpha } = this.angle(frequency, q)
+    this.set(alpha, 0, -alpha, 1 + alpha, -2 * cos, 1 - alpha)
+  }
+
+  notch(frequency: number, q: number): void {
+    const { cos, alpha } = this.angle(frequency, q)
+    this.set(1, -2 * cos, 1, 1 + alpha, -2 * cos, 1 - alpha)
+  }
+
+  allpass(frequency: number, q: number): void {
+    const { cos, alpha } = this.angle(frequency, q)
+    this.set(1 - alpha, -2 * cos, 1 + alpha, 1 + alpha, -2 * cos, 1 - alpha)
+  }
+
+  peak(frequency: number, q: number, gain: number): void {
+    const { cos, alpha } = this.angle(frequency, q)
+    const a = 10 ** (gain / 40)
+    this.set(1 + alpha * a, -2 * cos, 1 - alpha * a, 1 + alpha / a, -2 * cos, 1 - alpha / a)
+  }
+
+  lowShelf(frequency: number, gain: number, q = Math.SQRT1_2): void {
+    this.shelf(frequency, gain, q, 1)
+  }
+
+  highShelf(frequency: number, gain: number, q = Math.SQRT1_2): void {
+    this.shelf(frequency, gain, q, -1)
+  }
+
+  process(left: Float32Array, right: Float32Array, frames: number): void {
+    if (this.moved) {
+      this.moved = false
+      if (!this.fresh) {
+        this.changeOver(left, right, frames)
+        return
+      }
+    }
+    this.fresh = false
+    const { b0, b1, b2, a1, a2, state } = this
+    let l1 = state[0] as number
+    let l2 = state[1] as number
+    let r1 = state[2] as number
+    let r2 = state[3] as number
+    for (let i = 0; i < frames; i++) {
+      const l = left[i] as number
+      const r = right[i] as number
+      const outL = b0 * l + l1
+      const outR = b0 * r + r1
+      l1 = b1 * l + l2 - a1 * outL
+      l2 = b2 * l - a2 * outL
+      r1 = b1 * r + r2 - a1 * outR
+      r2 = b2 * r - a2 * outR
+      left[i] = outL
+      right[i] = outR
+    }
+    state[0] = l1
+    state[1] = l2
+    state[2] = r1
+    state[3] = r2
+    dropDenormals(state)
+  }
+
+  /** The left filter alone, sample by sample. */
+  next(sample: number): number {
+    const { state } = this
+    const out = this.b0 * sample + (state[0] as number)
+    state[0] = withoutDenormals(this.b1 * sample - this.a1 * out + (state[1] as number))
+    state[1] = withoutDenormals(this.b2 * sample - this.a2 * out)
+    return out
+  }
+
+  reset(): void {
+    this.state.fill(0)
+    this.fresh = true
+  }
+
+  /** Any mixture of two stable filters is stable. */
+  private changeOver(left: Float32Array, right: Float32Array, frames: number): void {
+    const { former, state } = this
+    const step = 1 / frames
+    let b0 = former[0] as number
+    let b1 = former[1] as number
+    let b2 = former[2] as number
+    let a1 = former[3] as number
+    let a2 = former[4] as number
+    const b0Step = (this.b0 - b0) * step
+    const b1Step = (this.b1 - b1) * step
+    const b2Step = (this.b2 - b2) * step
+    const a1Step = (this.a1 - a1) * step
+    const a2Step = (this.a2 - a2) * step
+    for (let i = 0; i < frames; i++) {
+      b0 += b0Step
+      b1 += b1Step
+      b2 += b2Step
+      a1 += a1Step
+      a2 += a2Step
+      const l = left[i] as number
+      const r = right[i] as number
+      const outL = b0 * l + (state[0] as number)
+      const outR = b0 * r + (state[2] as number)
+      state[0] = b1 * l + (state[1] as number) - a1 * outL
+      state[1] = b2 * l - a2 * outL
+      state[2] = b1 * r + (state[3] as number) - a1 * outR
+      state[3] = b2 * r - a2 * outR
+      left[i] = outL
+      right[i] = outR
+    }
+  }
+
+  private angle(frequency: number, q: number) {
+    const w = (2 * Math.PI * Math.min(Math.max(frequency, 1), this.sampleRate * 0.49)) / this.sampleRate
+    return { cos: Math.cos(w), alpha: Math.sin(w) / (2 * q) }
+  }
+
+  /** `side` is 1 for the low shelf and -1, its mirror, for the high one. */
+  private shelf(frequency: number, gain: number, q: number, side: 1 | -1): void {
+    const { cos: plain, alpha } = this.angle(frequency, q)
+    const a = 10 ** (gain / 40)
+    const cos = plain * side
+    const bend = 2 * Math.sqrt(a) * alpha
+    this.set(
+      a * (a + 1 - (a - 1) * cos + bend),
+      side * 2 * a * (a - 1 - (a + 1) * cos),
+      a * (a + 1 - (a - 1) * cos - bend),
+      a + 1 + (a - 1) * cos + bend,
+      side * -2 * (a - 1 + (a + 1) * cos),
+      a + 1 + (a - 1) * cos - bend,
+    )
+  }
+
+  private set(b0: number, b1: number, b2: number, a0: number, a1: number, a2: number): void {
+    if (!this.moved) {
+      this.former[0] = this.b0
+      this.former[1] = this.b1
+      this.former[2] = this.b2
+      this.former[3] = this.a1
+      this.former[4] = this.a2
+      this.moved = true
+    }
+    this.b0 = b0 / a0
+    this.b1 = b1 / a0
+    this.b2 = b2 / a0
+    this.a1 = a1 / a0
+    this.a2 = a2 / a0
+  }
+}

@@ -1,0 +1,128 @@
+import { Biquad } from './Biquad.ts'
+import type { Curve } from './curves.ts'
+import { Oversampler, oversampling } from './Oversampler.ts'
+
+/** Any will do for a filter so far below all sound. */
+const relativeRate = 8000
+/** Beyond it a curve stays level. */
+const reach = 8
+const stepsPerUnit = 256
+const tableFrames = 2 * reach * stepsPerUnit
+
+/**
+ * Bends every sample by a curve, without the false tones that its harmonics would fold back to. New gains take over
+ * within a block.
+ */
+export class Distortion {
+  /** Gain before the curve. */
+  drive = 1
+  /** Gains of the bent and of the plain sound, which stay in phase here. */
+  bent = 0
+  plain = 1
+  private readonly former = { drive: Number.NaN, bent: 0, plain: 0 }
+  private readonly oversampler = new Oversampler()
+  private readonly table = new Float64Array(tableFrames + 2)
+  /** The area under the curve up to each place. */
+  private readonly area = new Float64Array(tableFrames + 2)
+  private readonly left: Side = { sample: 0, place: reach * stepsPerUnit, area: 0 }
+  private readonly right: Side = { sample: 0, place: reach * stepsPerUnit, area: 0 }
+  /** An uneven curve leaves a constant behind, which this takes away. */
+  private readonly centre = new Biquad(relativeRate)
+
+  /** Without a curve the sound only goes the same way, so that it stays in phase with a distorted one. */
+  constructor(curve?: Curve) {
+    if (curve) {
+      this.bendBy(curve)
+      this.bent = 1
+      this.plain = 0
+    }
+    this.centre.highpass(1.5, 0.5)
+  }
+
+  bendBy(curve: Curve): void {
+    const { table, area } = this
+    for (let i = 0; i < table.length; i++) table[i] = curve(i / stepsPerUnit - reach)
+    for (let i = 1; i < table.length; i++)
+      area[i] = (area[i - 1] as number) + ((table[i - 1] as number) + (table[i] as number)) / 2
+    this.begin()
+  }
+
+  process(left: Float32Array, right: Float32Array, frames: number): void {
+    const { oversampler, former, drive, bent, plain } = this
+    if (Number.isNaN(former.drive)) this.arrive()
+    oversampler.up(left, right, frames)
+    if (bent !== 0 || plain !== 1 || former.bent !== 0 || former.plain !== 1) {
+      this.bend(oversampler.left, frames * oversampling, this.left)
+      this.bend(oversampler.right, frames * oversampling, this.right)
+    }
+    oversampler.down(left, right, frames)
+    this.centre.process(left, right, frames)
+    if (former.drive !== drive || former.bent !== bent || former.plain !== plain) this.arrive()
+  }
+
+  /** The next gains hold at once. */
+  reset(): void {
+    this.oversampler.reset()
+    this.centre.reset()
+    this.former.drive = Number.NaN
+    this.begin()
+  }
+
+  private begin(): void {
+    for (const side of [this.left, this.right]) {
+      side.sample = 0
+      side.place = reach * stepsPerUnit
+      side.area = this.area[side.place] as number
+    }
+  }
+
+  private arrive(): void {
+    this.former.drive = this.drive
+    this.former.bent = this.bent
+    this.former.plain = this.plain
+  }
+
+  /**
+   * Takes the mean of the curve between each sample and the one before it, which softens the steps that even a
+   * higher sample rate cannot hold.
+   */
+  private bend(samples: Float32Array, frames: number, side: Side): void {
+    const { table, area, former } = this
+    let { drive, bent, plain } = former
+    const driveStep = (this.drive - drive) / frames
+    const bentStep = (this.bent - bent) / frames
+    const plainStep = (this.plain - plain) / frames
+    let { sample: lastSample, place: lastPlace, area: lastArea } = side
+    for (let i = 0; i < frames; i++) {
+      drive += driveStep
+      bent += bentStep
+      plain += plainStep
+      const sample = samples[i] as number
+      const place = (sample * drive + reach) * stepsPerUnit
+      const inTable = Math.max(0, Math.min(tableFrames, place))
+      const index = inTable | 0
+      const beyond = inTable - index
+      const from = table[index] as number
+      const slope = (table[index + 1] as number) - from
+      const bentHere = from + slope * beyond
+      const areaHere =
+        (area[index] as number) + (beyond * (from + bentHere)) / 2 + (place - inTable) * bentHere
+      const way = place - lastPlace
+      const mean = Math.abs(way) > 0.01 ? (areaHere - lastArea) / way : bentHere
+      samples[i] = mean * bent + ((sample + lastSample) / 2) * plain
+      lastSample = sample
+      lastPlace = place
+      lastArea = areaHere
+    }
+    side.sample = lastSample
+    side.place = lastPlace
+    side.area = lastArea
+  }
+}
+
+/** The latest sample of one channel: where it stands in the table, and the area under the curve up to there. */
+interface Side {
+  sample: number
+  place: number
+  area: number
+}

@@ -1,0 +1,2 @@
+export const decibelsToGain = (decibels: number): number => 10 ** (decibels / 20)
+export const gainToDecibels = (gain: number): number => 20 * Math.log10(gain)

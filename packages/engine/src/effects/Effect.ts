@@ -1,0 +1,22 @@
+import type { Clock } from '../runtime/Clock.ts'
+
+/**
+ * Sound processing of one insert. Parameters bear the names and ranges of the effect's own controls;
+ * the switch "on" is the insert's business, since switching has to fade.
+ */
+export interface Effect {
+  /** Called between blocks. Each effect smooths what would click. An unknown name is no error. */
+  setParam(name: string, value: number): void
+  /** Works in place on the first `frames` samples (1 to 128) of two channels; allocates nothing. */
+  process(left: Float32Array, right: Float32Array, frames: number): void
+  /** Frames by which the output comes later than the input; the same for the effect's whole life. */
+  readonly latency: number
+  /** Forgets all sound: delay lines, envelopes, filters. */
+  reset(): void
+}
+
+export interface EffectType {
+  readonly name: string
+  /** Every control of the insert follows by `setParam` before the first sound. */
+  create(clock: Clock): Effect
+}

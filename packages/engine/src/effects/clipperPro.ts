@@ -1,0 +1,51 @@
+import { Band } from '../dsp/Band.ts'
+import { softClip, valve } from '../dsp/curves.ts'
+import { Distortion } from '../dsp/Distortion.ts'
+import { DryWet } from '../dsp/DryWet.ts'
+import { decibelsToGain } from '../dsp/decibels.ts'
+import { GlidingGain } from '../dsp/GlidingGain.ts'
+import type { Range } from './Control.ts'
+import { controlledEffect } from './controlledEffect.ts'
+import { withDry } from './withDry.ts'
+
+const gain: Range = [-20, 12, 0]
+const tiltFrequency = 700
+const triodeBias = 0.35
+const pentodeDrive = 2.2
+
+/** Two valves in a row: a triode for even harmonics, a pentode for odd ones. Soft sound keeps its level. */
+export const clipperPro = controlledEffect(
+  'clipperprofx',
+  {
+    pentode: [0, 1, 0.4],
+    triode: [0, 1, 0.4],
+    tilt: [-3, 3, 0],
+    inputgain: gain,
+    outputgain: gain,
+    mix: [0, 1, 1],
+  },
+  ({ pentode, triode, tilt, inputgain, outputgain, mix }, { sampleRate }) => {
+    const input = new GlidingGain()
+    const valves = new Distortion(softClip)
+    const low = new Band(sampleRate)
+    const high = new Band(sampleRate)
+    const output = new GlidingGain()
+    const blend = new DryWet(new Distortion())
+    const bend = valve(triodeBias)
+    // What a soft sound loses in the bent part of the curve.
+    const soft = 0.001 / bend(0.001)
+    return withDry(blend, [input, valves, low, high, output], () => {
+      const even = triode.value
+      const odd = pentode.value
+      valves.bendBy((x) => {
+        const first = x + (bend(x) * soft - x) * even
+        return first + (softClip(first * pentodeDrive) / pentodeDrive - first) * odd
+      })
+      input.gain = decibelsToGain(inputgain.value)
+      output.gain = decibelsToGain(outputgain.value)
+      low.lowShelf(tiltFrequency, -tilt.value, 0.4)
+      high.highShelf(tiltFrequency, tilt.value, 0.4)
+      blend.setMix(mix.value)
+    })
+  },
+)

@@ -1,0 +1,186 @@
+import { describe, expect, test } from 'vitest'
+import { ImpulseResponse, spaceNames } from '../dsp/ImpulseResponse.ts'
+import { Noise } from '../dsp/Noise.ts'
+import { EffectRun } from '../testing/EffectRun.ts'
+import { impulses, levelAt, sampleRate, sine } from '../testing/EngineRun.ts'
+
+/** Where a click comes back, and how loud. */
+const echoesOf = (run: EffectRun, seconds: number) => {
+  const [left, right] = run.hear(impulses(seconds * sampleRate, 0))
+  const heard = (samples: Float32Array) =>
+    Object.fromEntries(
+      [...samples.entries()]
+        .filter(([, sample]) => sample > 0.01)
+        .map(([at, sample]) => [at, Math.round(sample * 100) / 100]),
+    )
+  return { left: heard(left), right: heard(right) }
+}
+
+describe('delays', () => {
+  const wet = { drywetmix: 1, mix: 0.5 }
+  test.each([
+    ['delayfx', { ...wet, time: 0.25 }, { 12000: 1, 24000: 0.5, 36000: 0.25, 48000: 0.13 }, 'same'],
+    ['delayfx', { ...wet, time: 0.75, bpmsync: 1 }, { 18000: 1, 36000: 0.5, 54000: 0.25 }, 'same'],
+    ['delayfx', { time: 0.5, mix: 0 }, { 0: 1, 24000: 1 }, 'same'],
+    ['delayfx', { time: 0.5, mix: 0, drywetmix: 0.25 }, { 0: 1, 24000: 0.5 }, 'same'],
+    ['stereodelayfx', { ...wet, time: 0.25 }, { 12000: 1, 36000: 0.25 }, { 24000: 0.5, 48000: 0.13 }],
+    ['slapbackfx', { mix: 1, delay: 0.1 }, { 4800: 1 }, 'same'],
+  ])('%s %o', (name, controls, left, right) => {
+    expect(echoesOf(new EffectRun(name, controls), 1.15)).toEqual({
+      left,
+      right: right === 'same' ? left : right,
+    })
+  })
+
+  test('each echo loses what the cuts take', () => {
+    const run = new EffectRun('delayfx', { ...wet, time: 0.2, lowcut: 1000, highcut: 4000 })
+    const burst = sine(250, 9600, 1)
+    const [output] = run.hear(Float32Array.from({ length: 30000 }, (_, i) => burst[i] ?? 0))
+    const first = levelAt(250, output.subarray(12000, 18000))
+    expect(first).toBeCloseTo(0.06, 2)
+    expect(levelAt(250, output.subarray(21600, 27600)) / first).toBeCloseTo(0.03, 2)
+  })
+
+  test('a new time takes over without a change of pitch, except on the tape, which slides there', () => {
+    const strayed = (name: string) => {
+      const run = new EffectRun(name, {
+        time: 0.5,
+        mix: name === 'delayfx' ? 0 : 1,
+        drywetmix: 1,
+        modulation: 0,
+        feedback: 0,
+      })
+      run.hear(sine(1000, 2 * sampleRate))
+      run.set({ time: 0.3 })
+      return levelAt(1000, run.hear(sine(1000, 0.3 * sampleRate))[0])
+    }
+    expect(strayed('delayfx')).toBeGreaterThan(0.45)
+    expect(strayed('moddelayfx')).toBeLessThan(0.05)
+  })
+
+  test('a time in beats follows the tempo and stays in time when it is too long', () => {
+    const run = new EffectRun('delayfx', { ...wet, time: 4, bpmsync: 1 })
+    run.clock.beatsPerSecond = 0.5
+    expect(Object.keys(echoesOf(run, 5).left)).toEqual([String(4 * sampleRate)])
+  })
+})
+
+test('the repeater plays the beginning of each beat again until the next one', () => {
+  const run = new EffectRun('repeaterfx', {
+    repeat_size: 1,
+    capture_interval: 1,
+    attack: 0.0001,
+    release: 0.0001,
+  })
+  // Captures every 24000 frames, repeats of 6000.
+  const [output] = run.hear(impulses(60000, 1000, 8000, 25000, 26000))
+  const heard = [...output.keys()].filter((i) => output[i] === 1)
+  expect(heard).toEqual([
+    1000,
+    7000,
+    13000,
+    19000,
+    25000,
+    26000,
+    31000,
+    32000,
+    37000,
+    38000,
+    43000,
+    44000,
+    ...[],
+  ])
+})
+
+/** Seconds until the energy that is left has sunk by 60 dB, taken from the part between 5 and 35 dB. */
+const decayOf = (samples: Float32Array) => {
+  let rest = 0
+  const left = samples
+    .toReversed()
+    .map((sample) => (rest += sample * sample))
+    .reverse()
+  const placeOf = (decibels: number) =>
+    left.findIndex((energy) => energy < (left[0] as number) * 10 ** (decibels / 10))
+  return (2 * (placeOf(-35) - placeOf(-5))) / sampleRate
+}
+
+describe('reverbs', () => {
+  test.each([
+    ['mediumRoom', 0.55],
+    ['church', 2.8],
+    ['closeRoom', 0.28],
+    ['wideRoom', 0.8],
+    ['hallway', 1.55],
+    ['smallPlate', 0.85],
+    ['mediumPlate', 1.3],
+    ['bigPlate', 2.2],
+    ['richPlate', 2.7],
+    ['mediumSpring', 1.3],
+    ['bigSpring', 2.6],
+  ] as const)('%s has its decay, and answers a long tone as loud as it is', (name, decay) => {
+    const type = spaceNames.indexOf(name)
+    const run = new EffectRun('roomfx', { type, mix: 1, level: 0.5, lowcut: 0 })
+    const [left, right] = run.hear(impulses(5 * sampleRate, 0))
+    expect(Math.abs(decayOf(left) / decay - 1)).toBeLessThan(0.15)
+    expect(Math.abs(decayOf(right) / decay - 1)).toBeLessThan(0.15)
+    expect(left).not.toEqual(right)
+    const power = [600, 650, 700, 750, 800, 850, 900, 950].reduce(
+      (sum, frequency) => sum + (levelAt(frequency, left) * left.length) ** 2 / 4,
+      0,
+    )
+    expect(10 * Math.log10(power / 8)).toBeGreaterThan(-6)
+    expect(10 * Math.log10(power / 8)).toBeLessThan(6)
+  })
+
+  test('the convolver gives exactly the impulse response, wherever blocks begin', () => {
+    const response = new ImpulseResponse('church', sampleRate)
+    const left = new Float32Array(response.frames)
+    const right = new Float32Array(response.frames)
+    response.render(left, right)
+    const run = new EffectRun('convolverfx', { dry: 0, wet: 1 })
+    run.hear(new Float32Array(77))
+    // The first frames only settle the controls.
+    const [output] = run.hear(impulses(response.frames + 500, 500), new Float32Array(response.frames + 500))
+    const found = output.subarray(500)
+    const mistake = found.reduce(
+      (most, sample, i) => Math.max(most, Math.abs(sample - 0.8 * (left[i] as number))),
+      0,
+    )
+    expect(left.reduce((most, sample) => Math.max(most, sample), 0)).toBeGreaterThan(0.02)
+    expect(mistake).toBeLessThan(0.003)
+  })
+
+  test('another space takes over without a gap or a click', () => {
+    const noise = new Noise(5)
+    const sound = Float32Array.from({ length: sampleRate }, () => noise.next())
+    const run = new EffectRun('roomfx', { type: 0, mix: 1, level: 0.5 })
+    run.hear(sound)
+    run.set({ type: 2 })
+    const [output] = run.hear(sound)
+    for (let at = 0; at < 24000; at += 960) {
+      const power = output.subarray(at, at + 960).reduce((sum, sample) => sum + sample * sample, 0) / 960
+      expect(Math.sqrt(power)).toBeGreaterThan(0.1)
+      expect(Math.sqrt(power)).toBeLessThan(1)
+    }
+  })
+
+  test('the room control sets the decay, damping dulls it, width widens it', () => {
+    const answer = (controls: Readonly<Record<string, number>>) =>
+      new EffectRun('reverbprofx', {
+        mix: 1,
+        damp: 0,
+        highcut: 20000,
+        lowcut: 0,
+        width: 1,
+        ...controls,
+      }).hear(impulses(9 * sampleRate, 0))
+    const decays = [0, 0.6, 0.9].map((room) => decayOf(answer({ room })[0]))
+    ;[0.45, 1.6, 5.1].forEach(
+      (expected, i) => void expect((decays[i] as number) / expected).toBeCloseTo(1, 0.5),
+    )
+    const high = (samples: Float32Array) => levelAt(9000, samples.subarray(sampleRate))
+    expect(high(answer({ damp: 1 })[0])).toBeLessThan(0.1 * high(answer({ damp: 0 })[0]))
+    const [left, right] = answer({ width: 0 })
+    left.forEach((sample, i) => void expect(Math.abs(sample - (right[i] as number))).toBeLessThan(1e-6))
+  })
+})

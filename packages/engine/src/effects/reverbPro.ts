@@ -1,0 +1,35 @@
+import { Cuts } from '../dsp/Cuts.ts'
+import { DryWet } from '../dsp/DryWet.ts'
+import { FeedbackDelayNetwork } from '../dsp/FeedbackDelayNetwork.ts'
+import { StereoMatrix } from '../dsp/StereoMatrix.ts'
+import { controlledEffect } from './controlledEffect.ts'
+import { withDry } from './withDry.ts'
+
+/** Seconds of decay in the smallest room, and how many times as long it is in the largest. */
+const shortest = 0.45
+const growth = 18
+
+export const reverbPro = controlledEffect(
+  'reverbprofx',
+  {
+    mix: [0, 1, 0.29],
+    room: [0, 0.99, 0.9],
+    damp: [0, 1, 0.3],
+    width: [0, 1, 0.65],
+    highcut: [500, 20000, 12785],
+    lowcut: [0, 1500, 285],
+  },
+  ({ mix, room, damp, width, highcut, lowcut }, { sampleRate }) => {
+    const network = new FeedbackDelayNetwork(sampleRate)
+    const cuts = new Cuts(sampleRate)
+    const blend = new DryWet()
+    const sides = new StereoMatrix()
+    return withDry(blend, [cuts, network, sides], () => {
+      network.tune(shortest * growth ** (room.value ** 1.6), damp.value)
+      cuts.tune(lowcut.value, highcut.value)
+      const crossed = (1 - width.value) / 2
+      sides.set(1 - crossed, crossed, crossed, 1 - crossed)
+      blend.setBalance(mix.value)
+    })
+  },
+)

@@ -1,0 +1,119 @@
+import { PitchBender } from '../dsp/PitchBender.ts'
+import { PitchDetector } from '../dsp/PitchDetector.ts'
+import { controlledEffect, type Processor } from './controlledEffect.ts'
+
+const latencySeconds = 0.01
+/** Seconds to 63 % of a correction, at full strength and at none. */
+const fastest = 0.006
+const slowest = 0.1
+/** How many semitones a voice may stray beyond the middle between two notes before it changes to the other. */
+const loyalty = 0.15
+/** A vibrato swings around the note that is meant: this share of each hearing counts for it. */
+const attention = 0.06
+/** So many semitones away from there another note has begun. */
+const leap = 0.8
+/** What lies in the middle goes up in a major key and down in a minor one. */
+const preference = 0.08
+const allNotes = 0xfff
+
+/** Draws a voice to the nearest note that its mask allows; bit 0 stands for C. */
+export const vocalTuner = controlledEffect(
+  'vocaltunerfx',
+  { notemask: [0, allNotes, allNotes], strength: [0, 1, 0.8], prefermajor: [0, 1, 1] },
+  ({ notemask, strength, prefermajor }, { sampleRate }) => {
+    const detector = new PitchDetector(sampleRate)
+    const bender = new PitchBender(sampleRate, latencySeconds)
+    const tuning = new Tuning(sampleRate)
+    return {
+      latency: bender.latency,
+      tune() {
+        tuning.mask = notemask.choice
+        tuning.strength = strength.value
+        tuning.lean = prefermajor.on ? preference : -preference
+      },
+      process(left, right, frames) {
+        for (let i = 0; i < frames; i++) {
+          if (detector.hear(((left[i] as number) + (right[i] as number)) / 2)) {
+            bender.follow(detector.period)
+            tuning.hear(detector.period)
+          }
+          bender.process(left, right, i, tuning.next())
+        }
+      },
+      reset() {
+        for (const part of [detector, bender, tuning]) part.reset()
+      },
+    } satisfies Processor
+  },
+)
+
+/** Decides how far the voice has to be moved. */
+class Tuning {
+  mask = allNotes
+  strength = 1
+  lean = 0
+  private readonly sampleRate: number
+  private note = Number.NaN
+  private meant = Number.NaN
+  private wanted = 0
+  private moved = 0
+  private ratio = 1
+  private share = 0
+
+  constructor(sampleRate: number) {
+    this.sampleRate = sampleRate
+  }
+
+  /** 0 stands for no pitch. */
+  hear(period: number): void {
+    this.share = 1 - Math.exp(-1 / (this.sampleRate * (fastest + (slowest - fastest) * (1 - this.strength))))
+    this.wanted = 0
+    if (period === 0 || this.mask === 0) {
+      this.forget()
+      return
+    }
+    const pitch = 69 + 12 * Math.log2(this.sampleRate / period / 440)
+    this.meant = Math.abs(pitch - this.meant) < leap ? this.meant + (pitch - this.meant) * attention : pitch
+    this.note = this.noteFor(this.meant)
+    this.wanted = (this.note - pitch) * this.strength
+  }
+
+  /** By how much higher the next sample has to sound. */
+  next(): number {
+    const way = this.wanted - this.moved
+    if (Math.abs(way) > 1e-5) {
+      this.moved += way * this.share
+      this.ratio = Math.exp(this.moved * (Math.LN2 / 12))
+    }
+    return this.ratio
+  }
+
+  reset(): void {
+    this.forget()
+    this.wanted = 0
+    this.moved = 0
+    this.ratio = 1
+  }
+
+  private forget(): void {
+    this.note = Number.NaN
+    this.meant = Number.NaN
+  }
+
+  private noteFor(pitch: number): number {
+    let nearest = this.note
+    let distance = this.allows(nearest) ? Math.abs(pitch - nearest) - loyalty : Number.POSITIVE_INFINITY
+    const middle = Math.round(pitch)
+    for (let note = middle - 6; note <= middle + 6; note++) {
+      const away = Math.abs(pitch + this.lean - note)
+      if (!this.allows(note) || away >= distance) continue
+      nearest = note
+      distance = away
+    }
+    return nearest
+  }
+
+  private allows(note: number): boolean {
+    return !Number.isNaN(note) && (this.mask & (1 << (((note % 12) + 12) % 12))) !== 0
+  }
+}

@@ -1,0 +1,63 @@
+import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
+import type { CommandResult, FlatEvent } from '@quavella/korvane_flat/FlatEvent'
+import { expect, test } from 'vitest'
+import { type Asked, audioRegion, impulses, peaksOf, project, sampleRate } from '../testing/EngineRun.ts'
+import workerUrl from './offlineWorker.ts?worker&url'
+import { renderProject } from './renderProject.ts'
+import workletUrl from './worklet.ts?worker&url'
+
+const marks = () => impulses(sampleRate, 100, 30000)
+const song = project([{ audioRegions: [audioRegion({ startBeat: 0.5 })] }])
+
+/** Asks an engine behind a port and waits for each answer. */
+function asking(port: {
+  postMessage(message: unknown, transfer: Transferable[]): void
+  addEventListener(type: 'message', listener: (event: MessageEvent<FlatEvent>) => void): void
+}) {
+  const waiting = new Map<number, (result: CommandResult) => void>()
+  port.addEventListener('message', ({ data }) => {
+    if (data.type === 'CommandResult') waiting.get(data.transaction)?.(data)
+  })
+  let transaction = 0
+  return (command: Asked<FlatCommand>, transfer: Transferable[] = []) =>
+    new Promise<CommandResult>((resolve) => {
+      waiting.set(++transaction, resolve)
+      port.postMessage({ ...command, transaction }, transfer)
+    })
+}
+
+async function open(ask: ReturnType<typeof asking>): Promise<void> {
+  const samples = marks()
+  const frames = samples.length
+  await ask({ type: 'AudioAnnounce', audio: 1, sampleRate, channels: 1, frames, blockFrames: frames })
+  await ask({ type: 'AudioBlock', audio: 1, index: 0, channels: [samples] }, [samples.buffer])
+  await ask({ type: 'RuntimeCreate', runtime: 1 })
+  await ask({ type: 'ProjectLoad', runtime: 1, project: song })
+}
+
+test('worklet, worker and plain call give the same sound', async () => {
+  const context = new OfflineAudioContext(2, sampleRate, sampleRate)
+  await context.audioWorklet.addModule(workletUrl)
+  const node = new AudioWorkletNode(context, 'engine', { outputChannelCount: [2] })
+  node.connect(context.destination)
+  node.port.start()
+  const live = asking(node.port)
+  await open(live)
+  await live({ type: 'TransportPlay', runtime: 1 })
+  const played = (await context.startRendering()).getChannelData(0)
+  expect(peaksOf(played)).toEqual([12100, 42000])
+
+  const worker = new Worker(workerUrl, { type: 'module' })
+  worker.postMessage(sampleRate)
+  const offline = asking(worker)
+  await open(offline)
+  await offline({ type: 'RenderStart', runtime: 1, start: 0, end: 1, blockFrames: sampleRate })
+  const { block } = await offline({ type: 'RenderNext', runtime: 1 })
+  worker.terminate()
+  expect(block?.channels[0]).toEqual(played)
+
+  const audio = new Map([[1, { sampleRate, channels: [marks()] }]])
+  const options = { sampleRate, start: 0, end: 1, blockFrames: sampleRate, audio }
+  const [[left] = []] = renderProject(song, options)
+  expect(left).toEqual(played)
+})

@@ -1,0 +1,79 @@
+import { decibelsToGain } from '../dsp/decibels.ts'
+import { straight } from '../dsp/Envelope.ts'
+import type { AudioContent } from '../players/AudioContent.ts'
+import type { AudioContents } from '../players/AudioContents.ts'
+import type { Clock } from '../runtime/Clock.ts'
+import type { Sample } from './KeyMap.ts'
+import { SampledInstrument, sampledRanges } from './SampledInstrument.ts'
+import type { SampleVoice } from './SampleVoice.ts'
+import type { ControlledInstrumentType } from './VoicedInstrument.ts'
+
+const ranges = {
+  ...sampledRanges,
+  ampattack: [0, 40, 0],
+  ampdecay: [0, 40, 0],
+  ampsustain: [0, 1, 1],
+  amprelease: [0, 8, 0.03],
+  /** By how much each key sounds further to the right than the one below it. */
+  spread: [0, 0.03, 0],
+  transposable: [0, 1, 1],
+  /** Decibels that the softest note lacks above the filter's frequency. */
+  velfilterenv: [0, 60, 0],
+  velfilterfreq: [440, 10_000, 880],
+  velfilterkbt: [0, 1, 1],
+  /** 0 decays gently, 1 falls steeply at first. */
+  expdecay: [0, 1, 0],
+  lineardecayandrelease: [0, 1, 0],
+} as const
+
+type Name = keyof typeof ranges
+
+/** Plays a recorded instrument with many voices. */
+class Sampler1 extends SampledInstrument<Name> {
+  constructor(clock: Clock, contents: AudioContents) {
+    super(clock, contents, ranges, 32)
+  }
+
+  startNote(id: number, pitch: number, velocity: number): void {
+    this.startVoices(id, this.transpose(pitch), velocity)
+  }
+
+  /** The key map's own envelope is the least: times add up. */
+  protected shape({ envelope }: SampleVoice): void {
+    const { controls, keyMap } = this
+    const { attack, decay, sustain, release } = keyMap.envelope
+    const linear = controls.lineardecayandrelease.on
+    envelope.shape(
+      attack + controls.ampattack.goal,
+      decay + controls.ampdecay.goal,
+      sustain * controls.ampsustain.goal,
+      release + controls.amprelease.goal,
+      linear ? straight : 10 ** (-0.5 - 4 * controls.expdecay.goal),
+      linear ? straight : undefined,
+    )
+  }
+
+  protected play(
+    voice: SampleVoice,
+    sample: Sample,
+    content: AudioContent,
+    pitch: number,
+    velocity: number,
+    gain: number,
+  ): void {
+    const { spread, transposable, velfilterenv, velfilterfreq, velfilterkbt } = this.controls
+    const keys = pitch - 60
+    voice.darken(
+      decibelsToGain(velfilterenv.goal * (Math.min(velocity, 1) - 1)),
+      velfilterfreq.goal * 2 ** ((velfilterkbt.goal * keys) / 12),
+    )
+    const played = transposable.on ? pitch : (sample.root ?? pitch)
+    voice.play(sample, content, played, gain, sample.pan + spread.goal * keys)
+  }
+}
+
+export const sampler1: ControlledInstrumentType = {
+  name: 'sampler1',
+  ranges,
+  create: (clock, contents) => new Sampler1(clock, contents),
+}

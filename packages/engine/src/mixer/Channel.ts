@@ -1,0 +1,211 @@
+import type { FlatAutomation, FlatChannel, FlatInsert } from '@quavella/korvane_flat/FlatProject'
+import { decibelsToGain } from '../dsp/decibels.ts'
+import { SmoothedValue } from '../dsp/SmoothedValue.ts'
+import { effectTypes } from '../effects/effectTypes.ts'
+import type { AutomationPlayer } from '../players/AutomationPlayer.ts'
+import type { Clock } from '../runtime/Clock.ts'
+import { Aligner } from './Aligner.ts'
+import { Insert } from './Insert.ts'
+import { StereoGain } from './StereoGain.ts'
+import { peak, scale } from './sound.ts'
+
+const sendOff = -20
+const inaudible = 1e-5
+/** No effect is silent for longer than this before it sounds again. */
+const sleepAfterSeconds = 10
+
+const empty: FlatChannel = {
+  muted: false,
+  soloed: false,
+  fxBypassed: false,
+  volume: 0,
+  preGain: 0,
+  pan: 0.5,
+  sends: [],
+  inserts: [],
+}
+
+/**
+ * Tracks keep their power while they are panned, which takes 3 dB off each side at the centre; buses and the
+ * master pass the centre unchanged.
+ */
+export type PanLaw = 'constant power' | 'balance'
+
+interface Send {
+  readonly level: SmoothedValue
+  readonly gain: StereoGain
+}
+
+/** One strip of the mixer: pre-gain, inserts, then volume, pan and mute. */
+export class Channel {
+  settings: FlatChannel = empty
+  /** What `process` leaves still has to pass the fader, and for the buses one of the sends instead. */
+  readonly fader = new StereoGain()
+  readonly sends: Send[] = []
+  private readonly clock: Clock
+  private readonly panLaw: PanLaw
+  private inserts: Insert[] = []
+  private readonly preGain: SmoothedValue
+  private readonly volume: SmoothedValue
+  private readonly pan: SmoothedValue
+  private readonly gate: SmoothedValue
+  private leftShare = 0
+  private rightShare = 0
+  private readonly aligner = new Aligner()
+  private quietFrames = 0
+  private fresh = true
+
+  constructor(clock: Clock, panLaw: PanLaw) {
+    this.clock = clock
+    this.panLaw = panLaw
+    this.preGain = new SmoothedValue(clock.sampleRate, 1)
+    this.volume = new SmoothedValue(clock.sampleRate, 1)
+    this.pan = new SmoothedValue(clock.sampleRate, 0.5)
+    this.gate = new SmoothedValue(clock.sampleRate, 1)
+  }
+
+  change(changes: Partial<FlatChannel>): void {
+    const settings = { ...this.settings, ...changes }
+    this.settings = settings
+    this.preGain.glideTo(decibelsToGain(settings.preGain))
+    this.volume.glideTo(decibelsToGain(settings.volume))
+    this.pan.glideTo(settings.pan)
+    while (this.sends.length < settings.sends.length)
+      this.sends.push({ level: new SmoothedValue(this.clock.sampleRate, 0), gain: new StereoGain() })
+    this.sends.forEach(({ level }, i) => void level.glideTo(sendGain(settings.sends[i] ?? sendOff)))
+    if (changes.inserts) this.changeInserts(changes.inserts)
+    for (const insert of this.inserts) insert.bypass(settings.fxBypassed)
+  }
+
+  /** Mute, or the solo of others. */
+  silence(silent: boolean): void {
+    this.gate.glideTo(silent ? 0 : 1)
+  }
+
+  /** Whether the silence has been reached. */
+  get silent(): boolean {
+    return this.gate.value === 0 || this.asleep
+  }
+
+  /** Takes the automation's value, its own parameters within `frames`. */
+  follow({ value, lane: { insert, parameter } }: AutomationPlayer, frames: number): void {
+    if (insert !== undefined) this.insert(insert)?.setControl(parameter, value)
+    else if (parameter === 'volume') this.volume.glideTo(decibelsToGain(value), frames)
+    else if (parameter === 'pan') this.pan.glideTo(value, frames)
+    else if (parameter === 'send0') this.sends[0]?.level.glideTo(sendGain(value), frames)
+  }
+
+  /** Gives back a parameter that no automation moves any more. */
+  restore({ insert, parameter }: FlatAutomation): void {
+    if (insert === undefined) this.change({})
+    else this.insert(insert)?.restoreControl(parameter)
+  }
+
+  get latency(): number {
+    let frames = 0
+    for (const insert of this.inserts) if (!insert.removed) frames += insert.latency
+    return frames
+  }
+
+  /** Waits for channels whose inserts take `latency` frames in all. */
+  alignTo(latency: number): void {
+    this.aligner.setDelay(latency - this.latency)
+  }
+
+  /**
+   * Takes the sound up to the fader, in place. `fed` tells whether anything came in; without it a channel that has
+   * rung out sleeps: false.
+   */
+  process(left: Float32Array, right: Float32Array, frames: number, fed: boolean): boolean {
+    if (fed) {
+      if (this.asleep) this.fresh = true
+      this.quietFrames = 0
+    } else if (this.asleep) return false
+    if (this.fresh) this.settle()
+    this.applyGain(left, right, frames, this.preGain)
+    this.processInserts(left, right, frames)
+    if (!fed) this.quietFrames = peak(left, right, frames) < inaudible ? this.quietFrames + frames : 0
+    this.aligner.process(left, right, frames)
+    this.findGains(frames)
+    return true
+  }
+
+  private get asleep(): boolean {
+    return this.quietFrames > sleepAfterSeconds * this.clock.sampleRate
+  }
+
+  private applyGain(left: Float32Array, right: Float32Array, frames: number, gain: SmoothedValue): void {
+    const from = gain.value
+    const to = gain.skip(frames)
+    scale(left, frames, from, to)
+    scale(right, frames, from, to)
+  }
+
+  private processInserts(left: Float32Array, right: Float32Array, frames: number): void {
+    let kept = 0
+    for (let i = 0; i < this.inserts.length; i++) {
+      const insert = this.inserts[i] as Insert
+      insert.process(left, right, frames)
+      if (!insert.gone) this.inserts[kept++] = insert
+    }
+    if (kept < this.inserts.length) this.inserts.length = kept
+  }
+
+  private findGains(frames: number): void {
+    const level = this.volume.skip(frames) * this.gate.skip(frames)
+    if (!this.pan.still || frames === 0) this.findShares(this.pan.skip(frames))
+    this.fader.glideTo(level * this.leftShare, level * this.rightShare)
+    for (let i = 0; i < this.sends.length; i++) {
+      const send = this.sends[i] as Send
+      const share = level * send.level.skip(frames)
+      send.gain.glideTo(share * this.leftShare, share * this.rightShare)
+    }
+  }
+
+  private findShares(pan: number): void {
+    const keepsPower = this.panLaw === 'constant power'
+    this.leftShare = keepsPower ? Math.cos((pan * Math.PI) / 2) : Math.min(1, 2 - 2 * pan)
+    this.rightShare = keepsPower ? Math.sin((pan * Math.PI) / 2) : Math.min(1, 2 * pan)
+  }
+
+  /** What was set while nothing sounded holds at once. */
+  private settle(): void {
+    this.fresh = false
+    for (const value of [this.preGain, this.volume, this.pan, this.gate]) value.settle()
+    for (const { level } of this.sends) level.settle()
+    for (const insert of this.inserts) insert.settle()
+    this.aligner.settle()
+    this.findGains(0)
+  }
+
+  private insert(id: number): Insert | undefined {
+    for (let i = 0; i < this.inserts.length; i++) {
+      const insert = this.inserts[i] as Insert
+      if (insert.id === id && !insert.removed) return insert
+    }
+    return undefined
+  }
+
+  private createInsert(setting: FlatInsert): Insert {
+    return new Insert(setting, effectTypes.get(setting.name)?.create(this.clock), this.clock.sampleRate)
+  }
+
+  private changeInserts(settings: readonly FlatInsert[]): void {
+    const next = settings.map((setting) => {
+      const before = this.insert(setting.id)
+      const insert = before?.name === setting.name ? before : this.createInsert(setting)
+      insert.setControls(setting.controls)
+      if (insert !== before && !this.fresh) insert.appear()
+      return insert
+    })
+    // Those that go fade out where they stood.
+    this.inserts.forEach((insert, place) => {
+      if (next.includes(insert)) return
+      insert.remove()
+      next.splice(place, 0, insert)
+    })
+    this.inserts = next
+  }
+}
+
+const sendGain = (decibels: number) => (decibels <= sendOff ? 0 : decibelsToGain(decibels))

@@ -1,0 +1,61 @@
+/** Small operations on the first frames of a pair of channels. */
+
+export function clear(left: Float32Array, right: Float32Array, frames: number): void {
+  for (let i = 0; i < frames; i++) {
+    left[i] = 0
+    right[i] = 0
+  }
+}
+
+export function copy(from: Float32Array, to: Float32Array, frames: number): void {
+  for (let i = 0; i < frames; i++) to[i] = from[i] as number
+}
+
+/** Multiplies by a gain that moves in a straight line. */
+export function scale(samples: Float32Array, frames: number, from: number, to: number): void {
+  if (from === 1 && to === 1) return
+  const slope = (to - from) / frames
+  for (let i = 0; i < frames; i++) samples[i] = (samples[i] as number) * (from + slope * (i + 1))
+}
+
+/** Adds the samples, times a gain that moves in a straight line, from index `at` on. */
+export function mix(
+  samples: Float32Array,
+  into: Float32Array,
+  frames: number,
+  from: number,
+  to: number,
+  at = 0,
+): void {
+  if (from === to) {
+    for (let i = 0, j = at; i < frames; i++, j++) into[j] = (into[j] as number) + (samples[i] as number) * to
+    return
+  }
+  const slope = (to - from) / frames
+  for (let i = 0, j = at; i < frames; i++, j++)
+    into[j] = (into[j] as number) + (samples[i] as number) * (from + slope * (i + 1))
+}
+
+/** The largest absolute sample. */
+export function peak(left: Float32Array, right: Float32Array, frames: number): number {
+  let highest = 0
+  for (let i = 0; i < frames; i++) {
+    const l = Math.abs(left[i] as number)
+    const r = Math.abs(right[i] as number)
+    if (l > highest) highest = l
+    if (r > highest) highest = r
+  }
+  return highest
+}
+
+/** Whether some sample is no finite number. */
+export function isBroken(left: Float32Array, right: Float32Array, frames: number): boolean {
+  let check = 0
+  for (let i = 0; i < frames; i++) {
+    const l = left[i] as number
+    const r = right[i] as number
+    // 0 for finite numbers, else not a number.
+    check += l - l + (r - r)
+  }
+  return check !== 0
+}

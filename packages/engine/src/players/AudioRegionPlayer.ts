@@ -1,0 +1,166 @@
+import type { FlatAudioRegion } from '@quavella/korvane_flat/FlatProject'
+import type { Timeline } from '../runtime/Timeline.ts'
+import type { AudioContent } from './AudioContent.ts'
+import type { AudioContents } from './AudioContents.ts'
+import { fade } from './fade.ts'
+import type { RegionSound } from './RegionSound.ts'
+
+/** Seconds over which sound begins or ends that the user cut in its middle. */
+const cutIn = 0.001
+const cutOut = 0.003
+/** Seconds over which sound takes over from what played before a jump or an edit. */
+export const takeOver = 0.005
+
+/**
+ * The sound of a region follows from the position alone: nothing is started or stopped, so no edit elsewhere can
+ * disturb it. Only jumps need memory: what played before fades out while the new place fades in.
+ */
+export class AudioRegionPlayer {
+  readonly region: FlatAudioRegion
+  readonly timeline: Timeline
+  /** First frame, and the one behind the last. */
+  readonly start: number
+  readonly end: number
+  /** The region next to this one goes on with the same sound, as after a split: the cut is not faded. */
+  continuesBefore = false
+  continuesAfter = false
+  private readonly contents: AudioContents
+  private readonly exactStart: number
+  private readonly passFrames: number
+  private readonly fadeInFrames: number
+  private readonly fadeOutFrames: number
+  private readonly takeOverFrames: number
+  private joinedAt = Number.NEGATIVE_INFINITY
+  private leftAt = 0
+  private leftFrames = 0
+
+  constructor(region: FlatAudioRegion, timeline: Timeline, contents: AudioContents) {
+    this.region = region
+    this.timeline = timeline
+    this.contents = contents
+    this.exactStart = timeline.frameAt(region.startBeat)
+    this.start = Math.round(this.exactStart)
+    this.end = Math.round(timeline.frameAt(region.startBeat + region.length))
+    this.passFrames = (region.dataEnd - region.dataStart) * timeline.sampleRate
+    this.fadeInFrames = region.fadeInBeats * timeline.framesPerBeat
+    this.fadeOutFrames = region.fadeOutBeats * timeline.framesPerBeat
+    this.takeOverFrames = Math.round(takeOver * timeline.sampleRate)
+  }
+
+  /** Whether `after` plays on where this one ends. */
+  goesOnIn(after: AudioRegionPlayer): boolean {
+    if (this.end !== after.start || this.region.audio !== after.region.audio) return false
+    const { sampleRate } = this.timeline
+    const lastPass = this.passStart(this.passAt(this.end - 1))
+    const next = this.region.dataStart + (this.end - lastPass) / sampleRate
+    return Math.abs(next - after.region.dataStart) * sampleRate < 2
+  }
+
+  /** Playback goes on at `frame` after a jump or an edit, fading in what is already under way. */
+  join(frame: number): void {
+    this.joinedAt = frame > this.start && frame < this.end ? frame : Number.NEGATIVE_INFINITY
+  }
+
+  /** Playback goes on at full level. */
+  joinFaded(): void {
+    this.joinedAt = Number.NEGATIVE_INFINITY
+  }
+
+  /** Playback left the region at `frame`: what would have come next fades out. */
+  leave(frame: number): void {
+    if (frame <= this.start || frame >= this.end) return
+    // What had not come in fully goes out from where it stands.
+    const sinceJoined = frame - this.joinedAt
+    const frames = sinceJoined >= 0 ? Math.min(sinceJoined, this.takeOverFrames) : this.takeOverFrames
+    if (frames < this.leftFrames) return
+    this.leftAt = frame
+    this.leftFrames = frames
+  }
+
+  get fadingOut(): boolean {
+    return this.leftFrames > 0
+  }
+
+  /** Adds frames `position` to `position + frames` to the output. */
+  play(sound: RegionSound, position: number, frames: number): void {
+    const from = Math.max(position, this.start)
+    const to = Math.min(position + frames, this.end)
+    if (from >= to || !this.prepare(sound, from, to - from)) return
+    const sinceJoined = from - this.joinedAt
+    if (sinceJoined >= 0 && sinceJoined < this.takeOverFrames)
+      fade(sound.left, sound.right, 0, to - from, sinceJoined / this.takeOverFrames, 1 / this.takeOverFrames)
+    sound.add(from - position, to - from)
+  }
+
+  /** Adds what is still fading out. */
+  playOut(sound: RegionSound, frames: number): void {
+    const count = Math.min(frames, this.leftFrames, this.end - this.leftAt)
+    if (count > 0 && this.prepare(sound, this.leftAt, count)) {
+      fade(sound.left, sound.right, 0, count, this.leftFrames / this.takeOverFrames, -1 / this.takeOverFrames)
+      sound.add(0, count)
+    }
+    this.leftAt += frames
+    this.leftFrames = Math.max(0, this.leftFrames - frames)
+  }
+
+  /** Writes the region's own sound, fades included; false when there is none. */
+  private prepare(sound: RegionSound, position: number, frames: number): boolean {
+    const content = this.contents.get(this.region.audio)
+    if (!content || this.passFrames < 1) return false
+    const { left, right } = sound
+    for (let done = 0; done < frames; ) {
+      const at = position + done
+      const pass = this.passAt(at)
+      const passStart = this.passStart(pass)
+      const passEnd = Math.min(this.passStart(pass + 1), this.end)
+      const count = Math.min(frames - done, passEnd - at)
+      const speed = content.sampleRate / this.timeline.sampleRate
+      sound.resampler.read(content, this.sourceAt(content, at, passStart), speed, count, left, right, done)
+      this.fadeCuts(content, sound, passStart, passEnd, at, done, done + count)
+      done += count
+    }
+    const untilEnd = this.end - position
+    if (position - this.start < this.fadeInFrames)
+      fade(left, right, 0, frames, (position - this.start) / this.fadeInFrames, 1 / this.fadeInFrames)
+    if (untilEnd - frames < this.fadeOutFrames)
+      fade(left, right, 0, frames, untilEnd / this.fadeOutFrames, -1 / this.fadeOutFrames)
+    return true
+  }
+
+  private fadeCuts(
+    content: AudioContent,
+    { left, right }: RegionSound,
+    passStart: number,
+    passEnd: number,
+    at: number,
+    from: number,
+    to: number,
+  ): void {
+    const { sampleRate } = this.timeline
+    const inFrames = cutIn * sampleRate
+    const outFrames = cutOut * sampleRate
+    const startsCut = this.region.dataStart > 0 && !(passStart === this.start && this.continuesBefore)
+    if (startsCut && at - passStart < inFrames)
+      fade(left, right, from, to, (at - passStart) / inFrames, 1 / inFrames)
+    if (passEnd - (at + to - from) >= outFrames || (passEnd === this.end && this.continuesAfter)) return
+    const endsCut = this.sourceAt(content, passEnd, passStart) < content.frames - 2
+    if (endsCut) fade(left, right, from, to, (passEnd - at) / outFrames, -1 / outFrames)
+  }
+
+  private passAt(frame: number): number {
+    const pass = Math.max(0, Math.floor((frame - this.exactStart) / this.passFrames))
+    if (pass > 0 && this.passStart(pass) > frame) return pass - 1
+    return this.passStart(pass + 1) <= frame ? pass + 1 : pass
+  }
+
+  private passStart(pass: number): number {
+    return Math.round(this.exactStart + pass * this.passFrames)
+  }
+
+  /** Audio at the engine's own rate is played sample by sample, so its window begins on a whole frame. */
+  private sourceAt(content: AudioContent, frame: number, passStart: number): number {
+    const start = this.region.dataStart * content.sampleRate
+    if (content.sampleRate === this.timeline.sampleRate) return Math.round(start) + frame - passStart
+    return start + ((frame - passStart) * content.sampleRate) / this.timeline.sampleRate
+  }
+}

@@ -1,0 +1,98 @@
+import type { FlatNoteRegion } from '@quavella/korvane_flat/FlatProject'
+import type { Timeline } from '../runtime/Timeline.ts'
+
+const fieldsPerNote = 4
+
+/** The notes of a region in time, found pass by pass: a region may be longer than any list could be. */
+export class NoteRegionPlayer {
+  readonly region: FlatNoteRegion
+  readonly timeline: Timeline
+  /** First frame, and the one behind the last. */
+  readonly start: number
+  readonly end: number
+  /** Frame at which the next note begins; infinite when none does. */
+  nextStart = Number.POSITIVE_INFINITY
+  private readonly exactStart: number
+  private readonly passFrames: number
+  private readonly order: Uint32Array
+  private pass = 0
+  private next = 0
+
+  constructor(region: FlatNoteRegion, timeline: Timeline) {
+    this.region = region
+    this.timeline = timeline
+    this.exactStart = timeline.frameAt(region.startBeat)
+    this.start = Math.round(this.exactStart)
+    this.end = Math.round(timeline.frameAt(region.startBeat + region.length))
+    this.passFrames = region.windowLength * timeline.framesPerBeat
+    const count = this.passFrames < 1 ? 0 : Math.floor(region.notes.length / fieldsPerNote)
+    this.order = Uint32Array.from({ length: count }, (_, i) => i).sort((a, b) => this.beat(a) - this.beat(b))
+  }
+
+  /** Makes the first note at or behind `frame` the next one. */
+  seek(frame: number): void {
+    this.pass = this.passAt(frame)
+    this.next = 0
+    this.findNext()
+    while (this.nextStart < frame) this.advance()
+  }
+
+  /** The note that begins at `nextStart`. */
+  get nextNote(): number {
+    return this.order[this.next] as number
+  }
+
+  advance(): void {
+    this.next++
+    this.findNext()
+  }
+
+  pitch(note: number): number {
+    return this.region.notes[note * fieldsPerNote + 2] as number
+  }
+
+  velocity(note: number): number {
+    return this.region.notes[note * fieldsPerNote + 3] as number
+  }
+
+  /** Frame at which the note ends that begins at `start`. */
+  endOf(note: number, start: number): number {
+    const length = (this.region.notes[note * fieldsPerNote + 1] as number) * this.timeline.framesPerBeat
+    return Math.min(start + Math.max(1, Math.round(length)), this.end)
+  }
+
+  /** Frame at which the note began that is sounding at `frame`; -1 when it isn't. */
+  soundingSince(note: number, frame: number): number {
+    if (frame <= this.start || frame >= this.end) return -1
+    const start = this.startOf(note, this.passAt(frame))
+    return start < frame && this.endOf(note, start) > frame ? start : -1
+  }
+
+  get noteCount(): number {
+    return this.order.length
+  }
+
+  private findNext(): void {
+    if (this.order.length === 0) return
+    if (this.next === this.order.length) {
+      this.next = 0
+      this.pass++
+    }
+    const start = this.startOf(this.nextNote, this.pass)
+    this.nextStart = start < this.end ? start : Number.POSITIVE_INFINITY
+  }
+
+  private startOf(note: number, pass: number): number {
+    return Math.round(
+      this.exactStart + pass * this.passFrames + this.beat(note) * this.timeline.framesPerBeat,
+    )
+  }
+
+  private passAt(frame: number): number {
+    return Math.max(0, Math.floor((frame - this.exactStart + 0.5) / this.passFrames))
+  }
+
+  private beat(note: number): number {
+    return this.region.notes[note * fieldsPerNote] as number
+  }
+}

@@ -1,0 +1,55 @@
+import { Resampler } from '../dsp/Resampler.ts'
+import { clear, mix } from '../mixer/sound.ts'
+import { fade } from './fade.ts'
+
+/** Collects the sound of a track for one stretch. A region writes to `left` and `right`, then adds that. */
+export class RegionSound {
+  left = new Float32Array(128)
+  right = new Float32Array(128)
+  outLeft = new Float32Array(128)
+  outRight = new Float32Array(128)
+  readonly resampler = new Resampler()
+  private frames = 0
+  private empty = true
+  private gain = 1
+  private slope = 0
+
+  /** What the previous track left stays until `finish` or the first addition. */
+  begin(frames: number): void {
+    this.frames = frames
+    this.empty = true
+  }
+
+  /** Afterwards anybody may add to `outLeft` and `outRight`. */
+  finish(): void {
+    if (this.empty) clear(this.outLeft, this.outRight, this.frames)
+    this.empty = false
+  }
+
+  /** Until the next call, what is added follows a straight line that has this gain at index 0. */
+  fadeAdded(gain: number, slope: number): void {
+    this.gain = gain
+    this.slope = slope
+  }
+
+  add(at: number, count: number): void {
+    if (this.slope !== 0) fade(this.left, this.right, 0, count, this.gain + this.slope * at, this.slope)
+    if (this.empty && count === this.frames) {
+      this.swap()
+      this.empty = false
+      return
+    }
+    this.finish()
+    mix(this.left, this.outLeft, count, 1, 1, at)
+    mix(this.right, this.outRight, count, 1, 1, at)
+  }
+
+  /** Most tracks play one region at a time: its sound needs no adding. */
+  private swap(): void {
+    const { left, right } = this
+    this.left = this.outLeft
+    this.right = this.outRight
+    this.outLeft = left
+    this.outRight = right
+  }
+}

@@ -1,0 +1,458 @@
+import { describe, expect, test } from 'vitest'
+import {
+  audioRegion,
+  channel,
+  EngineRun,
+  impulses,
+  largestStep,
+  levelAt,
+  noteRegion,
+  peaksOf,
+  project,
+  sampleRate,
+  sine,
+  unity,
+} from '../testing/EngineRun.ts'
+
+const second = sampleRate
+const half = Math.SQRT1_2
+
+describe('where audio sounds', () => {
+  const click = impulses(second, 0)
+
+  test.each([
+    ['at a tempo', { bpm: 100, startBeat: 0 }, { startBeat: 3 }, [86400]],
+    ['after a pickup', { bpm: 120, startBeat: -2 }, { startBeat: 0 }, [48000]],
+    ['between frames', { bpm: 130, startBeat: 0 }, { startBeat: 1 }, [22154]],
+    [
+      'repeated, each time where it belongs',
+      { bpm: 130, startBeat: 0 },
+      { startBeat: 0, dataEnd: 60 / 130, length: 6 },
+      [0, 22154, 44308, 66462, 88615, 110769],
+    ],
+    [
+      'repeated without end',
+      { bpm: 120, startBeat: 0 },
+      { startBeat: 1, dataEnd: 0.5, length: 2 ** 53 },
+      [24000, 48000, 72000, 96000, 120000],
+    ],
+    ['not when muted', { bpm: 120, startBeat: 0 }, { muted: true }, []],
+  ])('%s', (_, tempo, region, places) => {
+    const run = new EngineRun().audio(1, click).open([{ audioRegions: [audioRegion(region)] }], tempo)
+    expect(peaksOf(run.play(2.6 * second)[0])).toEqual(places)
+  })
+
+  test('the cycle jumps at its very end, again and again, but not from behind it', () => {
+    const marks = impulses(4 * second, 24000, 47700, 48000, 100000)
+    const run = new EngineRun()
+      .audio(1, marks)
+      .open([{ audioRegions: [audioRegion({ dataEnd: 4, length: 8 })] }])
+    run.ask({ type: 'TransportSetCycleMode', runtime: 1, enabled: true, startBeat: 1, endBeat: 2 })
+    expect(peaksOf(run.play(2 * second)[0])).toEqual([24000, 47700, 48000, 71700, 72000, 95700])
+    run.render(1280)
+    run.ask({ type: 'TransportSeek', runtime: 1, position: 2 })
+    expect(peaksOf(run.render(second)[0])).toEqual([4000])
+    expect(run.reports().map(({ position, time }) => [position, time])).toEqual([
+      [0, 0],
+      [0.5, 1],
+      [0.5, 1.5],
+      [0.5, 2],
+      [2, 2 + 1280 / sampleRate],
+    ])
+  })
+
+  test('a project of hours still hits its frame', () => {
+    const run = new EngineRun()
+      .audio(1, click)
+      .open([{ audioRegions: [audioRegion({ startBeat: 100_001 })] }])
+    run.ask({ type: 'TransportSeek', runtime: 1, position: 50_000 })
+    expect(peaksOf(run.play(second)[0])).toEqual([24000])
+  })
+})
+
+describe('how audio sounds', () => {
+  test('every stage has its level', () => {
+    const tone = sine(1000, second)
+    const levels = (track: Parameters<typeof channel>[0], rest = {}) => {
+      const run = new EngineRun()
+        .audio(1, tone)
+        .open([{ channel: channel(track), audioRegions: [audioRegion()] }], rest)
+      return run.play(second).map((side) => levelAt(1000, side) / 0.5)
+    }
+    const near = (left: number, right: number) => [expect.closeTo(left, 4), expect.closeTo(right, 4)]
+    expect(levels({})).toEqual(near(half, half))
+    expect(levels({ pan: 0 })).toEqual(near(1, 0))
+    expect(levels({ pan: 1 })).toEqual(near(0, 1))
+    expect(levels({ volume: -6, preGain: 3 })).toEqual(near(half * 10 ** (-3 / 20), half * 10 ** (-3 / 20)))
+    expect(levels({ muted: true })).toEqual(near(0, 0))
+    expect(levels({ sends: [0] }, { buses: [channel()] })).toEqual(near(2 * half, 2 * half))
+    expect(levels({ sends: [-20] }, { buses: [channel()] })).toEqual(near(half, half))
+    expect(levels({ sends: [0] }, { buses: [channel({ muted: true })] })).toEqual(near(half, half))
+    expect(levels({ pan: 0 }, { master: channel({ volume: -20 }) })).toEqual(near(0.1, 0))
+    expect(levels({ inserts: [{ id: 1, name: 'nobody knows', controls: { on: 1 } }] })).toEqual(
+      near(half, half),
+    )
+  })
+
+  test('solo silences the other tracks, not the buses', () => {
+    const regions = (id: number) => [audioRegion({ id, audio: id })]
+    const run = new EngineRun()
+      .audio(1, sine(500, second))
+      .audio(2, sine(1500, second))
+      .audio(3, sine(2500, second))
+      .open(
+        [
+          { channel: channel({ soloed: true, sends: [0] }), audioRegions: regions(1) },
+          { audioRegions: regions(2) },
+          { channel: channel({ soloed: true, muted: true }), audioRegions: regions(3) },
+        ],
+        { buses: [channel()] },
+      )
+    const [left] = run.play(second)
+    expect([500, 1500, 2500].map((frequency) => levelAt(frequency, left))).toEqual([
+      expect.closeTo(half, 4),
+      expect.closeTo(0, 4),
+      expect.closeTo(0, 4),
+    ])
+  })
+
+  test.each([22050, 44100, 48000, 96000])('audio of %i Hz keeps its pitch, level and purity', (rate) => {
+    const run = new EngineRun()
+      .audio(1, [sine(3000, 2 * rate, 0.5, rate), sine(5000, 2 * rate, 0.5, rate)], rate)
+      .open([{ audioRegions: [audioRegion({ dataEnd: 2, length: 4 })] }])
+    run.play(second / 2)
+    const [left, right] = run.render(second)
+    expect(levelAt(3000, left)).toBeCloseTo(0.5, 3)
+    expect(levelAt(5000, right)).toBeCloseTo(0.5, 3)
+    const pure = sine(3000, second)
+    const error = Math.max(...left.map((sample, i) => Math.abs(sample - (pure[i] as number))))
+    expect(error).toBeLessThan(rate === sampleRate ? 1e-6 : 1e-3)
+  })
+
+  test('fades are straight lines inside the region', () => {
+    const region = audioRegion({ fadeInBeats: 0.5, fadeOutBeats: 1 })
+    const run = new EngineRun().audio(1, new Float32Array(second).fill(1)).open([{ audioRegions: [region] }])
+    const [left] = run.play(second + 1)
+    const at = (place: number) => left[place] as number
+    expect([0, 6000, 12000, 23999, 36000, 48000].map(at)).toEqual(
+      [0, 0.5, 1, 1, 0.5, 0].map((value) => expect.closeTo(value, 4)),
+    )
+  })
+
+  test('what has not come is silent, and sounds as soon as it comes', () => {
+    const run = new EngineRun().open([{ audioRegions: [audioRegion()] }])
+    expect(peaksOf(run.play(12800)[0])).toEqual([])
+    run.ask({
+      type: 'AudioAnnounce',
+      audio: 1,
+      sampleRate,
+      channels: 1,
+      frames: second,
+      blockFrames: 24000,
+    })
+    run.ask({ type: 'AudioBlock', audio: 1, index: 1, channels: [impulses(24000, 0, 10)] })
+    expect(peaksOf(run.render(24000)[0])).toEqual([11200, 11210])
+  })
+})
+
+describe('no clicks', () => {
+  /** Slow enough that a step of a hundredth can only be a click. */
+  const tone = sine(100, 4 * second, 0.5)
+  const smooth = 0.5 * ((2 * Math.PI * 100) / sampleRate) + 0.5 / 48
+
+  const region = audioRegion({ dataEnd: 4, length: 8 })
+  const playing = () => {
+    const run = new EngineRun().audio(1, tone).open([{ audioRegions: [region] }])
+    run.play(12123)
+    return run
+  }
+
+  test.each<[string, (run: EngineRun) => unknown]>([
+    ['pause', (run) => run.ask({ type: 'TransportPause', runtime: 1 })],
+    ['seek', (run) => run.ask({ type: 'TransportSeek', runtime: 1, position: 1.2345 })],
+    [
+      'cycle',
+      (run) =>
+        run.ask({ type: 'TransportSetCycleMode', runtime: 1, enabled: true, startBeat: 0.13, endBeat: 1.01 }),
+    ],
+    ['dispose', (run) => run.ask({ type: 'RuntimeDispose', runtime: 1 })],
+    [
+      'remove the track',
+      (run) => run.ask({ type: 'ProjectChange', runtime: 1, difference: { removedTracks: [1] } }),
+    ],
+    [
+      'cut the region short',
+      (run) =>
+        change(run, { audioRegions: { put: [{ ...region, length: 1.5, dataEnd: 0.75 }], removed: [] } }),
+    ],
+    [
+      'move the region',
+      (run) => change(run, { audioRegions: { put: [{ ...region, startBeat: 0.1 }], removed: [] } }),
+    ],
+    ['remove the region', (run) => change(run, { audioRegions: { put: [], removed: [1] } })],
+    ['mute', (run) => change(run, { channel: { muted: true } })],
+    ['volume', (run) => change(run, { channel: { volume: -20 } })],
+    ['pan', (run) => change(run, { channel: { pan: 1 } })],
+    ['insert an equalizer', (run) => change(run, { channel: { inserts: [boost] } })],
+    ['insert a limiter, which takes time', (run) => change(run, { channel: { inserts: [limiter] } })],
+    [
+      'take a limiter out',
+      (run) => {
+        change(run, { channel: { inserts: [limiter] } })
+        const [between] = run.render(4800)
+        change(run, { channel: { inserts: [] } })
+        return between
+      },
+    ],
+  ])('%s', (_, act) => {
+    const run = playing()
+    const [before] = run.render(1280)
+    const between = act(run)
+    const [after] = run.render(second / 2)
+    expect(
+      largestStep(Float32Array.of(...before, ...(between instanceof Float32Array ? between : []), ...after)),
+    ).toBeLessThan(smooth)
+    expect([...after].every(Number.isFinite)).toBe(true)
+  })
+
+  test('a volume drag leaves the sound itself alone', () => {
+    const still = playing()
+    const dragged = playing()
+    for (let step = 0; step < 20; step++) {
+      change(dragged, { channel: { volume: -step } })
+      dragged.render(640)
+      still.render(640)
+    }
+    change(dragged, { channel: unity })
+    dragged.render(1024)
+    still.render(1024)
+    expect(dragged.render(1024)).toEqual(still.render(1024))
+  })
+
+  test('edits elsewhere change no sample, and loading the same project again changes none either', () => {
+    const still = playing()
+    const edited = playing()
+    const other = audioRegion({ id: 2, startBeat: 100 })
+    change(edited, { audioRegions: { put: [other], removed: [] } })
+    edited.ask({
+      type: 'ProjectChange',
+      runtime: 1,
+      difference: { tracks: [{ id: 9, audioRegions: { put: [other], removed: [] } }] },
+    })
+    expect(edited.render(2560)).toEqual(still.render(2560))
+    edited.ask({ type: 'ProjectLoad', runtime: 1, project: project([{ audioRegions: [{ ...region }] }]) })
+    expect(edited.render(2560)).toEqual(still.render(2560))
+  })
+
+  test('a split is not heard', () => {
+    const cut = 1.3
+    const pieces = [
+      audioRegion({ dataEnd: cut / 2, length: cut }),
+      audioRegion({ id: 2, dataStart: cut / 2, dataEnd: 4, startBeat: cut, length: 8 - cut }),
+    ]
+    const whole = new EngineRun()
+      .audio(1, tone)
+      .open([{ audioRegions: [region] }])
+      .play(2 * second)
+    const split = new EngineRun()
+      .audio(1, tone)
+      .open([{ audioRegions: pieces }])
+      .play(2 * second)
+    expect(split).toEqual(whole)
+  })
+})
+
+const boost = { id: 1, name: 'equalizerfx', controls: { on: 1, band1: 3 } }
+const limiter = { id: 2, name: 'w1limiterfx', controls: { on: 1 } }
+
+test('tracks and sends stay together when an effect takes time, and an offline render begins on time', () => {
+  const inserts = [limiter]
+  const tracks = [{ channel: channel({ ...unity, inserts }) }, { channel: channel({ ...unity, sends: [0] }) }]
+  const run = new EngineRun().audio(1, impulses(second, 1000)).open(
+    tracks.map((track) => ({ ...track, audioRegions: [audioRegion()] })),
+    { buses: [channel({ inserts })] },
+  )
+  run.ask({ type: 'RenderStart', runtime: 1, start: 0, end: 0.5, blockFrames: 24000 })
+  run.ask({ type: 'RenderNext', runtime: 1 })
+  const answer = run.events.at(-1)
+  if (answer?.type !== 'CommandResult' || !answer.block) throw new Error('No block')
+  const [left = new Float32Array()] = answer.block.channels
+  expect(peaksOf(left, 0.01)).toEqual([1000])
+  expect(left[1000]).toBeGreaterThan(2)
+})
+
+function change(run: EngineRun, difference: object): void {
+  run.ask({ type: 'ProjectChange', runtime: 1, difference: { tracks: [{ id: 1, ...difference }] } })
+}
+
+test('automation moves volume, and gives it back', () => {
+  const points = Float64Array.of(0, -20, 1, -20, 1, 0, 3, -20)
+  const run = new EngineRun().audio(1, new Float32Array(4 * second).fill(1)).open([
+    {
+      channel: channel({ pan: 0 }),
+      audioRegions: [audioRegion({ dataEnd: 4, length: 8 })],
+      automations: [{ parameter: 'volume', points }],
+    },
+  ])
+  const [left] = run.play(2 * second)
+  const decibels = (place: number) => 20 * Math.log10(left[place] as number)
+  expect([0, 20000, 25000, 48000, 72000, 90000].map(decibels)).toEqual(
+    [-20, -20, 0, -10, -20, -20].map((value) => expect.closeTo(value, 0)),
+  )
+  change(run, { automations: [] })
+  expect(run.render(4800)[0][4700]).toBeCloseTo(1, 4)
+})
+
+test('notes sound from their frame on, live ones at once, also while the transport stands', () => {
+  const synth = { engine: 'synth78', controls: {}, data: '', samples: {} }
+  const notes = noteRegion({ notes: Float64Array.of(1, 0.5, 60, 1) })
+  const run = new EngineRun().open([{ instrument: synth, noteRegions: [notes] }])
+  const live = { runtime: 1, track: 1, note: 7 }
+  const span = (samples: Float32Array) => {
+    const heard = peaksOf(samples, 1e-4)
+    return [heard[0] ?? -1, heard.at(-1) ?? -1]
+  }
+  const [first, last] = span(run.play(2 * second)[0]) as [number, number]
+  expect(first).toBeGreaterThanOrEqual(24000)
+  expect(first).toBeLessThan(24100)
+  expect(last).toBeGreaterThan(36000)
+  expect(last).toBeLessThan(60000)
+
+  run.ask({ type: 'TransportPause', runtime: 1 })
+  run.ask({ type: 'UserStartNote', ...live, pitch: 64.5, velocity: 0.7 })
+  expect(span(run.render(4800)[0])[0]).toBeLessThan(100)
+  run.ask({ type: 'UserStopNote', ...live, stopType: 1 })
+  expect(span(run.render(9600)[0])[1]).toBeLessThan(1000)
+  run.ask({ type: 'UserStopNote', ...live, stopType: 0 })
+
+  run.ask({ type: 'TransportSeek', runtime: 1, position: 0.6 })
+  run.play(1280)
+  change(run, { instrument: undefined })
+  expect(span(run.render(9600)[0])[1]).toBeLessThan(1000)
+})
+
+describe('runtimes', () => {
+  test('one that follows stays in step through jumps, and takes no orders of its own', () => {
+    const marks = [{ audioRegions: [audioRegion({ dataEnd: 4, length: 8 })] }]
+    const run = new EngineRun().audio(1, impulses(4 * second, 0, 30000, 60000, 90000)).open(marks)
+    run.ask({ type: 'RuntimeCreate', runtime: 2, follows: 1 })
+    run.ask({ type: 'ProjectLoad', runtime: 2, project: project(marks) })
+    run.ask({ type: 'TransportPlay', runtime: 2 })
+    expect(run.reports(2)).toMatchObject([{ playing: true, buffering: true }])
+    run.ask({ type: 'TransportSeek', runtime: 2, position: 3 })
+    run.ask({ type: 'TransportSetCycleMode', runtime: 1, enabled: true, startBeat: 1, endBeat: 2.6 })
+    const both = (side: Float32Array) => {
+      for (const place of peaksOf(side)) expect(side[place]).toBeCloseTo(2, 4)
+      return peaksOf(side)
+    }
+    expect(both(run.play(2 * second)[0])).toEqual([0, 30000, 60000, 68400])
+    run.ask({ type: 'TransportSeek', runtime: 1, position: 1.5 })
+    expect(both(run.render(second)[0])).toEqual([18000])
+    expect(run.reports(2).at(-1)).toMatchObject({ position: 1.5, playing: true, buffering: false })
+    run.ask({ type: 'TransportPause', runtime: 2 })
+    run.ask({ type: 'TransportSeek', runtime: 1, position: 1.5 })
+    expect(run.render(second)[0][18000]).toBeCloseTo(1, 4)
+  })
+
+  test('every play, pause and seek is reported, whatever came before', () => {
+    const run = new EngineRun().open([])
+    const heard = (...asked: ('Play' | 'Pause')[]) => {
+      const known = run.reports().length
+      for (const what of asked) run.ask({ type: `Transport${what}`, runtime: 1 })
+      run.render(1280)
+      return run
+        .reports()
+        .slice(known)
+        .map(({ playing }) => playing)
+    }
+    expect(heard('Play')).toEqual([true])
+    expect(heard('Play')).toEqual([true])
+    expect(heard('Pause', 'Play')).toEqual([false, true])
+    expect(heard('Pause')).toEqual([false])
+    run.ask({ type: 'TransportSeek', runtime: 1, position: 2 })
+    expect(run.reports().at(-1)).toMatchObject({ position: 2, playing: false })
+    run.play(5 * second)
+    expect(
+      run
+        .reports()
+        .slice(-3)
+        .map(({ position }) => Math.round(position)),
+    ).toEqual([2, 4, 6])
+  })
+
+  test('failures are answered, and the engine plays on', () => {
+    const run = new EngineRun().audio(1, sine(100, second)).open([{ audioRegions: [audioRegion()] }])
+    expect(() => run.ask({ type: 'TransportPlay', runtime: 7 })).toThrow('Unknown runtime 7')
+    expect(() => run.ask({ type: 'RuntimeCreate', runtime: 1 })).toThrow('Runtime 1 exists already')
+    expect(() =>
+      run.ask({ type: 'UserStartNote', runtime: 1, track: 5, note: 1, pitch: 60, velocity: 1 }),
+    ).toThrow('Unknown track 5')
+    run.ask({ type: 'RuntimeDispose', runtime: 7 })
+    expect(levelAt(100, run.play(second)[0])).toBeCloseTo(0.5, 3)
+  })
+})
+
+test('a take knows where it was played, to the sample', () => {
+  const run = new EngineRun().open([{ id: 3 }, { id: 4 }])
+  const wires = [{ source: 1, destination: 0 }]
+  run.ask({ type: 'InputRouteSet', runtime: 1, track: 3, record: true, monitored: true, wires })
+  run.ask({ type: 'InputRouteSet', runtime: 1, track: 4, record: true, monitored: false, wires: [] })
+  run.render(1000)
+  run.ask({ type: 'TransportRecord', runtime: 1, position: 1.5 })
+  const silent = new Float32Array(10000)
+  const [left] = run.render(10000, [silent, impulses(10000, 5000)])
+  expect(peaksOf(left)).toEqual([5000])
+  run.ask({ type: 'TransportSeek', runtime: 1, position: 3 })
+  run.render(1280, [silent, impulses(1280, 100)])
+  expect(run.reports().map(({ position, playing }) => [position, playing])).toEqual([
+    [1.5, true],
+    [3, true],
+  ])
+  run.ask({ type: 'TransportPause', runtime: 1 })
+  run.render(1280)
+  const stream = run.events.filter((event) => event.type.startsWith('AudioStream'))
+  const takes: number[][] = []
+  for (const event of stream) {
+    expect(event).toMatchObject({ track: 3 })
+    if (event.type === 'AudioStreamStartEvent') takes.push([])
+    if (event.type !== 'AudioStreamFrameEvent') continue
+    expect(event.channels).toHaveLength(1)
+    takes
+      .at(-1)
+      ?.push(...peaksOf(event.channels[0] as Float32Array).map((place) => place + event.samplePosition))
+  }
+  expect(takes).toEqual([[72000 + 5000], [144000 + 100]])
+  expect(stream.map((event) => event.type.slice(11, -5))).toEqual([
+    'Start',
+    'Frame',
+    'Frame',
+    'Frame',
+    'Frame',
+    'Frame',
+    'Stop',
+    'Start',
+    'Frame',
+    'Stop',
+  ])
+})
+
+test('offline gives the samples of live playback, then stops when nothing is left to hear', () => {
+  const tracks = [{ audioRegions: [audioRegion({ dataEnd: 2, length: 4, fadeInBeats: 1 })] }]
+  const open = () => new EngineRun().audio(1, sine(440, 2 * 44100, 0.5, 44100), 44100).open(tracks)
+  const live = open().play(40000)
+  const offline = open()
+  offline.ask({ type: 'RenderStart', runtime: 1, start: 0, end: 40000 / sampleRate, blockFrames: 16384 })
+  const blocks: Float32Array[] = []
+  for (let done = false; !done; ) {
+    offline.ask({ type: 'RenderNext', runtime: 1 })
+    const answer = offline.events.at(-1)
+    if (answer?.type !== 'CommandResult' || !answer.block) throw new Error('No block')
+    done = answer.block.done
+    if (!done) blocks.push(answer.block.channels[0] as Float32Array)
+  }
+  expect(blocks.map((block) => block.length)).toEqual([16384, 16384, 7232, 16384])
+  const [left] = live
+  const rendered = Float32Array.of(...blocks.flatMap((block) => [...block]))
+  expect(rendered.subarray(0, 40000)).toEqual(left)
+  expect(Math.max(...rendered.subarray(40000 + 300))).toBe(0)
+})

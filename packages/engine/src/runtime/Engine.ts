@@ -1,0 +1,186 @@
+import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
+import type { RenderedBlock } from '@quavella/korvane_flat/FlatEvent'
+import type { Post } from '../capture/Take.ts'
+import { SmoothedValue } from '../dsp/SmoothedValue.ts'
+import { clear, mix } from '../mixer/sound.ts'
+import { AudioContent } from '../players/AudioContent.ts'
+import { AudioContents } from '../players/AudioContents.ts'
+import { OfflineRender } from './OfflineRender.ts'
+import { Runtime } from './Runtime.ts'
+
+interface Playing {
+  readonly runtime: Runtime
+  /** Falls to 0 once the runtime is disposed. */
+  readonly level: SmoothedValue
+  disposed: boolean
+  render: OfflineRender | undefined
+}
+
+/** All runtimes with the audio they share, behind one stream of commands. Every host drives one engine. */
+export class Engine {
+  private readonly sampleRate: number
+  private readonly post: Post
+  private readonly contents = new AudioContents()
+  /** Leaders come before those that follow them. */
+  private playing: Playing[] = []
+  private readonly left = new Float32Array(128)
+  private readonly right = new Float32Array(128)
+
+  constructor(sampleRate: number, post: Post) {
+    this.sampleRate = sampleRate
+    this.post = post
+  }
+
+  /** Answers every command, also one that fails. Call it between blocks. */
+  handle(command: FlatCommand): void {
+    const { transaction } = command
+    try {
+      const block = this.perform(command)
+      if (!block) this.post({ type: 'CommandResult', transaction })
+      else
+        this.post(
+          { type: 'CommandResult', transaction, block },
+          block.channels.map((channel) => channel.buffer as ArrayBuffer),
+        )
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error)
+      this.post({ type: 'CommandResult', transaction, error: message })
+    }
+  }
+
+  /** Fills a block of at most 128 frames. `time` is the second of the audio clock at which it begins. */
+  render(
+    input: readonly Float32Array[],
+    left: Float32Array,
+    right: Float32Array,
+    frames: number,
+    time: number,
+  ): void {
+    clear(left, right, frames)
+    let kept = 0
+    for (let i = 0; i < this.playing.length; i++) {
+      const playing = this.playing[i] as Playing
+      clear(this.left, this.right, frames)
+      playing.runtime.render(input, this.left, this.right, frames, time)
+      const from = playing.level.value
+      const to = playing.level.skip(frames)
+      mix(this.left, left, frames, from, to)
+      mix(this.right, right, frames, from, to)
+      if (to > 0) this.playing[kept++] = playing
+    }
+    if (kept < this.playing.length) this.playing.length = kept
+  }
+
+  private perform(command: FlatCommand): RenderedBlock | undefined {
+    switch (command.type) {
+      case 'RuntimeCreate':
+        this.create(command.runtime, command.follows)
+        break
+      case 'RuntimeDispose':
+        this.dispose(command.runtime)
+        break
+      case 'AudioAnnounce': {
+        const { audio, sampleRate, channels, frames, blockFrames } = command
+        this.contents.announce(audio, new AudioContent(sampleRate, channels, frames, blockFrames))
+        break
+      }
+      case 'AudioBlock':
+        this.contents.get(command.audio)?.setBlock(command.index, command.channels)
+        break
+      case 'AudioRelease':
+        this.contents.release(command.audio)
+        break
+      case 'RenderStart': {
+        const playing = this.known(command.runtime)
+        const { start, end, blockFrames } = command
+        playing.render = new OfflineRender(playing.runtime, this.sampleRate, start, end, blockFrames)
+        break
+      }
+      case 'RenderNext': {
+        const { render } = this.known(command.runtime)
+        if (!render) throw new Error(`Runtime ${command.runtime} renders nothing`)
+        return render.next()
+      }
+      default:
+        performOn(this.known(command.runtime).runtime, command)
+    }
+    return undefined
+  }
+
+  private create(id: number, follows: number | undefined): void {
+    if (this.find(id)) throw new Error(`Runtime ${id} exists already`)
+    const leader = follows === undefined ? undefined : this.known(follows).runtime
+    this.playing.push({
+      runtime: new Runtime(id, this.sampleRate, this.contents, this.post, leader),
+      level: new SmoothedValue(this.sampleRate, 1),
+      disposed: false,
+      render: undefined,
+    })
+  }
+
+  /** Those that follow the runtime go with it. What is rendered offline has nobody to fade out for. */
+  private dispose(id: number): void {
+    const leader = this.find(id)?.runtime
+    if (!leader) return
+    const leaving = this.playing.filter(({ runtime }) => runtime === leader || runtime.follows(leader))
+    for (const playing of leaving) {
+      playing.disposed = true
+      playing.runtime.dispose()
+      playing.level.glideTo(0)
+    }
+    this.playing = this.playing.filter(({ disposed, render }) => !(disposed && render))
+  }
+
+  private find(id: number): Playing | undefined {
+    return this.playing.find((playing) => playing.runtime.id === id && !playing.disposed)
+  }
+
+  private known(id: number): Playing {
+    const playing = this.find(id)
+    if (!playing) throw new Error(`Unknown runtime ${id}`)
+    return playing
+  }
+}
+
+type OnRuntime = Exclude<
+  FlatCommand,
+  { type: 'RuntimeCreate' | 'RuntimeDispose' | 'RenderStart' | 'RenderNext' } | { audio: number }
+>
+
+function performOn(runtime: Runtime, command: OnRuntime): void {
+  switch (command.type) {
+    case 'ProjectLoad':
+      runtime.load(command.project)
+      break
+    case 'ProjectChange':
+      runtime.change(command.difference)
+      break
+    case 'TransportPlay':
+      runtime.play()
+      break
+    case 'TransportPause':
+      runtime.pause()
+      break
+    case 'TransportSeek':
+      runtime.seek(command.position)
+      break
+    case 'TransportSetCycleMode':
+      runtime.setCycle(command.enabled ? [command.startBeat, command.endBeat] : undefined)
+      break
+    case 'TransportRecord':
+      runtime.record(command.position)
+      break
+    case 'UserStartNote':
+      runtime.startNote(command.track, command.note, command.pitch, command.velocity)
+      break
+    case 'UserStopNote':
+      runtime.stopNote(command.track, command.note, command.stopType === 1 ? 'cut' : 'release')
+      break
+    case 'InputRouteSet':
+      runtime.setRoute(command.track, command)
+      break
+    case 'InputRouteRemove':
+      runtime.setRoute(command.track, undefined)
+      break
+  }
+}

@@ -1,0 +1,177 @@
+import type { FlatAutomation, FlatInstrument, FlatTrackDifference } from '@quavella/korvane_flat/FlatProject'
+import { type InputRoute, monitor } from '../capture/InputRoute.ts'
+import type { Instrument, NoteEnd } from '../instruments/Instrument.ts'
+import { instrumentTypes } from '../instruments/instrumentTypes.ts'
+import { Channel } from '../mixer/Channel.ts'
+import { clear, isBroken } from '../mixer/sound.ts'
+import type { AudioContents } from '../players/AudioContents.ts'
+import { takeOver } from '../players/AudioRegionPlayer.ts'
+import { AudioRegionsPlayer } from '../players/AudioRegionsPlayer.ts'
+import { AutomationPlayer } from '../players/AutomationPlayer.ts'
+import { NoteRegionsPlayer } from '../players/NoteRegionsPlayer.ts'
+import type { RegionSound } from '../players/RegionSound.ts'
+import type { RuntimeClock } from './RuntimeClock.ts'
+import type { Stretch } from './Transport.ts'
+
+/** Everything that sounds on one track: regions, instrument and live input, through its channel. */
+export class Track {
+  readonly id: number
+  readonly channel: Channel
+  route: InputRoute | undefined
+  /** Taken out of the project; it only fades out. */
+  removed = false
+  private readonly clock: RuntimeClock
+  private readonly contents: AudioContents
+  private readonly audioRegions: AudioRegionsPlayer
+  private readonly noteRegions = new NoteRegionsPlayer()
+  private automations: readonly AutomationPlayer[] = []
+  private instrument: Instrument | undefined
+  private instrumentSettings: FlatInstrument | undefined
+  /** An instrument that was replaced while it sounded. */
+  private formerInstrument: Instrument | undefined
+
+  constructor(id: number, clock: RuntimeClock, contents: AudioContents) {
+    this.id = id
+    this.clock = clock
+    this.contents = contents
+    this.channel = new Channel(clock, 'constant power')
+    this.audioRegions = new AudioRegionsPlayer(contents)
+  }
+
+  /** `position` is the frame that plays next, none while the transport stands. */
+  change(difference: FlatTrackDifference, position: number | undefined): void {
+    const { timeline } = this.clock
+    const { channel, audioRegions, noteRegions, automations } = difference
+    if (channel) {
+      this.channel.change(channel)
+      for (const automation of this.automations) automation.insist()
+    }
+    if ('instrument' in difference) this.changeInstrument(difference.instrument, position)
+    if (audioRegions) this.audioRegions.change(audioRegions, timeline, position)
+    if (noteRegions) this.noteRegions.change(noteRegions, timeline, position, this.instrument)
+    if (automations) this.changeAutomations(automations)
+  }
+
+  startNote(id: number, pitch: number, velocity: number): void {
+    this.instrument?.startNote(id, pitch, velocity)
+  }
+
+  stopNote(id: number, end: NoteEnd): void {
+    this.instrument?.stopNote(id, end)
+  }
+
+  join(frame: number): void {
+    this.audioRegions.join(frame)
+    this.noteRegions.join(frame, this.instrument)
+  }
+
+  /** Goes on at `frame` after the end of a cycle, which has been faded into it. */
+  joinFaded(frame: number): void {
+    this.audioRegions.joinFaded()
+    this.noteRegions.join(frame, this.instrument)
+  }
+
+  leave(frame: number): void {
+    this.audioRegions.leave(frame)
+  }
+
+  /** The transport stands from `frame` on. */
+  stop(frame: number): void {
+    this.leave(frame)
+    this.noteRegions.stop(this.instrument)
+  }
+
+  /** Writes the track's finished sound; false when it sleeps. */
+  play(
+    sound: RegionSound,
+    stretch: Stretch,
+    playing: boolean,
+    input: readonly Float32Array[],
+    inputAt: number,
+  ): boolean {
+    const { frames } = stretch
+    sound.begin(frames)
+    let fed = playing && this.playAudio(sound, stretch)
+    if (this.audioRegions.playOut(sound, frames)) fed = true
+    sound.finish()
+    const { outLeft: left, outRight: right } = sound
+    if (this.playInstruments(left, right, stretch, playing)) fed = true
+    if (this.route?.monitored) {
+      monitor(this.route, input, inputAt, frames, left, right)
+      fed = true
+    }
+    this.automate(frames)
+    return this.channel.process(left, right, frames, fed)
+  }
+
+  /** Shortly before the end of a cycle, what leads up to its start takes over. */
+  private playAudio(sound: RegionSound, stretch: Stretch): boolean {
+    const { position, frames, untilJump, cycleFrames } = stretch
+    const fadeFrames = takeOver * this.clock.sampleRate
+    if (!stretch.fades || untilJump - frames >= fadeFrames)
+      return this.audioRegions.play(sound, position, frames)
+    sound.fadeAdded(untilJump / fadeFrames, -1 / fadeFrames)
+    const leaves = this.audioRegions.play(sound, position, frames)
+    sound.fadeAdded(1 - untilJump / fadeFrames, 1 / fadeFrames)
+    const comes = this.audioRegions.play(sound, position - cycleFrames, frames)
+    sound.fadeAdded(1, 0)
+    return leaves || comes
+  }
+
+  private automate(frames: number): void {
+    for (let i = 0; i < this.automations.length; i++) {
+      const automation = this.automations[i] as AutomationPlayer
+      if (automation.move(this.clock)) this.channel.follow(automation, Math.max(frames, 64))
+    }
+  }
+
+  private playInstruments(
+    left: Float32Array,
+    right: Float32Array,
+    { position, frames }: Stretch,
+    playing: boolean,
+  ): boolean {
+    const { instrument, formerInstrument } = this
+    if (formerInstrument) {
+      formerInstrument.render(left, right, 0, frames)
+      if (formerInstrument.silent) this.formerInstrument = undefined
+    }
+    if (!instrument) return formerInstrument !== undefined
+    if (playing) this.noteRegions.play(instrument, position, frames, left, right)
+    else if (!instrument.silent) instrument.render(left, right, 0, frames)
+    if (isBroken(left, right, frames)) {
+      instrument.reset()
+      this.formerInstrument = undefined
+      clear(left, right, frames)
+    }
+    return !instrument.silent || formerInstrument !== undefined
+  }
+
+  private changeInstrument(changes: Partial<FlatInstrument> | undefined, position: number | undefined): void {
+    const before = this.instrumentSettings
+    const settings = changes && { ...noInstrument, ...before, ...changes }
+    this.instrumentSettings = settings
+    const isNew = settings?.engine !== before?.engine
+    if (isNew) {
+      this.noteRegions.stop(this.instrument)
+      this.instrument?.stopAll('cut')
+      this.formerInstrument = this.instrument
+      this.instrument = settings && instrumentTypes.get(settings.engine)?.create(this.clock, this.contents)
+    }
+    if (!settings || !this.instrument) return
+    for (const [name, value] of Object.entries(settings.controls))
+      if (isNew || before?.controls[name] !== value) this.instrument.setParam(name, value)
+    if (isNew || changes?.data !== undefined || changes?.samples)
+      this.instrument.setData?.(settings.data, settings.samples)
+    if (isNew && position !== undefined) this.noteRegions.join(position, this.instrument)
+  }
+
+  private changeAutomations(lanes: readonly FlatAutomation[]): void {
+    for (const { lane } of this.automations) this.channel.restore(lane)
+    this.automations = lanes
+      .filter(({ points }) => points.length > 1)
+      .map((lane) => new AutomationPlayer(lane))
+  }
+}
+
+const noInstrument: FlatInstrument = { engine: '', controls: {}, data: '', samples: {} }

@@ -1,0 +1,70 @@
+import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
+import type { CommandResult, FlatEvent, RenderedBlock } from '@quavella/korvane_flat/FlatEvent'
+import { Logger } from '@quavella/qlogger/Logger'
+import { filter, type Observable, Subject, type Subscription } from 'rxjs'
+import type { EngineLink } from './EngineHost.ts'
+
+const logger = new Logger('EngineInvoker')
+
+/** A command as its sender writes it. */
+export type EngineRequest<Command = FlatCommand> = Command extends FlatCommand
+  ? Omit<Command, 'transaction'>
+  : never
+
+/** Sends commands to one engine and waits for the answer to each. */
+export class EngineInvoker {
+  /** Everything that the engine says unasked. */
+  readonly events: Observable<Exclude<FlatEvent, CommandResult>>
+  private readonly link: EngineLink
+  private readonly waiting = new Map<number, PromiseWithResolvers<RenderedBlock | undefined>>()
+  private readonly subscription: Subscription
+  private transactions = 0
+  /** Why nothing answers any more. */
+  private ended: Error | undefined
+
+  constructor(link: EngineLink) {
+    this.link = link
+    const events = new Subject<FlatEvent>()
+    this.events = events.pipe(filter((event) => event.type !== 'CommandResult'))
+    this.subscription = link.events.subscribe({
+      next: (event) => {
+        if (event.type === 'CommandResult') this.settle(event)
+        else events.next(event)
+      },
+      error: (error) => {
+        logger.error('The sound engine has broken down', error)
+        this.end(error instanceof Error ? error : new Error(String(error)))
+      },
+      complete: () => this.end(new Error('The sound engine has been closed')),
+    })
+  }
+
+  /** Completes when the engine has done it, and fails with its error. */
+  invoke(request: EngineRequest, transfer?: readonly ArrayBuffer[]): Promise<RenderedBlock | undefined> {
+    if (this.ended) return Promise.reject(this.ended)
+    const transaction = ++this.transactions
+    const answer = Promise.withResolvers<RenderedBlock | undefined>()
+    this.waiting.set(transaction, answer)
+    this.link.send({ ...request, transaction } as FlatCommand, transfer)
+    return answer.promise
+  }
+
+  dispose(): void {
+    this.subscription.unsubscribe()
+    this.end(new Error('The sound engine has been closed'))
+    this.link.close()
+  }
+
+  private settle({ transaction, error, block }: CommandResult): void {
+    const answer = this.waiting.get(transaction)
+    this.waiting.delete(transaction)
+    if (error === undefined) answer?.resolve(block)
+    else answer?.reject(new Error(error))
+  }
+
+  private end(reason: Error): void {
+    this.ended ??= reason
+    for (const answer of this.waiting.values()) answer.reject(reason)
+    this.waiting.clear()
+  }
+}

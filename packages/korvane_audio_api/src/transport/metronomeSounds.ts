@@ -1,0 +1,63 @@
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+
+const sampleRate = 48000
+
+interface Sound {
+  /** Frequency and level of each partial at C3. */
+  readonly partials: readonly (readonly [frequency: number, level: number])[]
+  readonly noise: number
+  /** Seconds until the sound has fallen by 60 dB. */
+  readonly decay: number
+}
+
+/** In the order of the metronome's styles. */
+const sounds: readonly Sound[] = [
+  {
+    partials: [
+      [800, 0.7],
+      [1610, 0.2],
+    ],
+    noise: 0.1,
+    decay: 0.06,
+  },
+  {
+    partials: [
+      [1050, 0.5],
+      [2730, 0.3],
+    ],
+    noise: 0.2,
+    decay: 0.025,
+  },
+  { partials: [[7300, 0.15]], noise: 0.8, decay: 0.08 },
+  {
+    partials: [
+      [1250, 0.8],
+      [3430, 0.15],
+    ],
+    noise: 0.05,
+    decay: 0.11,
+  },
+]
+
+/** The click of each metronome style, as it sounds at C3. */
+export const metronomeSounds: readonly BufferAudioBlob[] = sounds.map(
+  (sound) => new BufferAudioBlob([makeSamples(sound)], sampleRate),
+)
+
+function makeSamples({ partials, noise, decay }: Sound): Float32Array {
+  const samples = new Float32Array(Math.ceil(decay * sampleRate))
+  let seed = 1
+  let last = 0
+  for (let frame = 0; frame < samples.length; frame++) {
+    const time = frame / sampleRate
+    seed = (seed * 48271) % 2147483647
+    const white = seed / 1073741823.5 - 1
+    let sum = (noise * (white - last)) / 2
+    last = white
+    for (const [frequency, level] of partials) sum += level * Math.sin(2 * Math.PI * frequency * time)
+    // The last samples lead to silence, so that the end doesn't click.
+    const end = Math.min(1, (samples.length - frame) / 48)
+    samples[frame] = sum * 10 ** ((-3 * time) / decay) * end
+  }
+  return samples
+}

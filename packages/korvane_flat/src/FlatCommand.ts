@@ -1,0 +1,90 @@
+import type { FlatDifference, FlatProject } from './FlatProject.ts'
+
+/** Everything the engine can be asked. Each command is answered by one `CommandResult` of its transaction. */
+export type FlatCommand = { readonly transaction: number } & (
+  | RuntimeCommand
+  | ContentCommand
+  | TransportCommand
+  | NoteCommand
+  | InputCommand
+  | RenderCommand
+)
+
+/** A runtime plays one project. Commands for an unknown runtime fail, except `RuntimeDispose`. */
+interface ForRuntime {
+  readonly runtime: number
+}
+
+type RuntimeCommand = ForRuntime &
+  (
+    | {
+        readonly type: 'RuntimeCreate'
+        /** The runtime whose position this one takes over; its own seeks and cycle then count for nothing. */
+        readonly follows?: number | undefined
+      }
+    /** Fades out what still sounds. */
+    | { readonly type: 'RuntimeDispose' }
+    | { readonly type: 'ProjectLoad'; readonly project: FlatProject }
+    | { readonly type: 'ProjectChange'; readonly difference: FlatDifference }
+  )
+
+/** Audio is shared by all runtimes. Regions and samples may name it before it is announced. */
+type ContentCommand = { readonly audio: number } & (
+  | {
+      readonly type: 'AudioAnnounce'
+      readonly sampleRate: number
+      readonly channels: number
+      readonly frames: number
+      /** Frames of every block but the last. */
+      readonly blockFrames: number
+    }
+  /** Block `index` begins at frame `index` x `blockFrames`. Hand the arrays over, don't copy them. */
+  | { readonly type: 'AudioBlock'; readonly index: number; readonly channels: readonly Float32Array[] }
+  | { readonly type: 'AudioRelease' }
+)
+
+type TransportCommand = ForRuntime &
+  (
+    | { readonly type: 'TransportPlay' }
+    /** Also ends a take. */
+    | { readonly type: 'TransportPause' }
+    | { readonly type: 'TransportSeek'; readonly position: number }
+    | {
+        readonly type: 'TransportSetCycleMode'
+        readonly enabled: boolean
+        readonly startBeat: number
+        readonly endBeat: number
+      }
+    /** Starts the transport at `position` seconds with one stream for each track whose input route records. */
+    | { readonly type: 'TransportRecord'; readonly position: number }
+  )
+
+type NoteCommand = ForRuntime & { readonly track: number; readonly note: number } & (
+    | { readonly type: 'UserStartNote'; readonly pitch: number; readonly velocity: number }
+    /** Stop type 0 releases the note, 1 cuts it. An unknown note is no error. */
+    | { readonly type: 'UserStopNote'; readonly stopType: number }
+  )
+
+type InputCommand = ForRuntime & { readonly track: number } & (
+    | {
+        readonly type: 'InputRouteSet'
+        readonly record: boolean
+        readonly monitored: boolean
+        readonly wires: readonly { readonly source: number; readonly destination: number }[]
+      }
+    | { readonly type: 'InputRouteRemove' }
+  )
+
+/** Offline engines only. */
+type RenderCommand = ForRuntime &
+  (
+    | {
+        readonly type: 'RenderStart'
+        /** Seconds of the project. */
+        readonly start: number
+        readonly end: number
+        readonly blockFrames: number
+      }
+    /** Answered with a `RenderedBlock`: the span first, then the effects' tail. */
+    | { readonly type: 'RenderNext' }
+  )

@@ -1,0 +1,42 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { AppLocale } from './AppLocale.ts'
+import { LocaleChangeObserver } from './locale_activation.ts'
+import { LocaleSettings, t } from './strings.ts'
+import { TranslationProvider, useLocale } from './TranslationProvider.tsx'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  LocaleSettings.setLocaleSync(AppLocale.en)
+})
+
+test('a screen follows the languages of the device', async () => {
+  let renders = 0
+  function Settings() {
+    renders++
+    return <h1 lang={useLocale()}>{t.user.settings.title}</h1>
+  }
+  const languages = vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['en-GB'])
+  await LocaleChangeObserver.start()
+  const screen = await render(
+    <TranslationProvider>
+      <Settings />
+    </TranslationProvider>,
+  )
+  const title = screen.getByRole('heading')
+  await expect.element(title).toHaveTextContent('Settings')
+
+  languages.mockReturnValue(['de-DE', 'sv-SE'])
+  dispatchEvent(new Event('languagechange'))
+  await expect.element(title).toHaveTextContent('Inställningar')
+  await expect.element(title).toHaveAttribute('lang', 'sv')
+
+  dispatchEvent(new Event('languagechange'))
+  await expect.poll(() => renders).toBe(2)
+})
+
+test('a screen without a provider above it fails', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const Bare = () => useLocale()
+  await expect(render(<Bare />)).rejects.toThrow('TranslationProvider')
+})

@@ -1,0 +1,18 @@
+import { createContext, type ReactNode, useContext, useSyncExternalStore } from 'react'
+import type { AppLocale } from './AppLocale.ts'
+import { LocaleSettings } from './strings.ts'
+
+const LocaleContext = createContext<AppLocale | undefined>(undefined)
+
+/** Stands above all screens. */
+export function TranslationProvider({ children }: { children: ReactNode }) {
+  const locale = useSyncExternalStore(LocaleSettings.subscribe, LocaleSettings.getLocale)
+  return <LocaleContext value={locale}>{children}</LocaleContext>
+}
+
+/** The language of `t`. Whoever asks for it renders again, with the new texts, when it changes. */
+export function useLocale(): AppLocale {
+  const locale = useContext(LocaleContext)
+  if (!locale) throw new Error('No TranslationProvider above this screen')
+  return locale
+}

@@ -1,0 +1,58 @@
+import { Form } from '@base-ui/react/form'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { Input } from './Input.tsx'
+import { PasswordInput } from './PasswordInput.tsx'
+import { SearchInput } from './SearchInput.tsx'
+
+test('typing takes the place of the initial text, and the clear button goes with the text', async () => {
+  const submit = vi.fn()
+  const screen = await render(<Input initialText="Lead" clearButton autoFocus onSubmitted={submit} />)
+  await userEvent.keyboard('Bass{Enter}')
+  expect(submit).toHaveBeenCalledWith('Bass')
+  await screen.getByRole('button', { name: 'Clear' }).click()
+  await expect.element(screen.getByRole('textbox')).toHaveValue('')
+  await expect.element(screen.getByRole('button')).not.toBeInTheDocument()
+  await expect.element(screen.getByRole('textbox')).toHaveFocus()
+})
+
+test('a form is sent once its fields are valid', async () => {
+  const send = vi.fn()
+  const screen = await render(
+    <Form onFormSubmit={send}>
+      <Input name="user" label="Username" validator={(text) => (text ? undefined : 'Enter your username.')} />
+      <PasswordInput name="password" aria-label="Password" initialText="secret" />
+      <button type="submit">Log in</button>
+    </Form>,
+  )
+  const logIn = screen.getByRole('button', { name: 'Log in' })
+  await logIn.click()
+  await expect.element(screen.getByText('Enter your username.')).toBeVisible()
+  expect(send).not.toHaveBeenCalled()
+  await screen.getByLabelText('Username').fill('ada')
+  await logIn.click()
+  expect(send.mock.calls[0]?.[0]).toEqual({ user: 'ada', password: 'secret' })
+})
+
+test('a password shows on demand and keeps its text', async () => {
+  const screen = await render(<PasswordInput label="Password" initialText="secret" />)
+  const field = screen.getByLabelText('Password', { exact: true })
+  await expect.element(field).toHaveAttribute('type', 'password')
+  await screen.getByRole('button').click()
+  await expect.element(field).toHaveAttribute('type', 'text')
+  await expect.element(field).toHaveValue('secret')
+})
+
+test('a search waits for a pause in the typing, but not when the field is cleared', async () => {
+  const search = vi.fn()
+  const screen = await render(<SearchInput hintText="Search loops" onChange={search} />)
+  await userEvent.type(screen.getByRole('searchbox'), 'hop')
+  expect(search).not.toHaveBeenCalled()
+  await vi.waitFor(() => expect(search.mock.calls).toEqual([['hop']]), { timeout: 2000 })
+  await userEvent.type(screen.getByRole('searchbox'), 's')
+  await screen.getByRole('button', { name: 'Clear' }).click()
+  expect(search.mock.calls).toEqual([['hop'], ['']])
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  expect(search).toHaveBeenCalledTimes(2)
+})

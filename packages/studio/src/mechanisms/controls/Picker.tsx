@@ -1,0 +1,38 @@
+import type { ReactNode } from 'react'
+import { IconButton } from './IconButton.tsx'
+import styles from './Picker.module.css'
+import type { Press } from './usePreventDoublePress.ts'
+
+interface Props {
+  children: ReactNode
+  onPrevious: Press | undefined
+  onNext: Press | undefined
+  onPress: Press | undefined
+}
+
+/** Steps through a list, one name at a time. */
+export const Picker = ({ children, onPrevious, onNext, onPress }: Props) => (
+  <div className={styles.picker}>
+    <IconButton
+      icon="chevronLeft"
+      aria-label="Previous"
+      data-testid="picker_previous"
+      className={styles.step}
+      onPress={onPrevious}
+    />
+    {onPress ? (
+      <button type="button" className={styles.choice} onClick={() => onPress()}>
+        {children}
+      </button>
+    ) : (
+      <div className={styles.choice}>{children}</div>
+    )}
+    <IconButton
+      icon="chevronRight"
+      aria-label="Next"
+      data-testid="picker_next"
+      className={styles.step}
+      onPress={onNext}
+    />
+  </div>
+)

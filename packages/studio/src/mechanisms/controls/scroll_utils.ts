@@ -1,0 +1,57 @@
+import { type Curve, easeInOutQuad, easeOut } from '../motion/curves.ts'
+import { Scroller } from '../scrolling/Scroller.ts'
+
+type Side = 'scrollTop' | 'scrollLeft'
+
+const animations = new WeakMap<Element, Scroller>()
+
+/** One for each element, so that a new animation takes over from the last one; so does the user. */
+function animationOf(element: Element, side: Side) {
+  const known = animations.get(element)
+  if (known) return known
+  const scroller = new Scroller()
+  scroller.onChange((offset) => {
+    element[side] = offset
+  })
+  for (const event of ['pointerdown', 'wheel']) {
+    element.addEventListener(event, () => scroller.hold(), { passive: true })
+  }
+  animations.set(element, scroller)
+  return scroller
+}
+
+interface ScrollOptions {
+  side?: Side
+  animate?: boolean
+  duration?: number
+  curve?: Curve
+}
+
+/** Scrolls a native list, and is done when it has arrived or something else has taken over. */
+export async function scrollTo(
+  element: Element,
+  offset: number,
+  { side = 'scrollTop', animate = true, duration = 300, curve = easeInOutQuad }: ScrollOptions = {},
+): Promise<void> {
+  if (!animate) {
+    element[side] = offset
+    return
+  }
+  const scroller = animationOf(element, side)
+  scroller.jumpTo(element[side])
+  await scroller.animateTo(offset, duration, curve)
+}
+
+/** Brings the item with that test id to the middle of a horizontal list. */
+export function scrollToCenterByKey(
+  list: Element | null,
+  key: string,
+  { duration = 300, curve = easeOut }: Pick<ScrollOptions, 'duration' | 'curve'> = {},
+): void {
+  const item = list?.querySelector(`[data-testid="${CSS.escape(key)}"]`)
+  if (!list || !item) return
+  const { left, width } = item.getBoundingClientRect()
+  const center = list.scrollLeft + left - list.getBoundingClientRect().left + width / 2
+  const target = Math.min(Math.max(center - list.clientWidth / 2, 0), list.scrollWidth - list.clientWidth)
+  void scrollTo(list, target, { side: 'scrollLeft', duration, curve })
+}

@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type DragAxis, Gestures } from './Gestures.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+function setUp(axis: DragAxis = 'both') {
+  const events: string[] = []
+  const log = (name: string) => () => void events.push(name)
+  const gestures = new Gestures(
+    {
+      onNothing: log('nothing'),
+      onTap: log('tap'),
+      onDoubleTap: log('double tap'),
+      onLongPress: log('long press'),
+      onDragStart: log('start'),
+      onDrag: ({ x, y }) => events.push(`drag ${x} ${y}`),
+      onDragEnd: ({ x, y }) => events.push(`end ${x} ${y}`),
+    },
+    axis,
+  )
+  const at = (time: number, x = 0, y = 0, id = 1) => ({ id, x, y, time })
+  return { events, gestures, at }
+}
+
+test('tells taps, double taps and long presses apart', () => {
+  const { events, gestures, at } = setUp()
+  for (const [time, x] of [[0], [200], [400], [1000, 0], [1200, 90]] as const) {
+    gestures.down(at(time, x))
+    gestures.move(at(time + 10, x ?? 0, 5))
+    gestures.up(at(time + 20, x))
+  }
+  expect(events.splice(0)).toEqual(['tap', 'double tap', 'tap', 'tap', 'tap'])
+
+  gestures.down(at(2000))
+  vi.advanceTimersByTime(500)
+  gestures.up(at(2600))
+  expect(events).toEqual(['long press', 'nothing'])
+})
+
+test('drags from where the finger has decided itself, and flings at its speed', () => {
+  const { events, gestures, at } = setUp()
+  gestures.down(at(0))
+  gestures.move(at(10, 6))
+  gestures.move(at(20, 12))
+  gestures.down(at(25, 500, 0, 2))
+  gestures.move(at(30, 18, 3))
+  gestures.up(at(35, 18, 3))
+  vi.advanceTimersByTime(1000)
+  expect(events).toEqual(['start', 'drag 4 0', 'drag 6 3', 'end 600 100'])
+})
+
+test.each([
+  ['rested before it left', 200, 'end 0 0'],
+  ['left in motion', 40, 'end 500 100'],
+])('a finger that %s', (_, time, end) => {
+  const { events, gestures, at } = setUp('x')
+  gestures.down(at(0))
+  gestures.move(at(40, 20, 4))
+  gestures.up(at(time, 20, 4))
+  expect(events.at(-1)).toBe(end)
+})
+
+test('leaves movements across its axis, and cancelled ones, alone', () => {
+  const { events, gestures, at } = setUp('x')
+  gestures.down(at(0))
+  gestures.move(at(10, 3, 12))
+  gestures.move(at(20, 90, 12))
+  gestures.up(at(30, 90, 12))
+  gestures.down(at(100))
+  gestures.move(at(110, 20))
+  gestures.cancel(1)
+  gestures.move(at(120, 40))
+  expect(events).toEqual(['nothing', 'start', 'drag 12 0', 'end 0 0'])
+})

@@ -1,0 +1,88 @@
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
+import styles from './HorizontalZoomListener.module.css'
+import { Pinch } from './Pinch.ts'
+
+interface Props {
+  /** The present zoom value, such as the seconds in view. */
+  zoom: number
+  onZoom: (zoom: number) => void
+  children: ReactNode
+}
+
+/** How much one unit of a trackpad pinch zooms: browsers report it as a wheel with the control key down. */
+const wheelZoom = 0.01
+
+/** Pinches to zoom. While two or more fingers are down, nothing below it gets their movements. */
+export function HorizontalZoomListener({ zoom, onZoom, children }: Props) {
+  const frame = useRef<HTMLDivElement>(null)
+  const zoomNow = useEffectEvent(() => zoom)
+  const report = useEffectEvent((value: number | undefined) => {
+    if (value !== undefined) onZoom(value)
+  })
+
+  useEffect(() => {
+    const element = frame.current as HTMLDivElement
+    const pinch = new Pinch()
+    const targets = new Map<number, EventTarget>()
+    const connection = new AbortController()
+    // Before the content sees them, and wherever the finger goes.
+    const options = { capture: true, signal: connection.signal }
+    const mark = () => {
+      element.dataset.testid = `HorizontalZoomListener_${pinch.isMultiTouch}`
+    }
+
+    const endGesturesBelow = () => {
+      for (const [pointerId, target] of targets) {
+        target.dispatchEvent(new PointerEvent('pointercancel', { pointerId, bubbles: true }))
+      }
+      targets.clear()
+    }
+    const leave = (event: PointerEvent) => {
+      if (!event.isTrusted) return
+      pinch.up(event.pointerId, zoomNow())
+      targets.delete(event.pointerId)
+      mark()
+    }
+
+    element.addEventListener(
+      'pointerdown',
+      (event) => {
+        pinch.down(event.pointerId, { x: event.clientX, y: event.clientY }, zoomNow())
+        mark()
+        if (!pinch.isMultiTouch) {
+          if (event.target) targets.set(event.pointerId, event.target)
+          return
+        }
+        event.stopPropagation()
+        endGesturesBelow()
+      },
+      options,
+    )
+    window.addEventListener(
+      'pointermove',
+      (event) => {
+        report(pinch.move(event.pointerId, { x: event.clientX, y: event.clientY }))
+      },
+      options,
+    )
+    window.addEventListener('pointerup', leave, options)
+    window.addEventListener('pointercancel', leave, options)
+    element.addEventListener(
+      'wheel',
+      (event) => {
+        if (!event.ctrlKey) return
+        event.preventDefault()
+        report(zoomNow() * Math.exp(event.deltaY * wheelZoom))
+      },
+      { ...options, passive: false },
+    )
+    mark()
+    return () => connection.abort()
+  }, [])
+
+  return (
+    <div ref={frame} className={styles.frame}>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,80 @@
+import type { Gestures, PointerInput } from './Gestures.ts'
+
+const touchActions = { x: 'pan-y', y: 'pan-x', both: 'none' }
+
+const read = ({ pointerId, clientX, clientY, timeStamp }: PointerEvent): PointerInput => ({
+  id: pointerId,
+  x: clientX,
+  y: clientY,
+  time: timeStamp,
+})
+
+/** The end of a mouse drag also counts as a click on whatever lies there. */
+function swallowClick(): void {
+  const swallow = (event: Event) => {
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  window.addEventListener('click', swallow, { capture: true, once: true })
+  setTimeout(() => window.removeEventListener('click', swallow, { capture: true }))
+}
+
+/** Feeds an element's pointers to its gestures. Answers how to stop. */
+export function connectGestures(element: HTMLElement, gestures: Gestures): () => void {
+  const connection = new AbortController()
+  let following = new AbortController()
+  const { style } = element
+  const touchAction = touchActions[gestures.axis]
+  // Other gestures on the same element may want the other axis.
+  style.touchAction = style.touchAction && style.touchAction !== touchAction ? 'none' : touchAction
+
+  const follow = (pointer: number) => {
+    following.abort()
+    following = new AbortController()
+    const { signal } = following
+    // On the window, since a mouse can leave the element before it counts as dragging.
+    window.addEventListener(
+      'pointermove',
+      (event) => {
+        const wasDragging = gestures.isDragging
+        gestures.move(read(event))
+        if (gestures.isDragging && !wasDragging) element.setPointerCapture(pointer)
+      },
+      { signal },
+    )
+    window.addEventListener(
+      'pointerup',
+      (event) => {
+        if (event.pointerId !== pointer) return
+        following.abort()
+        if (gestures.isDragging) swallowClick()
+        gestures.up(read(event))
+      },
+      { signal },
+    )
+    window.addEventListener(
+      'pointercancel',
+      (event) => {
+        if (event.pointerId !== pointer) return
+        following.abort()
+        gestures.cancel(pointer)
+      },
+      { signal },
+    )
+  }
+
+  element.addEventListener(
+    'pointerdown',
+    (event) => {
+      if (event.button !== 0 || gestures.isDown) return
+      follow(event.pointerId)
+      gestures.down(read(event))
+    },
+    { signal: connection.signal },
+  )
+  return () => {
+    connection.abort()
+    following.abort()
+    gestures.leave()
+  }
+}

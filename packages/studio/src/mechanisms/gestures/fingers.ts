@@ -1,0 +1,27 @@
+import { cdp } from 'vitest/browser'
+
+type Finger = readonly [x: number, y: number]
+
+interface Protocol {
+  send(method: string, parameters: object): Promise<unknown>
+}
+
+/** Real fingers for tests in the browser: each call says where all of them are now, none lifts them. */
+export async function fingers(...places: readonly Finger[]): Promise<void> {
+  // Tests run in a frame, while fingers touch the whole page.
+  const { left = 0, top = 0 } = window.frameElement?.getBoundingClientRect() ?? {}
+  const touchPoints = places.map(([x, y], id) => ({ x: x + left, y: y + top, id }))
+  const type = places.length === 0 ? 'touchEnd' : places.length > down ? 'touchStart' : 'touchMove'
+  down = places.length
+  await (cdp() as Protocol).send('Input.dispatchTouchEvent', { type, touchPoints })
+  // The page hears of movements with its next frame.
+  await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+}
+let down = 0
+
+/** Where an element's middle is. */
+export function middleOf(element: Element): Finger {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  return [left + width / 2, top + height / 2]
+}

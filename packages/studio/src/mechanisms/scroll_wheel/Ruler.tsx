@@ -1,0 +1,77 @@
+import { useEffectEvent, useLayoutEffect, useRef } from 'react'
+import type { Scroller } from '../scrolling/Scroller.ts'
+import styles from './ScrollWheel.module.css'
+import { roundHalfAway, ticksPerLabel, tickWidth } from './scales.ts'
+
+interface Props {
+  min: number
+  max: number
+  step: number
+  labelOf: (value: number) => string
+  scroller: Scroller
+}
+
+const labelWidth = ticksPerLabel * tickWidth
+/** On a shorter ruler the labels would lie over each other; the wheel's bubble says enough. */
+const minLabelledTicks = 5
+
+/** One tick for each step, with a label on every tenth and on the last. Only labels in view are in the page. */
+export function Ruler({ min, max, step, labelOf, scroller }: Props) {
+  const shelf = useRef<HTMLDivElement>(null)
+  const labels = useRef(new Map<number, HTMLSpanElement>())
+  const shown = useRef('')
+  const width = useRef(0)
+  const steps = (max - min) / step
+  const ticks = roundHalfAway(steps)
+  const lastLabel = Math.max(1, roundHalfAway(steps / ticksPerLabel))
+
+  const write = (index: number) => {
+    const isLast = index === lastLabel
+    const text = labelOf(isLast ? max : min + index * ticksPerLabel * step)
+    const label = labels.current.get(index) ?? document.createElement('span')
+    labels.current.set(index, label)
+    if (label.textContent !== text) label.textContent = text
+    label.style.left = `${isLast ? ticks * tickWidth : index * labelWidth}px`
+    if (!label.parentElement) shelf.current?.append(label)
+  }
+  const fill = useEffectEvent((isNew: boolean) => {
+    const reach = width.current / 2 + labelWidth
+    const first = Math.max(0, Math.floor((scroller.offset - reach) / labelWidth))
+    const end = ticks < minLabelledTicks ? -1 : lastLabel
+    const last = Math.min(end, Math.ceil((scroller.offset + reach) / labelWidth))
+    if (!isNew && shown.current === `${first} ${last}`) return
+    shown.current = `${first} ${last}`
+    for (const [index, label] of labels.current) {
+      if (index >= first && index <= last) continue
+      label.remove()
+      labels.current.delete(index)
+    }
+    for (let index = first; index <= last; index++) write(index)
+  })
+
+  useLayoutEffect(() => fill(true))
+  useLayoutEffect(() => {
+    const stopFollowing = scroller.onChange(() => fill(false))
+    const size = new ResizeObserver(([entry]) => {
+      width.current = entry?.contentRect.width ?? 0
+      fill(false)
+    })
+    size.observe(shelf.current?.parentElement as HTMLElement)
+    return () => {
+      stopFollowing()
+      size.disconnect()
+    }
+  }, [scroller])
+
+  return (
+    <>
+      <span className={styles.ticks} style={{ width: ticks * tickWidth }} />
+      <span
+        className={styles.tallTicks}
+        style={{ width: Math.min(lastLabel * labelWidth, ticks * tickWidth) }}
+      />
+      <span className={styles.lastTick} style={{ marginLeft: ticks * tickWidth }} />
+      <div ref={shelf} className={`label-small ${styles.labels}`} />
+    </>
+  )
+}

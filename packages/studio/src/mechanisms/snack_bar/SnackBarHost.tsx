@@ -1,0 +1,82 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { createPortal } from 'react-dom'
+import { useGestures } from '../gestures/useGestures.ts'
+import styles from './SnackBarHost.module.css'
+import type { ShownSnackBar, SnackBarMessenger } from './SnackBarMessenger.ts'
+
+/** Draws the snack bar of a messenger. The app has one, at its root. */
+export function SnackBarHost({ messenger }: { messenger: SnackBarMessenger }) {
+  const current = useSyncExternalStore(messenger.subscribe, messenger.read)
+  // The last one stays drawn while it leaves.
+  const [drawn, setDrawn] = useState<ShownSnackBar>()
+  if (current && current !== drawn) setDrawn(current)
+
+  return createPortal(
+    // Always there, since screen readers speak only what changes in a region they know.
+    <div role="status">
+      {drawn && (
+        <Bar
+          key={drawn.id}
+          snackBar={drawn}
+          isLeaving={!current}
+          onHide={messenger.hide}
+          onGone={() => setDrawn(undefined)}
+        />
+      )}
+    </div>,
+    document.body,
+  )
+}
+
+interface BarProps {
+  snackBar: ShownSnackBar
+  isLeaving: boolean
+  onHide: () => void
+  onGone: () => void
+}
+
+/** How far down a finger drags a bar to be rid of it, in pixels. */
+const dismissDistance = 16
+
+function Bar({ snackBar: { content, bottomMargin, duration }, isLeaving, onHide, onGone }: BarProps) {
+  const frame = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const leave = () => {
+      // Whoever is about to press its button by keyboard has all the time.
+      if (frame.current?.matches(':has(:focus-visible)')) timer = setTimeout(leave, 1000)
+      else onHide()
+    }
+    let timer = setTimeout(leave, duration)
+    return () => clearTimeout(timer)
+  }, [duration, onHide])
+
+  const dragged = useRef(0)
+  const drag = useGestures(
+    {
+      onDrag({ y }) {
+        dragged.current = Math.max(dragged.current + y, 0)
+        frame.current?.style.setProperty('translate', `0 ${dragged.current}px`)
+      },
+      onDragEnd() {
+        if (dragged.current > dismissDistance) return onHide()
+        dragged.current = 0
+        frame.current?.style.removeProperty('translate')
+      },
+    },
+    'y',
+  )
+
+  return (
+    <div
+      className={styles.bar}
+      style={{ bottom: `calc(${bottomMargin}px + env(safe-area-inset-bottom))` }}
+      data-leaving={isLeaving || undefined}
+      onAnimationEnd={isLeaving ? onGone : undefined}
+      ref={drag}
+    >
+      <div ref={frame} className={styles.frame}>
+        {content}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,50 @@
+import type { ReactNode } from 'react'
+import { Listeners } from '../motion/Listeners.ts'
+
+interface SnackBar {
+  readonly content: ReactNode
+  /** In pixels above the bottom of the screen. */
+  readonly bottomMargin: number
+  /** How long it stays, in milliseconds. */
+  readonly duration: number
+}
+
+export interface ShownSnackBar extends SnackBar {
+  readonly id: number
+}
+
+/** Holds the one snack bar on screen. */
+export class SnackBarMessenger {
+  private readonly changes = new Listeners()
+  private hosts = 0
+  private lastId = 0
+  private current: ShownSnackBar | undefined
+
+  /** Whether a host is there to draw snack bars. */
+  get isMounted(): boolean {
+    return this.hosts > 0
+  }
+
+  // Arrow functions, since these are handed on as callbacks.
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.hosts++
+    const stop = this.changes.add(listener)
+    return () => {
+      this.hosts--
+      stop()
+    }
+  }
+
+  readonly read = (): ShownSnackBar | undefined => this.current
+
+  /** Replaces the one on screen. */
+  show(snackBar: SnackBar): void {
+    this.current = { ...snackBar, id: ++this.lastId }
+    this.changes.call()
+  }
+
+  readonly hide = (): void => {
+    this.current = undefined
+    this.changes.call()
+  }
+}

@@ -1,0 +1,92 @@
+import { Log } from '@quavella/qlogger/Log'
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { SnackBarHost } from './SnackBarHost.tsx'
+import { SnackBarMessenger } from './SnackBarMessenger.ts'
+import { SnackBarService, type SnackBarStudio } from './SnackBarService.tsx'
+
+function setUp({ footers = [], edits = [] }: { footers?: number[]; edits?: { name?: string }[] } = {}) {
+  const undone: string[] = []
+  const studio: SnackBarStudio = {
+    studioEditors: footers.map((footerHeight) => ({ footerHeight })),
+    getLastUndoable: async () => edits.at(-1),
+    async undo(undoName) {
+      edits.pop()
+      undone.push(undoName)
+    },
+  }
+  const errors = { reportException: vi.fn(), reportMessage: vi.fn() }
+  const messenger = new SnackBarMessenger()
+  return { undone, errors, messenger, service: new SnackBarService(async () => studio, errors, messenger) }
+}
+
+const heightAboveBottom = (element: Element) => innerHeight - element.getBoundingClientRect().bottom
+
+test.each([
+  ['no editor', [], 136],
+  ['the jam editor opened first', [0, 80], 88],
+  ['another editor opened first', [80, 0], 8],
+])('with %s it stands clear of the studio', async (_, footers, margin) => {
+  const { service, messenger } = setUp({ footers })
+  const screen = await render(<SnackBarHost messenger={messenger} />)
+  await service.showSnackBar('Copied')
+  const bar = screen.getByText('Copied').element().parentElement as Element
+  await expect.poll(() => heightAboveBottom(bar)).toBe(margin)
+})
+
+test('a new message replaces the one before, and leaves after its time', async () => {
+  const { service, messenger, errors } = setUp()
+  const screen = await render(<SnackBarHost messenger={messenger} />)
+  await service.showSnackBar('Preparing', {
+    duration: 604_800_000,
+    trailing: <button type="button">Hide</button>,
+  })
+  const text = () => screen.getByRole('status').element().textContent
+  await expect.poll(text).toBe('PreparingHide')
+  await service.showSnackBar('Ready', { duration: 100 })
+  await expect.poll(text).toBe('Ready')
+  await expect.poll(text).toBe('')
+
+  const error = new Error('No network')
+  service.showSnackBarAndReportError('Import failed', error)
+  await expect.element(screen.getByText('Import failed')).toBeVisible()
+  expect(errors.reportException).toHaveBeenCalledWith(error, 'Import failed')
+  service.hideCurrentSnackBar()
+  await expect.element(screen.getByText('Import failed')).not.toBeInTheDocument()
+})
+
+test('undoes the last edit once and says so', async () => {
+  const { service, messenger, undone } = setUp({
+    edits: [{ name: 'Add track' }, {}, { name: 'Delete region' }],
+  })
+  const screen = await render(<SnackBarHost messenger={messenger} />)
+  await service.showSnackBarWithUndo('Removed region')
+  await screen.getByTestId('snackbar-undo').dblClick()
+  await expect.element(screen.getByText('Undo: Delete region')).toBeVisible()
+  await service.showSnackBarWithUndo('Removed region')
+  await screen.getByTestId('snackbar-undo').click()
+  await expect.element(screen.getByText('Undo:', { exact: true })).toBeVisible()
+  expect(undone).toEqual(['Undo Delete region', 'Undo '])
+})
+
+test('keeps its message when there is nothing to undo', async () => {
+  const { service, messenger, undone } = setUp()
+  const screen = await render(<SnackBarHost messenger={messenger} />)
+  await service.showSnackBarWithUndo('Removed region')
+  await screen.getByTestId('snackbar-undo').click()
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  await expect.element(screen.getByText('Removed region')).toBeVisible()
+  expect(undone).toEqual([])
+})
+
+test('reports a message that nothing can show', async () => {
+  const { service, errors } = setUp()
+  await service.showSnackBar('Copied')
+  await service.showSnackBarWithUndo('Removed')
+  const reports = [
+    'Cannot show snackbar message Copied without resolvable Scaffold.',
+    'Cannot show undoable snackbar message Removed without resolvable Scaffold.',
+  ]
+  expect(errors.reportMessage.mock.calls).toEqual(reports.map((report) => [report]))
+  for (const report of reports) expect(Log.history.join()).toContain(report)
+})

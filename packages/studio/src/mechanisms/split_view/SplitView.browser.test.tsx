@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { fingers, middleOf } from '../gestures/fingers.ts'
+import { AnimationValue } from '../motion/AnimationValue.ts'
+import { SplitView, topHeightOf } from './SplitView.tsx'
+import { SplitViewBottomScaffold } from './SplitViewBottomScaffold.tsx'
+
+test.each([
+  [0, 800],
+  [0.5, 469],
+  [1, 138],
+])('at %f the top is %i high', (value, height) => expect(topHeightOf(800, value)).toBe(height))
+
+async function setUp(value: number) {
+  const animation = new AnimationValue({ value })
+  let renders = 0
+  const Body = () => <p>{++renders}</p>
+  const screen = await render(
+    <div style={{ position: 'fixed', inset: 0, height: 538, width: 300 }}>
+      <SplitView
+        controller={animation}
+        top={<div data-testid="top" style={{ height: '100%' }} />}
+        bottom={
+          <SplitViewBottomScaffold
+            editor="loops"
+            editorController={{ resizeAnimationController: animation, isTop: () => true }}
+            header="Loops"
+            body={<Body />}
+          />
+        }
+      />
+    </div>,
+  )
+  const header = screen.getByText('Loops').element()
+  const top = screen.getByTestId('top').element()
+  return { animation, header, top, countRenders: () => renders }
+}
+
+test('the panel slides without a render, and the top half is laid out at rest only', async () => {
+  const { animation, header, top, countRenders } = await setUp(0)
+  expect([top.clientHeight, getComputedStyle(header).visibility]).toEqual([538, 'hidden'])
+  animation.set(0.5)
+  expect([top.clientHeight, header.getBoundingClientRect().top]).toEqual([538, 338])
+  animation.set(1)
+  expect([top.clientHeight, header.getBoundingClientRect().top]).toEqual([150, 138])
+  animation.set(0.9)
+  expect(top.clientHeight).toBe(538)
+  expect(countRenders()).toBe(1)
+})
+
+test.each([
+  ['slowly, less than half way', [50, 100, 150], 300, 'completed'],
+  ['slowly, more than half way', [100, 200, 250], 300, 'dismissed'],
+  ['fast', [20, 60, 100], 0, 'dismissed'],
+  ['up', [-30, -60, -90], 0, 'completed'],
+])('a header that is dragged %s', async (_, distances, rest, status) => {
+  const { animation, header } = await setUp(1)
+  const [x, y] = middleOf(header)
+  await fingers([x, y])
+  const moves = distances.map((distance) => fingers([x, y + distance]))
+  if (rest > 0) await new Promise((resolve) => setTimeout(resolve, rest))
+  await Promise.all([...moves, fingers()])
+  await expect.poll(() => animation.status).toBe(status)
+  expect(animation.value).toBe(status === 'completed' ? 1 : 0)
+})

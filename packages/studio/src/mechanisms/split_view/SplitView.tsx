@@ -1,0 +1,65 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import type { AnimationValue } from '../motion/AnimationValue.ts'
+import styles from './SplitView.module.css'
+
+interface Props {
+  top: ReactNode
+  /** Keeps its height while it slides; what does not fit is cut off below the screen. */
+  bottom: ReactNode
+  /** From 0, all for the top, to 1, all but the kept height for the bottom. */
+  controller: AnimationValue
+}
+
+/** What the top shows at least, in pixels. */
+const keptHeight = 138
+/** The top runs on under the bottom's rounded corners. */
+const overlap = 12
+
+/** The height of the top half, without what lies under the bottom's corners. */
+export const topHeightOf = (height: number, value: number): number =>
+  Math.floor(Math.max(0, (1 - value) * (height - keptHeight)) + keptHeight)
+
+/** Two halves, the bottom one of which slides up over the top one. */
+export function SplitView({ top, bottom, controller }: Props) {
+  const view = useRef<HTMLDivElement>(null)
+  const topHalf = useRef<HTMLDivElement>(null)
+  const bottomHalf = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    const [frame, upper, lower] = [view.current, topHalf.current, bottomHalf.current] as HTMLElement[]
+    if (!frame || !upper || !lower) return
+    let height = frame.clientHeight
+    const slide = () => {
+      lower.style.transform = `translateY(${topHeightOf(height, controller.value) - keptHeight}px)`
+    }
+    // Only at rest: a new height lays out the whole top half, which the moving bottom covers anyway.
+    const layOut = () => {
+      const isOpen = controller.status === 'completed'
+      upper.style.height = isOpen ? `${topHeightOf(height, 1) + overlap}px` : '100%'
+      lower.style.visibility = controller.status === 'dismissed' ? 'hidden' : 'visible'
+    }
+    const size = new ResizeObserver(() => {
+      height = frame.clientHeight
+      slide()
+    })
+    size.observe(frame)
+    slide()
+    layOut()
+    const stopSliding = controller.onTick(slide)
+    const stopLayingOut = controller.onStatus(layOut)
+    return () => {
+      size.disconnect()
+      stopSliding()
+      stopLayingOut()
+    }
+  }, [controller])
+
+  return (
+    <div ref={view} className={styles.view}>
+      <div ref={topHalf}>{top}</div>
+      <div ref={bottomHalf} className={styles.bottom} style={{ top: keptHeight }}>
+        {bottom}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,59 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { useGestures } from '../gestures/useGestures.ts'
+import type { AnimationValue } from '../motion/AnimationValue.ts'
+import styles from './SplitView.module.css'
+
+interface EditorController<Editor> {
+  /** Opens and closes the top editor. */
+  readonly resizeAnimationController: AnimationValue
+  isTop(editor: Editor): boolean
+}
+
+interface Props<Editor> {
+  /** As a rule it starts with a `SplitViewCloseButton`. */
+  header: ReactNode
+  body: ReactNode
+  editorController: EditorController<Editor>
+  editor: Editor
+}
+
+/** Pixels per second from which a drag down closes the panel wherever it stands. */
+const closingVelocity = 700
+const flingVelocity = 20
+
+/** The frame of an editor panel, which its header drags down to close it. */
+export function SplitViewBottomScaffold<Editor>({ header, body, editorController, editor }: Props<Editor>) {
+  const panel = useRef<HTMLDivElement>(null)
+  const handle = useRef<HTMLDivElement>(null)
+  const animation = editorController.resizeAnimationController
+  const isTop = editorController.isTop(editor)
+
+  useLayoutEffect(() => {
+    const show = () => handle.current?.style.setProperty('opacity', String(isTop ? 1 : 1 - animation.value))
+    show()
+    return animation.onTick(show)
+  }, [animation, isTop])
+
+  const drag = useGestures(
+    {
+      onDrag({ y }) {
+        animation.set(animation.value - y / (panel.current?.clientHeight ?? 1))
+      },
+      onDragEnd({ y }) {
+        const closes = y > closingVelocity || animation.value < 0.5
+        void animation.fling(closes ? -flingVelocity : flingVelocity)
+      },
+    },
+    'y',
+  )
+
+  return (
+    <div ref={panel} className={styles.panel}>
+      <div ref={drag} className={styles.header}>
+        <div ref={handle} className={styles.handle} />
+        {header}
+      </div>
+      <div className={styles.body}>{body}</div>
+    </div>
+  )
+}

@@ -1,0 +1,14 @@
+import type { RefObject } from 'react'
+
+export type TutorialTooltipPlacement = 'above' | 'below'
+
+export interface TutorialStep {
+  /** The control to point at. */
+  readonly target: RefObject<Element | null>
+  /** One line. */
+  readonly message: string
+  readonly placement: TutorialTooltipPlacement
+  /** Darkens the screen but for a round hole over the target, and lets only taps in the hole through. */
+  readonly showBarrier: boolean
+  readonly onDismiss?: (() => void) | undefined
+}
