@@ -21,6 +21,7 @@ test.each<[string, unknown, unknown, boolean]>([
   ['sorted maps of values', SortedMap.of([['a', c4()]]), SortedMap.of([['a', c4()]]), true],
   ['sorted maps with other keys', SortedMap.of([['a', c4()]]), SortedMap.of([['b', c4()]]), false],
   ['not-a-number', Number.NaN, Number.NaN, true],
+  ['zeros of either sign', 0, -0, true],
   ['plain objects, which only identity makes equal', {}, {}, false],
   ['buffers, which are never walked', new Uint8Array(1), new Uint8Array(1), false],
   ['a value and nothing', c4(), undefined, false],

@@ -10,7 +10,8 @@ const isComparable = (value: unknown): value is Comparable =>
  * and identity for everything else: buffers and whole documents are never walked.
  */
 export function equals(a: unknown, b: unknown): boolean {
-  if (Object.is(a, b)) return true
+  // 0 equals −0, and a broken number itself.
+  if (a === b || Object.is(a, b)) return true
   if (isComparable(a)) return a.equals(b)
   if (Array.isArray(a) && Array.isArray(b)) {
     return a.length === b.length && a.every((element, index) => equals(element, b[index]))

@@ -208,15 +208,15 @@ describe('regions', () => {
 
   test('are trimmed by what all of them can take', async () => {
     await addAudio('b', 's', 10, 4, 0.5)
-    const both = new Set(['r', 's'])
-    const trimStarts = (deltaValue: number) =>
-      perform(
-        new selection.TrimRegionStarts({ regionIds: both, deltaValue, minLength: 0.25, gapEdit: false }),
-      )
+    const trimStarts = (deltaValue: number, regionIds = new Set(['r', 's'])) =>
+      perform(new selection.TrimRegionStarts({ regionIds, deltaValue, minLength: 0.25, gapEdit: false }))
     await trimStarts(2)
     expect(starts(['r', 's'])).toEqual([4.25, 10.25])
     await trimStarts(2)
     expect(starts(['r', 's'])).toEqual([4.25, 10.25])
+    await addNotes('n', 'm', -2)
+    await trimStarts(0, new Set(['m']))
+    expect(starts(['m'])).toEqual([-2])
   })
 
   test('are trimmed at their ends each as far as it can, or by one amount', async () => {

@@ -25,10 +25,14 @@ export const editTrack = <Command extends { readonly trackId: string }>(
     project.modifyTrack(change(requireTrack(project, command.trackId), command)),
   )
 
+/** Names one region, and the track that holds it. */
+export interface RegionRef {
+  readonly trackId: string
+  readonly regionId: string
+}
+
 /** A handler that replaces the command's region; without that region on that track it fails. */
-export const editRegion = <Command extends { readonly trackId: string; readonly regionId: string }>(
-  change: (region: Region, command: Command) => Region,
-) =>
+export const editRegion = <Command extends RegionRef>(change: (region: Region, command: Command) => Region) =>
   edit<Command>((project, command) => {
     const { trackId, regionId } = command
     const region = project.getTrack(trackId)?.getRegion(regionId)

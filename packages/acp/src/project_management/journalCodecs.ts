@@ -11,6 +11,7 @@ import { Preset } from '@quavella/qproject/presets/Preset'
 import { type RegionMetadata, readRegionMetadata } from '@quavella/qproject/regions/RegionMetadata'
 import {
   type Codec,
+  flag,
   integer,
   list,
   type Members,
@@ -47,6 +48,12 @@ export const ids: Codec<ReadonlySet<string>> = {
 
 /** The value of commands that only say that something happened. */
 export const always: Codec<true> = { write: () => true, read: () => true }
+
+/** Older entries lack it. */
+export const flagOrFalse: Codec<boolean> = {
+  write: flag.write,
+  read: (json) => optional(flag).read(json) ?? false,
+}
 
 /** Only the master and tracks have channels that commands can name. */
 export const channelId: Codec<ChannelId> = {

@@ -1,14 +1,14 @@
 /** Fourier transform of a power-of-two number of complex values, in place, without scaling. */
 export class Fft {
   readonly size: number
-  private readonly cosines: Float64Array
-  private readonly sines: Float64Array
   private readonly swaps: Uint32Array
+  /** Whether values are joined by twos before they are joined by fours. */
+  private readonly odd: boolean
+  /** For each pass its turns: three complex numbers for each value of a group that is joined with three others. */
+  private readonly passes: readonly Float64Array[]
 
   constructor(size: number) {
     this.size = size
-    this.cosines = Float64Array.from({ length: size / 2 }, (_, i) => Math.cos((2 * Math.PI * i) / size))
-    this.sines = Float64Array.from({ length: size / 2 }, (_, i) => Math.sin((2 * Math.PI * i) / size))
     const bits = Math.log2(size)
     const swaps: number[] = []
     for (let i = 0; i < size; i++) {
@@ -17,28 +17,21 @@ export class Fft {
       if (mirrored > i) swaps.push(i, mirrored)
     }
     this.swaps = Uint32Array.from(swaps)
+    this.odd = bits % 2 === 1
+    const passes: Float64Array[] = []
+    for (let group = this.odd ? 2 : 1; group < size; group *= 4) passes.push(turnsFor(group))
+    this.passes = passes
   }
 
   forward(real: Float32Array, imaginary: Float32Array): void {
     this.reorder(real)
     this.reorder(imaginary)
-    const { size, cosines, sines } = this
-    for (let half = 1, stride = size / 2; half < size; half *= 2, stride /= 2)
-      for (let start = 0; start < size; start += 2 * half)
-        for (let i = 0, turn = 0; i < half; i++, turn += stride) {
-          const a = start + i
-          const b = a + half
-          const cos = cosines[turn] as number
-          const sin = sines[turn] as number
-          const re = (real[b] as number) * cos + (imaginary[b] as number) * sin
-          const im = (imaginary[b] as number) * cos - (real[b] as number) * sin
-          const reA = real[a] as number
-          const imA = imaginary[a] as number
-          real[b] = reA - re
-          imaginary[b] = imA - im
-          real[a] = reA + re
-          imaginary[a] = imA + im
-        }
+    if (this.odd) {
+      joinTwos(real)
+      joinTwos(imaginary)
+    }
+    for (let pass = 0; pass < this.passes.length; pass++)
+      joinFours(real, imaginary, this.passes[pass] as Float64Array)
   }
 
   /** Undoes `forward`, times `size`. */
@@ -56,4 +49,57 @@ export class Fft {
       values[b] = kept
     }
   }
+}
+
+function turnsFor(group: number): Float64Array {
+  const values: number[] = []
+  for (let i = 0; i < group; i++)
+    for (const times of [2, 1, 3]) {
+      const angle = (Math.PI * i * times) / (2 * group)
+      values.push(Math.cos(angle), Math.sin(angle))
+    }
+  return Float64Array.from(values)
+}
+
+function joinTwos(values: Float32Array): void {
+  for (let i = 0; i < values.length; i += 2) {
+    const a = values[i] as number
+    const b = values[i + 1] as number
+    values[i] = a + b
+    values[i + 1] = a - b
+  }
+}
+
+/** Takes half as many ways through the memory as twos would. */
+function joinFours(real: Float32Array, imaginary: Float32Array, turns: Float64Array): void {
+  const group = turns.length / 6
+  for (let start = 0; start < real.length; start += 4 * group)
+    for (let i = 0, turn = 0; i < group; i++, turn += 6) {
+      const a = start + i
+      const b = a + group
+      const c = b + group
+      const d = c + group
+      const bCos = turns[turn] as number
+      const bSin = turns[turn + 1] as number
+      const cCos = turns[turn + 2] as number
+      const cSin = turns[turn + 3] as number
+      const dCos = turns[turn + 4] as number
+      const dSin = turns[turn + 5] as number
+      const reA = real[a] as number
+      const imA = imaginary[a] as number
+      const reB = (real[b] as number) * bCos + (imaginary[b] as number) * bSin
+      const imB = (imaginary[b] as number) * bCos - (real[b] as number) * bSin
+      const reC = (real[c] as number) * cCos + (imaginary[c] as number) * cSin
+      const imC = (imaginary[c] as number) * cCos - (real[c] as number) * cSin
+      const reD = (real[d] as number) * dCos + (imaginary[d] as number) * dSin
+      const imD = (imaginary[d] as number) * dCos - (real[d] as number) * dSin
+      real[a] = reA + reB + (reC + reD)
+      imaginary[a] = imA + imB + (imC + imD)
+      real[b] = reA - reB + (imC - imD)
+      imaginary[b] = imA - imB - (reC - reD)
+      real[c] = reA + reB - (reC + reD)
+      imaginary[c] = imA + imB - (imC + imD)
+      real[d] = reA - reB - (imC - imD)
+      imaginary[d] = imA - imB + (reC - reD)
+    }
 }

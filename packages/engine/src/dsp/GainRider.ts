@@ -20,7 +20,10 @@ export class PeakHold {
     }
     let peak = this.latest
     for (let i = from; i < to; i++) {
-      peak = Math.max(peak, Math.abs(left[i] as number), Math.abs(right[i] as number))
+      const l = Math.abs(left[i] as number)
+      const r = Math.abs(right[i] as number)
+      if (l > peak) peak = l
+      if (r > peak) peak = r
     }
     this.latest = peak
     this.frames += to - from

@@ -15,24 +15,25 @@ interface Space {
   readonly springs?: true
 }
 
+/** In the order in which the reverb offers them. */
 const spaces = {
-  mediumRoom: { decay: [0.7, 0.6, 0.4], colour: [0.7, 1, 0.8], distance: 0.005, buildUp: 0.03 },
-  church: { decay: [3.2, 2.9, 1.4], colour: [0.8, 1, 0.55], distance: 0.018, buildUp: 0.09 },
-  closeRoom: { decay: [0.35, 0.32, 0.26], colour: [0.6, 1, 0.9], distance: 0.003, buildUp: 0.014 },
-  wideRoom: { decay: [1, 0.9, 0.6], colour: [0.7, 1, 0.75], distance: 0.011, buildUp: 0.05 },
-  hallway: { decay: [1.5, 1.7, 0.9], colour: [0.5, 1, 0.7], distance: 0.008, buildUp: 0.07 },
-  smallPlate: { decay: [0.9, 1, 0.8], colour: [0.6, 1, 1], distance: 0.003, buildUp: 0.002 },
-  mediumPlate: { decay: [1.5, 1.5, 1.1], colour: [0.6, 1, 1], distance: 0.003, buildUp: 0.002 },
-  bigPlate: { decay: [2.6, 2.5, 1.6], colour: [0.6, 1, 0.95], distance: 0.003, buildUp: 0.002 },
-  richPlate: { decay: [3.4, 3, 1.9], colour: [0.9, 1, 1], distance: 0.003, buildUp: 0.004 },
-  mediumSpring: {
+  'Medium Room': { decay: [0.7, 0.6, 0.4], colour: [0.7, 1, 0.8], distance: 0.005, buildUp: 0.03 },
+  Church: { decay: [3.2, 2.9, 1.4], colour: [0.8, 1, 0.55], distance: 0.018, buildUp: 0.09 },
+  'Close Room': { decay: [0.35, 0.32, 0.26], colour: [0.6, 1, 0.9], distance: 0.003, buildUp: 0.014 },
+  'Wide Room': { decay: [1, 0.9, 0.6], colour: [0.7, 1, 0.75], distance: 0.011, buildUp: 0.05 },
+  Hallway: { decay: [1.5, 1.7, 0.9], colour: [0.5, 1, 0.7], distance: 0.008, buildUp: 0.07 },
+  'Small Plate': { decay: [0.9, 1, 0.8], colour: [0.6, 1, 1], distance: 0.003, buildUp: 0.002 },
+  'Medium Plate': { decay: [1.5, 1.5, 1.1], colour: [0.6, 1, 1], distance: 0.003, buildUp: 0.002 },
+  'Big Plate': { decay: [2.6, 2.5, 1.6], colour: [0.6, 1, 0.95], distance: 0.003, buildUp: 0.002 },
+  'Rich Plate': { decay: [3.4, 3, 1.9], colour: [0.9, 1, 1], distance: 0.003, buildUp: 0.004 },
+  'Medium Spring': {
     decay: [1.6, 1.5, 0.8],
     colour: [0.4, 1, 0.4],
     distance: 0.003,
     buildUp: 0.002,
     springs: true,
   },
-  bigSpring: { decay: [3, 3, 1.5], colour: [0.5, 1, 0.4], distance: 0.003, buildUp: 0.002, springs: true },
+  'Big Spring': { decay: [3, 3, 1.5], colour: [0.5, 1, 0.4], distance: 0.003, buildUp: 0.002, springs: true },
 } as const satisfies Record<string, Space>
 
 export type SpaceName = keyof typeof spaces

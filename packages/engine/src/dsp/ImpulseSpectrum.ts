@@ -4,7 +4,7 @@ import { StereoSpectrum } from './StereoSpectrum.ts'
 
 /** The early part of an answer is cut into short blocks, which are ready at once, the rest into long ones. */
 export const shortFrames = silentFrames
-export const longFrames = 1024
+export const longFrames = 2048
 /** Long blocks answer two of their lengths later: one to gather a block, one to work on it. */
 const longStart = 2 * longFrames
 const inaudible = 4e-4

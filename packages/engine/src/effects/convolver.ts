@@ -10,7 +10,7 @@ export const convolver = controlledEffect(
   { wet: [0, 1, 0.25], dry: [0, 1, 1], highpass: [20, 500, 20], impulse: [0, 1, 0] },
   ({ wet, dry, highpass }, { sampleRate }) => {
     const cuts = new Cuts(sampleRate)
-    const reverb = new SpaceReverb(sampleRate, 'church')
+    const reverb = new SpaceReverb(sampleRate, 'Church')
     const blend = new DryWet()
     return withDry(blend, [cuts, reverb], () => {
       cuts.tune(highpass.value)

@@ -106,17 +106,17 @@ const decayOf = (samples: Float32Array) => {
 
 describe('reverbs', () => {
   test.each([
-    ['mediumRoom', 0.55],
-    ['church', 2.8],
-    ['closeRoom', 0.28],
-    ['wideRoom', 0.8],
-    ['hallway', 1.55],
-    ['smallPlate', 0.85],
-    ['mediumPlate', 1.3],
-    ['bigPlate', 2.2],
-    ['richPlate', 2.7],
-    ['mediumSpring', 1.3],
-    ['bigSpring', 2.6],
+    ['Medium Room', 0.55],
+    ['Church', 2.8],
+    ['Close Room', 0.28],
+    ['Wide Room', 0.8],
+    ['Hallway', 1.55],
+    ['Small Plate', 0.85],
+    ['Medium Plate', 1.3],
+    ['Big Plate', 2.2],
+    ['Rich Plate', 2.7],
+    ['Medium Spring', 1.3],
+    ['Big Spring', 2.6],
   ] as const)('%s has its decay, and answers a long tone as loud as it is', (name, decay) => {
     const type = spaceNames.indexOf(name)
     const run = new EffectRun('roomfx', { type, mix: 1, level: 0.5, lowcut: 0 })
@@ -133,7 +133,7 @@ describe('reverbs', () => {
   })
 
   test('the convolver gives exactly the impulse response, wherever blocks begin', () => {
-    const response = new ImpulseResponse('church', sampleRate)
+    const response = new ImpulseResponse('Church', sampleRate)
     const left = new Float32Array(response.frames)
     const right = new Float32Array(response.frames)
     response.render(left, right)

@@ -7,7 +7,7 @@ import { controlledEffect } from './controlledEffect.ts'
 import { withDry } from './withDry.ts'
 
 const loudest = 2
-const bigPlate = 7
+const bigPlate = spaceNames.indexOf('Big Plate')
 
 /** The reverberation of eleven rooms, plates and springs. */
 export const room = controlledEffect(

@@ -35,7 +35,7 @@ export class APoint extends valueData<Values & Optional>() {
   static fromJson(json: JsonObject): APoint {
     const { precedingCurve, pairOrder } = json
     return new APoint({
-      id: String(json.id),
+      id: String(json.id ?? null),
       beat: number.read(json.beat),
       value: number.read(json.value),
       ...(typeof precedingCurve === 'number' && { precedingCurve }),

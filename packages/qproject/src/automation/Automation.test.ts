@@ -73,4 +73,6 @@ test('straight segments stay as they are; bent ones end on their own points', ()
     { id: 'b', beat: 1, value: 1, precedingCurve: 0 },
     { id: 'c', beat: 1, value: 0, pairOrder: 1 },
   ])
+  const short = lane(point('a', 1), point('b', 1.002, 1, 0.5)).sampledPoints(identityScale)
+  expect(short.map(({ beat }) => beat)).toEqual([1, 1.001, 1.002])
 })

@@ -52,8 +52,12 @@ export class Automation extends valueData<{
     return this.points.flatMap((point, index) => {
       const straight = point.copy({ precedingCurve: 0 })
       if (!isBent(point, index)) return [straight]
-      const between = sampleSegment(this.points[index - 1] as APoint, point, scale).slice(0, -1)
-      return [...between.filter(({ beat }) => beat < point.beat), straight]
+      // Beats are rounded: in a short segment several samples can share one, or that of an end.
+      const from = this.points[index - 1] as APoint
+      const between = new Map(sampleSegment(from, point, scale).map((sample) => [sample.beat, sample]))
+      between.delete(from.beat)
+      between.delete(point.beat)
+      return [...between.values(), straight]
     })
   }
 }

@@ -61,7 +61,8 @@ function replaceOldEffect(stored: JsonObject): JsonObject[] {
   return replace((control) => old[control] ?? 0)
 }
 
-const lowBytes = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0))
+const lowBytes = (text: string) =>
+  Uint8Array.from({ length: text.length }, (_, index) => text.charCodeAt(index))
 
 /** Brings stored channel settings of any age to the present form. */
 export class ChannelSettingsMigrator {
@@ -78,12 +79,14 @@ export class ChannelSettingsMigrator {
 
   /** The settings in the present JSON form. */
   migrateChannelSettingsOld(): JsonObject {
-    const settings = { ...this.settings }
-    for (const [name, value] of Object.entries({ muted: 0, soloed: 0, fxBypassed: 0, sends: [] })) {
-      if (!(name in settings)) settings[name as keyof typeof settings] = value
-    }
+    const { settings } = this
     if (settings.v !== 1) throw new TypeError('Old app version, please reload')
-    return { ...settings, fx: list(object).read(settings.fx).flatMap(replaceOldEffect).map(this.complete) }
+    return {
+      ...settings,
+      // Where they are missing, and then behind the others.
+      ...{ muted: 0, soloed: 0, fxBypassed: 0, sends: [], ...settings },
+      fx: list(object).read(settings.fx).flatMap(replaceOldEffect).map(this.complete),
+    }
   }
 
   migrateChannelSettings(): ChannelSettings {

@@ -68,10 +68,16 @@ export class NoteBlob extends valueData<{ notes: readonly Note[]; v: number }>()
 }
 
 function modifyNote(note: Note, { deltaPitch = 0, length = note.length }: NoteChanges): Note {
-  const midiPitch = note.pitch.midiPitch + deltaPitch
-  const moves = deltaPitch !== 0 && midiPitch >= 0 && midiPitch <= Pitch.HIGHEST.midiPitch
-  if (!moves && length === note.length) return note
-  return note.copy({ length, pitch: moves ? note.pitch.transpose(deltaPitch) : note.pitch })
+  const changed = note.copy({ length, pitch: transposeWithinRange(note.pitch, deltaPitch) })
+  return changed.equals(note) ? note : changed
+}
+
+function transposeWithinRange(pitch: Pitch, semitones: number): Pitch {
+  try {
+    return pitch.transpose(semitones)
+  } catch {
+    return pitch
+  }
 }
 
 /** Notes that are still to come, or that could not be had. */

@@ -54,7 +54,7 @@ export class NoteData
 
   /** The beat of the earliest note. */
   get startBeat(): number | undefined {
-    return this.isEmpty ? undefined : Math.min(...this.notes.map(({ beat }) => beat))
+    return this.isEmpty ? undefined : this.notes.reduce((least, { beat }) => Math.min(least, beat), Infinity)
   }
 
   /** New content with these notes. What it was derived from holds only when it is given anew. */

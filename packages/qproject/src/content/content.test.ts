@@ -47,6 +47,14 @@ describe('notes', () => {
     expect(stored.transpose(200).notes).toEqual([first])
   })
 
+  test('at their limits stay as they are', () => {
+    const lowest = new Note({ beat: 0, pitch: Pitch.BSM2, velocity: 1, length: 0 })
+    const data = NoteData.create('n', 's', [lowest])
+    const ids = new Set([lowest.id])
+    expect(data.modifyNotes(ids, { deltaPitch: -12 })).toBe(data)
+    expect(data.modifyNotes(ids, { length: 0 })).toBe(data)
+  })
+
   test('that are not loaded are never replaced', () => {
     const coming = NoteData.unloaded('n', 's')
     expect(coming.transpose(2)).toBe(coming)

@@ -7,8 +7,8 @@ import { Numeral } from './Numeral.ts'
 
 /** The ends of "a-b"; one that is missing, as in "a-", "-b" or "*", is left open. */
 function parseBounds(range: string): [string | undefined, string | undefined] {
-  if (range === '' || range === '*') return [undefined, undefined]
-  const [low, high = low] = range.split('-')
+  if (range === '*') return [undefined, undefined]
+  const [, low, high = low] = /^([^-]*)(?:-(.*))?$/.exec(range) ?? []
   return [low || undefined, high || undefined]
 }
 

@@ -132,6 +132,7 @@ describe('key maps', () => {
   test.each([
     ['a loop without an end', { samples: [sample('a', { loop: '2' })] }],
     ['an unknown pitch', { zones: zones(['H4', 'a']) }],
+    ['a range with three ends', { zones: zones(['C4-E4-G4', 'a']) }],
     ['a number that is none', { samples: [sample('a', { detune: 'x' })] }],
     ['a zone without a sample', { zones: [{ key: 'C4' }] }],
   ])('refuse %s', (_, json) => {

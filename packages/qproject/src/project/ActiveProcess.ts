@@ -14,8 +14,8 @@ export class ActiveProcess extends data<{
 }>() {
   static fromMap(json: JsonObject): ActiveProcess {
     return new ActiveProcess({
-      id: String(json.id),
-      asyncProcessKey: String(json.async_process_key),
+      id: String(json.id ?? null),
+      asyncProcessKey: String(json.async_process_key ?? null),
       processContext: json.process_context === 'TRANSCRIPT' ? 'TRANSCRIPT' : 'NONE',
       estimatedDurationInSeconds: number.read(json.estimated_duration_in_seconds),
       optionalData: readOptionalData(json.optional_data),

@@ -35,7 +35,7 @@ const project = Array.from({ length: 30 }, (_, index) => `track ${index}`).reduc
 test('4,500 regions', async ({ bench }) => {
   const ids = project.trackRegions.map(({ id }) => id)
   let next = 0
-  let bpm = 120
+  let bpm = 119
   await bench.compare(
     bench('make 4,500 regions (reference)', () => {
       for (const id of ids) region(id, 0)
@@ -45,7 +45,7 @@ test('4,500 regions', async ({ bench }) => {
       if (moved) project.modifyRegion(moved.modify({ startBeat: moved.startBeat + 1 }))
     }),
     bench('change the tempo under all of them', () => {
-      bpm = bpm === 120 ? 121 : 120
+      bpm = bpm === 119 ? 121 : 119
       project.setBpm(bpm)
     }),
     { time: 500 },

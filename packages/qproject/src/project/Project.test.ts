@@ -154,6 +154,7 @@ test('an edit keeps the maps of regions that it leaves alone', () => {
     false,
   ])
   expect(edited.maybeGetRegion('n1')?.startBeat).toBe(8)
+  expect(edited.trackRegions).toBe(edited.trackRegions)
   expect(() => project.modifyRegion(noteRegion('x', 0))).toThrow()
 })
 
@@ -186,6 +187,7 @@ describe('a track', () => {
     const starts = (edited: Track) => edited.regions.map(({ startBeat }) => startBeat)
     expect(starts(loops.editGapAt(4, 2, []))).toEqual([14, 6, 0])
     expect(starts(loops.editGapAt(4, -2, ['x']))).toEqual([12, 2, 0])
+    expect(loops.editGapAt(4, 0, [])).toBe(loops)
   })
 
   test('holds one kind of region', () => {

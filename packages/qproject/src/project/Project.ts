@@ -76,6 +76,9 @@ export class Project extends data<{
   })
 
   #tempo: ITempo | undefined
+  #trackRegions: readonly Region[] | undefined
+  #audioRegions: readonly AudioRegion[] | undefined
+  #noteRegions: readonly NoteRegion[] | undefined
 
   get isEmpty(): boolean {
     return this.id === ''
@@ -106,16 +109,19 @@ export class Project extends data<{
     return this.tracks.values.filter(({ isVideo }) => isVideo)
   }
 
-  get trackRegions(): Region[] {
-    return this.tracks.values.flatMap(({ regions }) => regions)
+  get trackRegions(): readonly Region[] {
+    this.#trackRegions ??= this.tracks.values.flatMap(({ regions }) => regions)
+    return this.#trackRegions
   }
 
-  get audioRegions(): AudioRegion[] {
-    return this.audioTracks.flatMap(({ audioRegions }) => audioRegions.values)
+  get audioRegions(): readonly AudioRegion[] {
+    this.#audioRegions ??= this.audioTracks.flatMap(({ audioRegions }) => audioRegions.values)
+    return this.#audioRegions
   }
 
-  get noteRegions(): NoteRegion[] {
-    return this.noteTracks.flatMap(({ noteRegions }) => noteRegions.values)
+  get noteRegions(): readonly NoteRegion[] {
+    this.#noteRegions ??= this.noteTracks.flatMap(({ noteRegions }) => noteRegions.values)
+    return this.#noteRegions
   }
 
   get finishedLoadingBlobs(): boolean {

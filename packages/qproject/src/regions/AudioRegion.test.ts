@@ -110,6 +110,7 @@ test.each<[string, Partial<Fields>, number, number[][]]>([
   const pieces = region(fields).split(createId, beat)
   expect(places(pieces)).toEqual(expected)
   expect(new Set(pieces.map(({ id }) => id)).size).toBe(pieces.length)
+  expect(pieces.map((piece) => piece.constrain())).toEqual(pieces)
   expect(pieces.slice(0, -1).every(({ fadeOutBeats }) => fadeOutBeats === 0)).toBe(true)
   expect(pieces.at(-1)).toMatchObject({ fadeInBeats: 0, fadeOutBeats: fields.fadeOutBeats ?? 0 })
 })

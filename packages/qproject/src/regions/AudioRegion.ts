@@ -23,11 +23,13 @@ interface AudioRegionFields extends RegionFields, MediaWindow {
 
 /** A window of audio on the time line. */
 export class AudioRegion extends MediaRegion {
-  declare readonly audioData: AudioData
-  declare readonly transcript?: Transcript | undefined
+  readonly audioData: AudioData
+  readonly transcript: Transcript | undefined
 
   constructor(fields: AudioRegionFields) {
     super(fields)
+    this.audioData = fields.audioData
+    this.transcript = fields.transcript
   }
 
   /** Refuses a region whose audio is not among `audioDatas`. */

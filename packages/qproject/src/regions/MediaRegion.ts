@@ -9,8 +9,14 @@ export interface MediaWindow {
 
 /** A region over content that runs in seconds: audio or video. */
 export abstract class MediaRegion extends Region implements MediaWindow {
-  declare readonly dataStart: number
-  declare readonly dataEnd: number
+  readonly dataStart: number
+  readonly dataEnd: number
+
+  constructor(fields: RegionFields & MediaWindow) {
+    super(fields)
+    this.dataStart = fields.dataStart
+    this.dataEnd = fields.dataEnd
+  }
 
   /** Where the content ends, in its own seconds; none when that is not known. */
   protected abstract readonly mediaEnd: number | undefined
@@ -46,7 +52,7 @@ export abstract class MediaRegion extends Region implements MediaWindow {
     const dataStart = Math.max(this.dataStart, 0)
     const covered = clamp(dataLength, minLength, length)
     const dataEnd = covered === dataLength ? this.dataEnd : dataStart + this.secondsOf(covered)
-    return this.set({ length, dataStart, dataEnd, ...this.constrainedFades(length) })
+    return this.set({ length, dataStart, dataEnd }).constrainFades()
   }
 
   trimStart(delta: number): this {

@@ -6,6 +6,7 @@ import { NoteData } from '../content/NoteData.ts'
 import {
   type Contents,
   checkVersion,
+  clamp,
   minLength,
   Region,
   type RegionData,
@@ -24,12 +25,15 @@ interface NoteRegionFields extends RegionFields {
 
 /** A window of notes on the time line. */
 export class NoteRegion extends Region {
-  declare readonly noteData: NoteData
-  declare readonly dataStartBeat: number
-  declare readonly dataEndBeat: number
+  readonly noteData: NoteData
+  readonly dataStartBeat: number
+  readonly dataEndBeat: number
 
   constructor(fields: NoteRegionFields) {
     super(fields)
+    this.noteData = fields.noteData
+    this.dataStartBeat = fields.dataStartBeat
+    this.dataEndBeat = fields.dataEndBeat
   }
 
   /** The shortest region, without notes. */
@@ -103,13 +107,10 @@ export class NoteRegion extends Region {
 
   constrain(): this {
     const length = Math.max(this.length, minLength)
-    const dataEndBeat = this.dataStartBeat + Math.min(this.dataLength, length)
-    return this.set({
-      length,
-      // A sum of rounded values differs in its last digits.
-      dataEndBeat: Math.abs(dataEndBeat - this.dataEndBeat) < 1e-12 ? this.dataEndBeat : dataEndBeat,
-      ...this.constrainedFades(length),
-    })
+    const window = this.dataEndBeat - this.dataStartBeat
+    const covered = clamp(window, minLength, length)
+    const dataEndBeat = covered === window ? this.dataEndBeat : this.dataStartBeat + covered
+    return this.set({ length, dataEndBeat }).constrainFades()
   }
 
   trimStart(delta: number): this {
@@ -122,10 +123,9 @@ export class NoteRegion extends Region {
   }
 
   clampTrimStart(delta: number, guardTrackStart = true, leastLength = minLength): number {
-    const limits = [Math.min(delta, this.dataLength - leastLength)]
-    if (guardTrackStart) limits.push(this.tempo.startBeat - this.startBeat)
-    if (this.isDrummerRegion && delta < 0) limits.push(0 - this.dataStartBeat)
-    return Math.max(...limits)
+    const shortest = Math.min(delta, this.dataLength - leastLength)
+    const clamped = guardTrackStart ? Math.max(shortest, this.tempo.startBeat - this.startBeat) : shortest
+    return this.isDrummerRegion && clamped < 0 ? Math.max(clamped, 0 - this.dataStartBeat) : clamped
   }
 
   trimEnd(delta: number): this {

@@ -1,6 +1,5 @@
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { flag, list, number, object, optional, text } from '@quavella/qutils/codecs'
-import { data } from '@quavella/qutils/data'
 import { equals, sameFields } from '@quavella/qutils/equals'
 import type { JsonObject } from '@quavella/qutils/json'
 import type { AudioData } from '../content/AudioData.ts'
@@ -34,10 +33,33 @@ export const clamp = (value: number, low: number, high: number): number =>
  * Content on a track's time line. The region plays a window of its data, again and again while it is longer
  * than the window. `modify` keeps all limits, `copy` takes the values as they are.
  */
-export abstract class Region extends data<RegionFields>() {
+export abstract class Region implements Readonly<RegionFields> {
+  readonly id: string
+  readonly startBeat: number
+  readonly length: number
+  readonly fadeInBeats: number
+  readonly fadeOutBeats: number
+  readonly name: string
+  readonly muted: boolean
+  readonly regionMetadata: readonly RegionMetadata[]
+  readonly tempo: ITempo
+
   abstract readonly data: RegionData
   /** The beats that one pass of the window covers. */
   abstract readonly dataLength: number
+
+  /** Field by field, several times faster than other values are made: a new tempo copies every region. */
+  constructor(fields: RegionFields) {
+    this.id = fields.id
+    this.startBeat = fields.startBeat
+    this.length = fields.length
+    this.fadeInBeats = fields.fadeInBeats
+    this.fadeOutBeats = fields.fadeOutBeats
+    this.name = fields.name
+    this.muted = fields.muted
+    this.regionMetadata = fields.regionMetadata
+    this.tempo = fields.tempo
+  }
 
   /** Brings length, window and fades within their limits; the same region when they are. */
   abstract constrain(): this
@@ -54,6 +76,13 @@ export abstract class Region extends data<RegionFields>() {
   /** The pieces in order, each under a new id. Refuses a beat that `canSplit` refuses. */
   abstract split(createId: () => string, beat: number): this[]
   abstract toJson(): JsonObject
+
+  copy(changes: Partial<RegionFields>): this {
+    const copy = new (this.constructor as new (fields: this) => this)(this)
+    const fields = copy as object as Record<string, unknown>
+    for (const name in changes) fields[name] = changes[name as keyof RegionFields]
+    return copy
+  }
 
   /** The values as they are; the same region when none differs. */
   set(changes: Partial<RegionFields>): this {
@@ -115,10 +144,10 @@ export abstract class Region extends data<RegionFields>() {
     return this.copy({ regionMetadata: this.regionMetadata.filter((entry) => entry.type !== type) })
   }
 
-  /** The fades within a length; the last beats belong to the fade-out first. */
-  protected constrainedFades(length: number): Pick<RegionFields, 'fadeInBeats' | 'fadeOutBeats'> {
-    const fadeOutBeats = clamp(this.fadeOutBeats, 0, length)
-    return { fadeOutBeats, fadeInBeats: clamp(this.fadeInBeats, 0, length - fadeOutBeats) }
+  /** Brings the fades within the length; the last beats belong to the fade-out first. */
+  protected constrainFades(): this {
+    const fadeOutBeats = clamp(this.fadeOutBeats, 0, this.length)
+    return this.set({ fadeOutBeats, fadeInBeats: clamp(this.fadeInBeats, 0, this.length - fadeOutBeats) })
   }
 
   protected refuseSplit(beat: number): never {

@@ -1,7 +1,7 @@
 import { Logger } from '@quavella/qlogger/Logger'
 import { flag, list, number, object, text } from '@quavella/qutils/codecs'
 import { data, valueData } from '@quavella/qutils/data'
-import { equals } from '@quavella/qutils/equals'
+import { sameFields } from '@quavella/qutils/equals'
 import type { JsonObject } from '@quavella/qutils/json'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 
@@ -102,9 +102,7 @@ export class UnknownRegionMetadata extends data<{ json: JsonObject }>() {
   }
 
   equals(other: unknown): boolean {
-    if (!(other instanceof UnknownRegionMetadata)) return false
-    const names = Object.keys({ ...this.json, ...other.json })
-    return names.every((name) => equals(this.json[name], other.json[name]))
+    return other instanceof UnknownRegionMetadata && sameFields(this.json, other.json)
   }
 }
 

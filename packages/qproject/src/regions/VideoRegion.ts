@@ -11,10 +11,11 @@ interface VideoRegionFields extends RegionFields, MediaWindow {
 
 /** A window of a video on the time line; it is never split. */
 export class VideoRegion extends MediaRegion {
-  declare readonly videoData: VideoData
+  readonly videoData: VideoData
 
   constructor(fields: VideoRegionFields) {
     super(fields)
+    this.videoData = fields.videoData
   }
 
   /** Refuses a region whose video is not among `videoDatas`. */

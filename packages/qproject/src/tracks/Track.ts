@@ -159,10 +159,13 @@ export class Track extends data<{ id: string; type: TrackType } & Defaulted>() {
 
   /** Moves what starts at the beat or later: apart by a positive amount, together by a negative one. */
   editGapAt(beat: number, amount: number, exceptions: readonly string[]): Track {
-    const moved = this.regions
-      .filter(({ id, startBeat }) => startBeat >= beat && !exceptions.includes(id))
-      .map((region) => region.modify({ startBeat: region.startBeat + amount }))
-    return moved.reduce<Track>((track, region) => track.updateRegion(region), this)
+    if (amount === 0) return this
+    const moved = this.regionsMap.mapValues((region, id) =>
+      region.startBeat >= beat && !exceptions.includes(id)
+        ? region.modify({ startBeat: region.startBeat + amount })
+        : region,
+    )
+    return this.copy({ [regionMaps[this.type.dataType]]: moved })
   }
 
   getAutomation(path: ParamPath): Automation | undefined {

@@ -1,7 +1,7 @@
 import { Logger } from '@quavella/qlogger/Logger'
 import { integer, list, optional, text } from '@quavella/qutils/codecs'
 import { data, valueData } from '@quavella/qutils/data'
-import { equals } from '@quavella/qutils/equals'
+import { sameFields } from '@quavella/qutils/equals'
 import type { JsonObject } from '@quavella/qutils/json'
 
 export type TrackMetadataType = 'DrumLaneLayout' | 'Unknown'
@@ -42,9 +42,7 @@ export class UnknownTrackMetadata extends data<{ metadata: JsonObject }>() {
   }
 
   equals(other: unknown): boolean {
-    if (!(other instanceof UnknownTrackMetadata)) return false
-    const names = Object.keys({ ...this.metadata, ...other.metadata })
-    return names.every((name) => equals(this.metadata[name], other.metadata[name]))
+    return other instanceof UnknownTrackMetadata && sameFields(this.metadata, other.metadata)
   }
 }
 

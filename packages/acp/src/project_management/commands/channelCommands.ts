@@ -14,11 +14,11 @@ import type { FxInfo } from '@quavella/qproject/channels/FxInfo'
 import type { MixerChannelState } from '@quavella/qproject/channels/MixerChannelState'
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Track } from '@quavella/qproject/tracks/Track'
-import { type Codec, flag, integer, list, number, object, optional, text } from '@quavella/qutils/codecs'
+import { type Codec, integer, list, number, object, optional, text } from '@quavella/qutils/codecs'
 import { FxDefinitionsState } from '../../fx_registry/FxDefinitionsState.ts'
 import { toFxInfo } from '../../fx_registry/FxStateUtil.ts'
 import { edit, editTrack, requireTrack } from '../editing.ts'
-import { channelId, fxInfo, model } from '../journalCodecs.ts'
+import { channelId, flagOrFalse, fxInfo, model } from '../journalCodecs.ts'
 import { ProjectState } from '../ProjectState.ts'
 
 const logger = new Logger('ChannelCommands', { scope: 'ACP' })
@@ -40,7 +40,6 @@ const fxMapping: Codec<FxMapping> = {
     return { fromFxId: text.read(form.fromFxId), newFxId: text.read(form.newFxId) }
   },
 }
-const flagOrFalse: Codec<boolean> = { write: flag.write, read: (json) => optional(flag).read(json) ?? false }
 
 /** Adds an effect with its defaults; one that this device doesn't know is passed over. */
 export class AddChannelFx extends journaled('AddChannelFx', {

@@ -25,7 +25,7 @@ import { SortedMap } from '@quavella/qutils/SortedMap'
 import { FxDefinitionsState } from '../../fx_registry/FxDefinitionsState.ts'
 import { hydrateParams } from '../channelSettings.ts'
 import { edit } from '../editing.ts'
-import { always, preset } from '../journalCodecs.ts'
+import { always, flagOrFalse, preset } from '../journalCodecs.ts'
 import { ProjectState } from '../ProjectState.ts'
 
 const logger = new Logger('ProjectCommands', { scope: 'ACP' })
@@ -70,8 +70,6 @@ const process: Members<ActiveProcess> = {
   fromMembers: ActiveProcess.fromMap,
 }
 
-const flagOrFalse: Codec<boolean> = { write: flag.write, read: (json) => optional(flag).read(json) ?? false }
-
 export class SetBpm extends journaled('SetBpm', { newBpm: number }) {}
 export class SetKey extends journaled('SetKey', { newKey: musicKey }) {}
 export class SetTimeSignature extends journaled('SetTimeSignature', { timeSignature }) {}
@@ -101,6 +99,9 @@ export class ApplyMasteringFxPreset extends journaled('ApplyMasteringFxPreset', 
 export class AddActiveProcess extends journaled('AddActiveProcess', { process }) {}
 export class RemoveActiveProcess extends journaled('RemoveActiveProcess', { id: text }) {}
 
+/** For commands whose fields bear the names of the project's own. */
+const takeFields = edit((project, fields: Parameters<Project['copy']>[0]) => project.copy(fields))
+
 export const projectInterpreter = new Interpreter(ProjectState.projectLens)
   .on(GetProject, (_, run) => run.getSlice())
   .on(SetProject, ({ value: project }, run) => run.setSlice(project))
@@ -118,34 +119,16 @@ export const projectInterpreter = new Interpreter(ProjectState.projectLens)
     SetKey,
     edit((project, { newKey }) => project.copy({ key: newKey })),
   )
-  .on(
-    SetTimeSignature,
-    edit((project, { timeSignature }) => project.copy({ timeSignature })),
-  )
+  .on(SetTimeSignature, takeFields)
   .on(
     SetPickup,
     edit((project, { newPickup }) => project.setPickup(newPickup)),
   )
-  .on(
-    SetTemplateKind,
-    edit((project, { templateKind }) => project.copy({ templateKind })),
-  )
-  .on(
-    SetProjectTitle,
-    edit((project, { title }) => project.copy({ title })),
-  )
-  .on(
-    SetProjectId,
-    edit((project, { id }) => project.copy({ id })),
-  )
-  .on(
-    SetProjectVersion,
-    edit((project, { version }) => project.copy({ version })),
-  )
-  .on(
-    SetProjectForkOnSave,
-    edit((project, { forkOnSave }) => project.copy({ forkOnSave })),
-  )
+  .on(SetTemplateKind, takeFields)
+  .on(SetProjectTitle, takeFields)
+  .on(SetProjectId, takeFields)
+  .on(SetProjectVersion, takeFields)
+  .on(SetProjectForkOnSave, takeFields)
   .on(
     ClearForkOnSave,
     edit((project) => project.copy({ forkOnSave: false })),
@@ -154,10 +137,7 @@ export const projectInterpreter = new Interpreter(ProjectState.projectLens)
     ClearOpenedOldVersion,
     edit((project) => project.copy({ openedOldVersion: false })),
   )
-  .on(
-    SetMasteringPreference,
-    edit((project, { masteringPreference }) => project.copy({ masteringPreference })),
-  )
+  .on(SetMasteringPreference, takeFields)
   .on(SetProjectLocalOverride, edit(switchLocalOverride))
   .on(ApplyMasteringFxPreset, ({ preset, liveMastering }, run) => {
     const { definitions } = run.rootState.get(FxDefinitionsState)

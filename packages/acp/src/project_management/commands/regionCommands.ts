@@ -13,7 +13,7 @@ import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { flag, type Members, number, optional, text } from '@quavella/qutils/codecs'
-import { edit, editRegion, editSelection } from '../editing.ts'
+import { edit, editRegion, editSelection, type RegionRef } from '../editing.ts'
 import { audioData, ids, model, noteData, regionMetadata, transcript, videoData } from '../journalCodecs.ts'
 import { ProjectState } from '../ProjectState.ts'
 
@@ -145,6 +145,11 @@ export class SetRegionTranscript extends journaled('SetRegionTranscript', {
   source: transcriptSource,
 }) {}
 
+/** For commands whose other fields bear the names of the region's own. */
+const takeFields = editRegion(
+  (region, { trackId, regionId, ...fields }: RegionRef & Parameters<Region['set']>[0]) => region.set(fields),
+)
+
 export const regionInterpreter = new Interpreter(ProjectState.projectLens)
   .on(
     AddAudioRegion,
@@ -178,26 +183,11 @@ export const regionInterpreter = new Interpreter(ProjectState.projectLens)
       return removeRegion(project, track, regionId)
     }),
   )
-  .on(
-    SetRegionStartBeat,
-    editRegion((region, { startBeat }) => region.set({ startBeat })),
-  )
-  .on(
-    SetRegionLength,
-    editRegion((region, { length }) => region.set({ length })),
-  )
-  .on(
-    SetRegionName,
-    editRegion((region, { name }) => region.set({ name })),
-  )
-  .on(
-    SetRegionFadeInBeats,
-    editRegion((region, { fadeInBeats }) => region.set({ fadeInBeats })),
-  )
-  .on(
-    SetRegionFadeOutBeats,
-    editRegion((region, { fadeOutBeats }) => region.set({ fadeOutBeats })),
-  )
+  .on(SetRegionStartBeat, takeFields)
+  .on(SetRegionLength, takeFields)
+  .on(SetRegionName, takeFields)
+  .on(SetRegionFadeInBeats, takeFields)
+  .on(SetRegionFadeOutBeats, takeFields)
   .on(
     SetRegionDataStart,
     editRegion((region, { dataStart }) => asMedia(region, 'data start').set({ dataStart })),
@@ -255,10 +245,10 @@ function trackThat(
 }
 
 /** A handler that puts a new region onto the command's track, and yields it. */
-function adding<Command extends { readonly trackId: string; readonly regionId: string }, Kind extends Region>(
+function adding<Command extends RegionRef, Kind extends Region>(
   kind: Parameters<typeof trackThat>[0],
   refusal: string,
-  create: (fields: Omit<Command, 'trackId' | 'regionId'> & { id: string; tempo: ITempo }) => Kind,
+  create: (fields: Omit<Command, keyof RegionRef> & { id: string; tempo: ITempo }) => Kind,
 ) {
   return ({ trackId, regionId, ...fields }: Command, run: Run<Project>): Kind => {
     const project = run.getSlice()
@@ -285,11 +275,7 @@ function asNotes(region: Region, part: string): NoteRegion {
   throw new TypeError(`Can't set ${part} of ${kind} region: ${region.id}`)
 }
 
-function findRegion(
-  project: Project,
-  { trackId, regionId }: { trackId: string; regionId: string },
-  command: string,
-): Region {
+function findRegion(project: Project, { trackId, regionId }: RegionRef, command: string): Region {
   const track = project.getTrack(trackId)
   if (!track) throw new Error(`${command}: track ${trackId} not found`)
   const region = track.getRegion(regionId)

@@ -2,6 +2,7 @@ import { Interpreter } from '@quavella/freedux/Interpreter'
 import { journaled, yields } from '@quavella/freedux/journaled'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { Project } from '@quavella/qproject/project/Project'
+import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import type { Region, RegionData } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
@@ -118,7 +119,8 @@ function trimStarts(
   const delta = narrow(deltaValue, regions, (region) =>
     region.clampTrimStart(deltaValue, !gapEdit, minLength),
   )
-  return regions.map((region) => region.trimStart(delta))
+  // Notes that begin before the project does would be moved to its start.
+  return delta === 0 ? regions : regions.map((region) => region.trimStart(delta))
 }
 
 function trimEnds(
@@ -129,7 +131,10 @@ function trimEnds(
     return regions.map((region) => region.trimEnd(Math.max(clampedDeltaValue, minLength - region.dataLength)))
   }
   const delta = narrow(deltaValue, regions, (region) => region.clampTrimEnd(deltaValue, minLength))
-  return delta === 0 ? regions : regions.map((region) => region.trimEnd(region.clampTrimEnd(delta)))
+  if (delta === 0) return regions
+  return regions.map((region) =>
+    region.trimEnd(region instanceof AudioRegion ? region.clampTrimEnd(delta) : delta),
+  )
 }
 
 /** No region gets shorter than one pass of its data. */

@@ -75,7 +75,9 @@ export class ClearTrackMetadata extends journaled('ClearTrackMetadata', { trackI
 const mute = (muted: boolean) => (muted ? { muted, soloed: false } : { muted })
 const solo = (soloed: boolean) => (soloed ? { soloed, muted: false } : { soloed })
 
-const editMixer = (track: Track, changes: Parameters<MixerChannelState['copy']>[0]): Track =>
+type MixerChanges = Parameters<MixerChannelState['copy']>[0]
+
+const editMixer = (track: Track, changes: MixerChanges): Track =>
   track.copy({ mixerChannelState: track.mixerChannelState.copy(changes) })
 
 export const trackInterpreter = new Interpreter(ProjectState.projectLens)
@@ -111,19 +113,11 @@ export const trackInterpreter = new Interpreter(ProjectState.projectLens)
   )
   .on(
     SetTrackMute,
-    edit((project, { trackId, mute: muted }) =>
-      project
-        .modifyTrack(editMixer(requireTrack(project, trackId), mute(muted)))
-        .preserveOtherChannelSoloed(),
-    ),
+    edit((project, { trackId, mute: muted }) => editShared(project, trackId, mute(muted))),
   )
   .on(
     SetTrackSolo,
-    edit((project, { trackId, solo: soloed }) =>
-      project
-        .modifyTrack(editMixer(requireTrack(project, trackId), solo(soloed)))
-        .preserveOtherChannelSoloed(),
-    ),
+    edit((project, { trackId, solo: soloed }) => editShared(project, trackId, solo(soloed))),
   )
   .on(
     SetTrackMuteLocal,
@@ -183,13 +177,12 @@ export const withoutGroupMember = (project: Project, trackId: string): Project =
     ),
   })
 
+/** Changes solo or mute for everybody. */
+const editShared = (project: Project, trackId: string, changes: MixerChanges): Project =>
+  project.modifyTrack(editMixer(requireTrack(project, trackId), changes)).preserveOtherChannelSoloed()
+
 /** Changes the user's private view alone, and neither switches it on nor off. */
-function editLocal(
-  project: Project,
-  trackId: string,
-  userId: string,
-  changes: Parameters<MixerChannelState['copy']>[0],
-): Project {
+function editLocal(project: Project, trackId: string, userId: string, changes: MixerChanges): Project {
   const override = project.localOverrides.get(userId) ?? noLocalOverride
   const track = project.getTrack(trackId)
   const state = override.trackOverrides.get(trackId) ?? track?.mixerChannelState

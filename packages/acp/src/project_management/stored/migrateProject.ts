@@ -99,7 +99,7 @@ function migrateTrack(track: JsonObject, id: string): JsonObject {
     channel_settings: channelSettings,
     ...migratePatch(track),
     quick_controls: migrateTrackQuickControls(track.quick_controls, channelSettings),
-    color: track.color ? String(track.color) : defaultColor(track),
+    color: track.color || defaultColor(track),
   }
 }
 

@@ -54,23 +54,22 @@ export interface Registries {
 /** Lays a stored project in its present form over one that has the identity: id, title, version. */
 export function readProject(base: Project, stored: JsonObject, registries: Registries): Project {
   const project = base.copy({
-    ownBpm: number.read(stored.bpm),
+    ownBpm: stored.is_bpm_default === true ? undefined : number.read(stored.bpm),
     key: MusicKey.getByShortName(text.read(stored.key)),
     pickup: optional(integer).read(stored.pickup) ?? base.pickup,
     timeSignature: TimeSignature.fromCode(text.read(stored.time_signature)) ?? base.timeSignature,
   })
   const readTrack = trackReader(readDatas(object.read(stored.datas)), project.tempo, registries)
-  const { trackGroups, parts, mastering_preference: mastering } = stored
   return project.copy({
     buses: readBuses(text.read(stored.buses), registries),
     tracks: markOthersSoloed(mapMembers(stored.tracks, readTrack)),
     masterTrack: readMasterTrack(object.read(stored.master_track), registries),
-    trackGroups: trackGroups ? byId(trackGroups, TrackGroup.fromJson) : base.trackGroups,
-    parts: parts ? byId(parts, Part.fromJson) : base.parts,
+    trackGroups: byId(stored.trackGroups, TrackGroup.fromJson) ?? base.trackGroups,
+    parts: byId(stored.parts, Part.fromJson) ?? base.parts,
     activeProcesses: Object.values(object.read(stored.active_processes)).map((process) =>
       ActiveProcess.fromMap(object.read(process)),
     ),
-    masteringPreference: mastering ? readMastering(object.read(mastering)) : MasteringPreference.default,
+    masteringPreference: readMastering(optional(object).read(stored.mastering_preference)),
     templateKind: findTemplateKindByName(text.read(stored.template_kind)) ?? 'standard',
     localOverrides: mapMembers(stored.local_overrides ?? {}, readLocalOverride),
   })
@@ -85,8 +84,13 @@ const mapMembers = <Value>(
     Object.entries(object.read(stored)).map(([name, member]) => [name, read(object.read(member), name)]),
   )
 
-const byId = <Value extends { readonly id: string }>(stored: Json, read: (json: JsonObject) => Value) =>
-  SortedMap.by(list(object).read(stored).map(read), ({ id }) => id)
+const byId = <Value extends { readonly id: string }>(
+  stored: Json | undefined,
+  read: (json: JsonObject) => Value,
+): SortedMap<Value> | undefined => {
+  const values = optional(list(object)).read(stored)?.map(read)
+  return values && SortedMap.by(values, ({ id }) => id)
+}
 
 /** Content by the ids under which regions name it. All of it is still to be loaded. */
 interface Datas {
@@ -242,11 +246,13 @@ function readInstrumentData(
   return definitions.getUpdatedInstrumentData(undefined, data, profile) ?? data
 }
 
-const readMastering = (stored: JsonObject) =>
-  MasteringPreference.fromType(
-    text.read(stored.mastering_type),
-    optional(text).read(stored.mastering_fx_preset),
-  )
+const readMastering = (stored: JsonObject | undefined): MasteringPreference =>
+  stored
+    ? MasteringPreference.fromType(
+        text.read(stored.mastering_type),
+        optional(text).read(stored.mastering_fx_preset),
+      )
+    : MasteringPreference.default
 
 function readLocalOverride(stored: JsonObject): LocalOverride {
   const states = mapMembers(

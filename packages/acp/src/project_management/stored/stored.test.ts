@@ -182,6 +182,10 @@ async function editProject(): Promise<Project> {
   return projectOf(store).copy({ buses: [bus] })
 }
 
+test('a project without a tempo of its own still has none when it comes back', () => {
+  expect(read(write(Project.empty))).toMatchObject({ bpm: 120, isBpmDefault: true })
+})
+
 test('a project built by edits alone comes back from its stored form', async () => {
   const project = await editProject()
   const stored = write(project)

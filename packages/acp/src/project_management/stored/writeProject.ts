@@ -14,6 +14,8 @@ export const writeProject = (project: Project): JsonObject => ({
   datas: writeDatas(project),
   buses: encodeJson(new Map(project.buses.map((bus, index) => [`${index}`, writeChannel(bus)]))),
   bpm: project.bpm,
+  // The project still takes the tempo of its first loop.
+  ...(project.isBpmDefault && { is_bpm_default: true }),
   key: project.key?.shortName ?? '',
   pickup: project.pickup,
   time_signature: project.timeSignature.code,
