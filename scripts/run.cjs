@@ -60,6 +60,9 @@ function runOnOwnNode(command, args) {
   // Ctrl-C reaches the child by itself; this process only has to outlive it.
   process.on('SIGINT', () => {})
   process.on('SIGTERM', () => child.kill('SIGTERM'))
+  // An npm that is told to end does not pass that on.
+  var parent = process.ppid
+  setInterval(() => process.ppid === parent || child.kill('SIGTERM'), 500)
 }
 
 requireNode()

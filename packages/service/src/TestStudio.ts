@@ -64,12 +64,13 @@ export class Visitor {
   }
 }
 
-/** A request client with the visitor's session, as a browser would send it. */
-export function clientOf({ cookies, authToken }: Pick<Visitor, 'cookies' | 'authToken'>): HttpClient {
+/** A request client with the visitor's session of the moment, as a browser would send it. */
+export function clientOf(visitor: Pick<Visitor, 'cookies' | 'authToken'>): HttpClient {
   const client = new HttpClient()
   client.addInterceptor((request, send) => {
-    request.headers.set('cookie', [...cookies].map(([name, value]) => `${name}=${value}`).join('; '))
-    request.headers.set(csrfHeader, authToken)
+    const cookies = [...visitor.cookies].map(([name, value]) => `${name}=${value}`)
+    request.headers.set('cookie', cookies.join('; '))
+    request.headers.set(csrfHeader, visitor.authToken)
     return send(request)
   })
   return client

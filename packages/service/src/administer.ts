@@ -80,9 +80,12 @@ export async function administer(words: readonly string[], { dataFolder }: Setti
         accounts.setPermission(user, 'PENDING_AND_DELETED_CONTENT_VIEW', readSwitch(state))
         return `${user.username} is ${state === 'on' ? 'a' : 'no'} moderator now.`
       }
-      case 'flag':
-        if (new AppServices(database).setFlag(name, readSwitch(state))) return `${name} is ${state} now.`
-        throw new SetupError(`There is no flag "${name}".`)
+      case 'flag': {
+        const appServices = new AppServices(database)
+        if (appServices.setFlag(name, readSwitch(state))) return `${name} is ${state} now.`
+        const names = Object.keys(appServices.flags()).join(', ')
+        throw new SetupError(`There is no flag "${name}". There are: ${names}.`)
+      }
       default:
         throw new SetupError(usage)
     }

@@ -66,18 +66,18 @@ test.each([
   ])
 })
 
-test('long journals are read whole', async () => {
+test('long journals are saved and read whole', async () => {
   const visitor = await studio.signIn('archivist')
   const projectId = await createProject(visitor)
   const api = new DefaultJournalApi(clientOf(visitor))
   const entries = Array.from({ length: 2100 }, (_, index) => entry(projectId, `e${index}`, visitor.user.id))
-  for (let start = 0; start < entries.length; start += 700) {
-    await api.saveJournalEntries(projectId, '', entries.slice(start, start + 700), false)
-  }
+  const saved = await api.saveJournalEntries(projectId, '', entries, false)
+  expect(saved.map(({ clientUuid }) => clientUuid)).toEqual(entries.map(({ clientUuid }) => clientUuid))
   const read = await api.getAllJournalEntriesUpToSequenceNo(projectId, 1, 2101)
   expect(read.map(({ sequenceNo }) => sequenceNo)).toEqual(
     Array.from({ length: 2101 }, (_, index) => index + 1),
   )
+  expect(read.slice(1)).toEqual(saved)
   expect(await api.getAllJournalEntriesUpToSequenceNo(projectId, 5, 4)).toEqual([])
 })
 

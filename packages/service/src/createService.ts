@@ -11,6 +11,7 @@ import { AppServices } from './appServices/AppServices.ts'
 import { appServiceRoutes } from './appServices/appServiceRoutes.ts'
 import { SizedLog } from './appServices/SizedLog.ts'
 import { admitRequests } from './requests/admitRequests.ts'
+import { countRequests } from './requests/countRequests.ts'
 import { ServiceError, sendError } from './ServiceError.ts'
 import type { Settings } from './Settings.ts'
 import { serveApp } from './serveApp.ts'
@@ -41,6 +42,7 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
   service.setNotFoundHandler(async () => {
     throw new ServiceError('NotFoundException', 'There is nothing at this address.')
   })
+  const allAnswered = countRequests(service)
   service.addHook('onRequest', async ({ host }) => {
     // Links in answers are built on the whole text, so nothing but a port may follow the name.
     const [, name = ''] = /^([^:]+)(?::\d+)?$/.exec(host) ?? []
@@ -57,6 +59,7 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
   const cleaning = setInterval(() => sessions.endAbandoned(), day).unref()
   service.addHook('onClose', async () => {
     clearInterval(cleaning)
+    await allAnswered()
     database.close()
     unlock()
   })

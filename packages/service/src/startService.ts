@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { FastifyInstance } from 'fastify'
 import { createService } from './createService.ts'
 import type { Settings } from './Settings.ts'
@@ -25,12 +26,10 @@ async function listen(service: FastifyInstance, port: number): Promise<number> {
 
 async function stop(service: FastifyInstance) {
   // Clients keep their connections open after the last answer.
-  const idle = setInterval(() => service.server.closeIdleConnections(), 50)
-  const late = setTimeout(() => service.server.closeAllConnections(), patience)
-  await service.close()
-  clearInterval(idle)
-  clearTimeout(late)
+  setInterval(() => service.server.closeIdleConnections(), 50)
+  await Promise.race([service.close(), wait(patience)])
   console.log('The service has stopped.')
+  process.exit()
 }
 
 /** Runs the service until the process is told to end, and answers its port. */

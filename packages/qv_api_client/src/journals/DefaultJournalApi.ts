@@ -8,6 +8,7 @@ import { ServiceApi } from '../ServiceApi.ts'
 import { type JournalEntryDto, journalEntryDto } from './JournalEntryDto.ts'
 
 const entries = list(journalEntryDto)
+/** The service takes and gives no more at once. */
 const pageSize = 1000
 const timeout = 30_000
 
@@ -48,15 +49,26 @@ export class DefaultJournalApi extends ServiceApi {
     publish: boolean,
     cancelToken?: AbortSignal,
   ): Promise<readonly JournalEntryDto[]> {
-    if (newEntries.length === 0) return []
-    const save = { connectionKey, entries: newEntries, publish } satisfies wire.SaveEntries
+    const saved: JournalEntryDto[] = []
+    for (let start = 0; start < newEntries.length; start += pageSize) {
+      const page = { connectionKey, entries: newEntries.slice(start, start + pageSize), publish }
+      saved.push(...(await this.savePage(projectId, page, cancelToken)))
+    }
+    return saved
+  }
+
+  private async savePage(
+    projectId: string,
+    page: wire.SaveEntries,
+    cancelToken: AbortSignal | undefined,
+  ): Promise<readonly JournalEntryDto[]> {
     const { data } = await this.client.request(Origins.web + pathTo(wire.journalPaths.save, { projectId }), {
       method: 'POST',
-      sendData: JSON.stringify(save),
+      sendData: JSON.stringify(page),
       idempotent: true,
       retry: new ForeverRetry(),
       timeout,
-      ...(cancelToken && { cancelToken }),
+      cancelToken,
     })
     if (data === '') throw new SyntaxError('Empty response from Journal Service when saving journal')
     return entries.read(decodeWithExtraLogs(data))

@@ -133,6 +133,20 @@ describe('log-in', () => {
     expect((await dora.post(paths.logout)).json()).toEqual({})
     for (const [name, value] of stolen) dora.cookies.set(name, value)
     expect((await dora.get(paths.me)).statusCode).toBe(401)
+    // The app reads from the second cookie whether somebody is signed in.
+    await dora.refreshToken()
+    expect([...dora.cookies.keys()]).toEqual([sessionCookie])
+  })
+
+  test('under way is finished when the service stops', async () => {
+    const stopping = new TestStudio()
+    await stopping.createUser('ilse')
+    const visitor = await stopping.visitor()
+    const email = 'ilse@example.org'
+    const answer = visitor.post(paths.login, { email, password: testPassword })
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    await stopping.close()
+    expect((await answer).statusCode).toBe(200)
   })
 })
 
@@ -153,6 +167,17 @@ test('a request that changes something needs the token of its own session', asyn
   finn.authToken = ''
   expect((await finn.post(paths.logout)).statusCode).toBe(403)
 })
+
+test.each([paths.csrfToken, paths.logout])(
+  'a page of another site cannot end a session by %s',
+  async (url) => {
+    // Browsers send no cookies with its form, but would keep those of the answer.
+    const headers = { host: 'localhost:4400', 'sec-fetch-site': 'cross-site' }
+    const response = await studio.service.inject({ method: 'POST', url, headers })
+    expect(response.statusCode).toBe(403)
+    expect(response.cookies).toEqual([])
+  },
+)
 
 test('partners know a user by a number of their own', async () => {
   const gus = await studio.signIn('gus')

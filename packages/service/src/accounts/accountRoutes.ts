@@ -35,6 +35,8 @@ function giveCookies(reply: FastifyReply, { secret, user }: Session) {
   const who = user && `userId=${user.id}`
   reply.setCookie(sessionCookie, who ? `${who}&s=${secret}` : `s=${secret}`, { ...lasting, httpOnly: true })
   if (who) reply.setCookie(signedInCookie, who, lasting)
+  // It may be left from a session that has ended elsewhere.
+  else reply.clearCookie(signedInCookie, cookie)
 }
 
 export function accountRoutes(service: FastifyInstance, services: AccountServices) {

@@ -21,6 +21,9 @@ test('the app learns the origin by which it was called', async () => {
   const { body } = await studio.service.inject({ url: paths.settings, headers: { host: '127.0.0.1:5000' } })
   expect(JSON.parse(body)).toMatchObject({
     webOrigin: 'http://127.0.0.1:5000',
+    staticOrigin: 'http://127.0.0.1:5000/static',
+    // Its paths begin with "/upload/".
+    storageOrigin: 'http://127.0.0.1:5000',
     realtime: { endpoint: '127.0.0.1', port: 5000, tls: false },
     staffEmailDomain: '@staff.invalid',
   })
@@ -58,6 +61,7 @@ test('flags are for the app alone, and can be switched while the service runs', 
     'mobile-studio-loop-onboarding': { enabled: true },
   })
   expect((await ask('other')).statusCode).toBe(403)
+  await expect(command('flag', 'jam', 'on')).rejects.toThrow('There are: mobile-studio-jam-feature, ')
 })
 
 test('an account made by command works with the printed password', async () => {

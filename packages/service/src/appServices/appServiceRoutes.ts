@@ -79,7 +79,7 @@ export function appServiceRoutes(service: FastifyInstance, parts: AppServicePart
       return {
         webOrigin: origin,
         staticOrigin: `${origin}/static`,
-        storageOrigin: `${origin}/upload`,
+        storageOrigin: origin,
         realtime: { endpoint: hostname, port: port ?? (tls ? 443 : 80), tls },
         permissionsPublicKey: publicKey,
         providers: {

@@ -52,6 +52,8 @@ test('people are invited, answer once and become members', async () => {
   await create('band')
   expect(await invite(ada, 'band', ['bob', 'eve', 'ada', 'nobody'])).toEqual({ failed: ['ada', 'nobody'] })
   expect(await invite(ada, 'band', ['bob'])).toEqual({ failed: [] })
+  const crowd = Array.from({ length: 100 }, (_, index) => `musician.with.a.long.name.${index}`)
+  expect(await invite(ada, 'band', crowd)).toEqual({ failed: crowd })
   const { invited } = await collaborators('band')
   expect(invited).toMatchObject([{ invited: { username: 'bob' } }, { invited: { username: 'eve' } }])
 

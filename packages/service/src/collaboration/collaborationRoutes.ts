@@ -9,13 +9,13 @@ import type { FastifyInstance } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
 import { describeUser, type User } from '../accounts/User.ts'
 import type { Membership, Projects } from '../projects/Projects.ts'
-import { id, integer, listUpTo, oneOf, type Reader, Refusal, read, text } from '../requests/read.ts'
+import { id, integer, listUpTo, oneOf, type Reader, Refusal, read, text, textUpTo } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
 import type { Invites } from './Invites.ts'
 
 const userNames: Reader<string[]> = (value) => {
   try {
-    return listUpTo(100, text)(JSON.parse(text(value)))
+    return listUpTo(100, text)(JSON.parse(textUpTo(10_000)(value)))
   } catch (error) {
     throw error instanceof SyntaxError ? new Refusal('A JSON text is expected.') : error
   }

@@ -21,8 +21,9 @@ declare module 'fastify' {
   }
 }
 
-function needsToken({ method, session, headers, routeOptions }: FastifyRequest): boolean {
-  if (!['POST', 'PUT', 'DELETE', 'PATCH'].includes(method)) return false
+const isChange = ({ method }: FastifyRequest) => ['POST', 'PUT', 'DELETE', 'PATCH'].includes(method)
+
+function needsToken({ session, headers, routeOptions }: FastifyRequest): boolean {
   const { tokenOptional } = routeOptions.config
   if (tokenOptional === 'signed out') return session?.user !== undefined
   if (tokenOptional === 'left empty') return headers[csrfHeader] !== ''
@@ -44,10 +45,18 @@ export function admitRequests(service: FastifyInstance, sessions: Sessions) {
     },
   })
   service.addHook('onRequest', async (request) => {
+    // Such a form comes without the user's cookies, so its answer would put a new visitor's in their place.
+    if (isChange(request) && request.headers['sec-fetch-site'] === 'cross-site') {
+      throw new ServiceError('AccessDeniedException', 'Pages of other sites may change nothing here.')
+    }
     const secret = /(?:^|&)s=([\w-]+)$/.exec(request.cookies[sessionCookie] ?? '')?.[1]
     if (secret) request.session = sessions.find(secret)
     if (request.routeOptions.config.access !== 'anybody') void request.user
-    if (needsToken(request) && !isAuthToken(request.session, request.headers[csrfHeader])) {
+    if (
+      isChange(request) &&
+      needsToken(request) &&
+      !isAuthToken(request.session, request.headers[csrfHeader])
+    ) {
       throw new ServiceError('AccessDeniedException', `The header ${csrfHeader} is not that of the session.`)
     }
   })

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -33,6 +33,11 @@ test('a step that fails changes nothing', () => {
   const database = new Database(folder, steps.slice(0, 1))
   expect(database.all('SELECT * FROM notes')).toEqual([])
   database.close()
+})
+
+test('says so when the file holds something else', () => {
+  writeFileSync(join(folder, 'quavella.db'), 'x'.repeat(5000))
+  expect(() => new Database(folder)).toThrow('is damaged')
 })
 
 test('a transaction happens as a whole or not at all, with those inside it', () => {

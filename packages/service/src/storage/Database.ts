@@ -4,6 +4,9 @@ import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlit
 import { migrations } from './migrations.ts'
 import { SetupError } from './SetupError.ts'
 
+/** An error code of SQLite. */
+const notADatabase = 26
+
 /**
  * The records of a data folder. A statement outside a transaction is one of its own; what has been written
  * when a call returns survives the end of the process. Several processes may have the same folder open.
@@ -18,12 +21,15 @@ export class Database {
     closeSync(openSync(file, 'a', 0o600))
     chmodSync(file, 0o600)
     this.#connection = new DatabaseSync(file, { timeout: 5000 })
-    this.#connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
     try {
+      this.#connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
       this.transaction(() => this.#migrate(steps))
     } catch (error) {
       this.close()
-      throw error
+      if ((error as { errcode?: number }).errcode !== notADatabase) throw error
+      throw new SetupError(
+        `The file ${file} is damaged. Put a copy in its place, or name another folder in QUAVELLA_DATA.`,
+      )
     }
   }
 
