@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.ts'
+import { writeFakeMicrophone } from './scripts/fakeMicrophone.ts'
 
 const inChromium = '**/*.browser.test.{ts,tsx}'
 
@@ -28,7 +29,16 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: findChromium() ?? 'chromium' } }),
+            provider: playwright({
+              launchOptions: {
+                executablePath: findChromium() ?? 'chromium',
+                args: [
+                  '--use-fake-ui-for-media-stream',
+                  '--use-fake-device-for-media-stream',
+                  `--use-file-for-fake-audio-capture=${writeFakeMicrophone()}`,
+                ],
+              },
+            }),
             instances: [{ browser: 'chromium' }],
           },
         },

@@ -65,6 +65,8 @@ const minify = { mangle: { keepNames: { class: true, function: false } } }
 
 export default defineConfig({
   base,
+  // Only a worker imports this. Found as late as that, it would reload the page.
+  optimizeDeps: { include: ['wasm-media-encoders'] },
   plugins: [react(), notePackages(), listLicenses(), preloadFont(), listFiles()],
   worker: { plugins: () => [notePackages()], rolldownOptions: { output: { minify } } },
   build: {

@@ -1,7 +1,7 @@
 import type { AudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { JsonObject } from '@quavella/qutils/json'
 import type { AudioFileFormat } from './AudioFileFormat.ts'
-import type { StorageKey } from './StorageApi.ts'
+import type { StorageApi, StorageKey } from './StorageApi.ts'
 
 /** Where a file is kept: with its project, with the instruments that all projects share, or until the app ends. */
 export type StorageScope = 'project' | 'instrument' | 'session'
@@ -16,6 +16,9 @@ interface StoreAudioOptions {
 
 /** The files of one project, and those that it shares. Keys of audio have no extension: the format adds it. */
 export interface StorageManager {
+  /** The files as such, for one to delete them. */
+  getFileStorage(scope: StorageScope): StorageApi<Blob>
+
   /** Adds these fields to what the device knows about a file. */
   setMetadata(key: StorageKey, metadata: JsonObject, scope: StorageScope): Promise<void>
   getMetadata(key: StorageKey, scope: StorageScope): Promise<JsonObject>

@@ -1,0 +1,57 @@
+import type { AudioFileFormat } from '@quavella/acp/resources/AudioFileFormat'
+import { data } from '@quavella/qutils/data'
+import { openAudioTrack } from './openAudioTrack.ts'
+
+const longestOggPage = 65307
+const oggPageStart = 0x4f676753
+/** A silent block takes a byte or two. */
+const mostFramesPerByte = 8192
+
+/** What a file says about its audio, told by its content and not by its name. */
+export class AudioFileHeader extends data<{
+  format: AudioFileFormat
+  sampleRate: number
+  numberOfChannels: number
+  frames: number
+}>() {
+  /** Works wherever there are blobs. Fails when the file holds no audio, or none that can be told. */
+  static async read(file: Blob): Promise<AudioFileHeader> {
+    const vorbis = await readVorbis(file)
+    if (vorbis) return vorbis
+    const { format, track, close } = await openAudioTrack(file)
+    try {
+      const { sampleRate, numberOfChannels } = track
+      const frames = Math.round((await track.computeDuration()) * sampleRate)
+      return new AudioFileHeader({ format, sampleRate, numberOfChannels, frames })
+    } finally {
+      close()
+    }
+  }
+
+  /** In seconds. */
+  get duration(): number {
+    return this.frames / this.sampleRate
+  }
+}
+
+/**
+ * Most files are Ogg Vorbis, and instruments have hundreds of them, so two looks must do. They also tell the true
+ * end, which the last block oversteps.
+ */
+async function readVorbis(file: Blob): Promise<AudioFileHeader | undefined> {
+  const head = new DataView(await file.slice(0, 44).arrayBuffer())
+  if (head.byteLength < 44 || head.getUint32(0) !== oggPageStart) return undefined
+  if (new TextDecoder().decode(new Uint8Array(head.buffer, 29, 6)) !== 'vorbis') return undefined
+  const frames = await readOggEnd(file)
+  if (!(frames >= 0 && frames < file.size * mostFramesPerByte)) return undefined
+  const sampleRate = head.getUint32(40, true)
+  return new AudioFileHeader({ format: 'ogg', sampleRate, numberOfChannels: head.getUint8(39), frames })
+}
+
+async function readOggEnd(file: Blob): Promise<number> {
+  const tail = new DataView(await file.slice(-longestOggPage).arrayBuffer())
+  for (let at = tail.byteLength - 14; at >= 0; at--) {
+    if (tail.getUint32(at) === oggPageStart) return Number(tail.getBigInt64(at + 6, true))
+  }
+  return Number.NaN
+}

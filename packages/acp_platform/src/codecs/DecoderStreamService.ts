@@ -1,0 +1,13 @@
+import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
+import { openStoredFile } from '../storage/openStoredFile.ts'
+import { decodeAudio } from './decodeAudio.ts'
+
+/** Reads the audio of stored files, in pages and workers. */
+export const DecoderStreamService = {
+  /** The blocks are `chunkSize` frames long. Fails when the file is missing or can't be decoded. */
+  async decodeAll(filePath: string, chunkSize: number): Promise<DecodedAudio> {
+    const file = await openStoredFile(filePath)
+    if (!file) throw new Error(`There is no file ${filePath}`)
+    return decodeAudio(file, chunkSize)
+  },
+}

@@ -1,0 +1,192 @@
+import { DeviceUid } from '@quavella/acp/audio/devices/DeviceDescription'
+import { LiveAudioBindingsInfo } from '@quavella/acp/audio/devices/LiveAudioBindingsState'
+import { audioRegion, project, sine } from '@quavella/engine/testing/EngineRun'
+import type { DeviceInformation } from '@quavella/korvane_audio_api/EngineHost'
+import { EngineInvoker } from '@quavella/korvane_audio_api/EngineInvoker'
+import type { AudioStreamFrameEvent, TransportReport } from '@quavella/korvane_flat/FlatEvent'
+import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { BrowserEngineHost } from './BrowserEngineHost.ts'
+
+const sampleRate = 48000
+const withoutInput = new LiveAudioBindingsInfo()
+const withInput = new LiveAudioBindingsInfo({
+  inputDeviceUid: DeviceUid.defaultForBackend('Web Audio'),
+  numberOfInputChannels: 1,
+})
+
+let host: BrowserEngineHost
+let engine: EngineInvoker
+let engineNode: AudioNode
+let getUserMedia: MockInstance<MediaDevices['getUserMedia']>
+let information: (DeviceInformation | undefined)[]
+let reports: TransportReport[]
+let take: AudioStreamFrameEvent[]
+
+beforeEach(async () => {
+  const connect = vi.spyOn(AudioNode.prototype, 'connect')
+  getUserMedia = vi.spyOn(navigator.mediaDevices, 'getUserMedia')
+  host = await BrowserEngineHost.create()
+  engineNode = connect.mock.contexts[0] as AudioNode
+  engine = new EngineInvoker(host.live)
+  information = []
+  reports = []
+  take = []
+  host.deviceInformation.subscribe((state) => information.push(state))
+  engine.events.subscribe((event) => {
+    if (event.type === 'TransportReport') reports.push(event)
+    if (event.type === 'AudioStreamFrameEvent') take.push(event)
+  })
+  await engine.invoke({ type: 'RuntimeCreate', runtime: 1 })
+})
+
+afterEach(async () => {
+  vi.restoreAllMocks()
+  engine.dispose()
+  await host.dispose()
+})
+
+const touch = () => userEvent.click(document.body)
+
+test('everything but the sound works before the first touch', async () => {
+  // So it goes on a page that nobody has touched.
+  vi.spyOn(AudioContext.prototype, 'resume').mockReturnValueOnce(new Promise(() => {}))
+  await host.openDevices(withoutInput)
+  await engine.invoke({ type: 'TransportPlay', runtime: 1 })
+  expect(information).toMatchObject([{ sampleRate, numberOfOutputChannels: 2, numberOfInputChannels: 0 }])
+  expect(reports).toEqual([])
+  await touch()
+  await vi.waitFor(() => expect(reports).toMatchObject([{ playing: true, position: 0 }]))
+  await vi.waitFor(() => expect(information.at(-1)?.outputLatencySamples).toBeGreaterThan(500))
+})
+
+test('a project sounds, and waits while the devices are closed', async () => {
+  const analyser = new AnalyserNode(engineNode.context, { fftSize: 2048 })
+  engineNode.connect(analyser)
+  const tone = sine(1500, sampleRate)
+  const shape = { sampleRate, channels: 1, frames: sampleRate, blockFrames: sampleRate }
+  await engine.invoke({ type: 'AudioAnnounce', audio: 1, ...shape })
+  await engine.invoke({ type: 'AudioBlock', audio: 1, index: 0, channels: [tone] }, [tone.buffer])
+  const song = project([{ audioRegions: [audioRegion({ length: 1000 })] }])
+  await engine.invoke({ type: 'ProjectLoad', runtime: 1, project: song })
+  await host.openDevices(withoutInput)
+  await touch()
+  await engine.invoke({ type: 'TransportPlay', runtime: 1 })
+  await vi.waitFor(() => expect(loudest(analyser)).toBe(1500))
+
+  await host.closeDevices()
+  expect(information.at(-1)).toBeUndefined()
+  const { length } = reports
+  await engine.invoke({ type: 'TransportSeek', runtime: 1, position: 100 })
+  expect(reports).toHaveLength(length)
+  await host.openDevices(withoutInput)
+  await vi.waitFor(() => expect(reports.at(-1)).toMatchObject({ playing: true, position: 100 }))
+})
+
+/** In Hz. */
+function loudest(analyser: AnalyserNode): number {
+  const levels = new Float32Array(analyser.frequencyBinCount)
+  analyser.getFloatFrequencyData(levels)
+  return (levels.indexOf(Math.max(...levels)) * sampleRate) / analyser.fftSize
+}
+
+test('a take lands where the listener heard the project when it was played', async () => {
+  await host.openDevices(withInput)
+  await touch()
+  const clicks = await listenToClicks()
+  await engine.invoke({ type: 'ProjectLoad', runtime: 1, project: project([{}]) })
+  const wires = [{ source: 0, destination: 0 }]
+  const route = { record: true, monitored: false, wires }
+  await engine.invoke({ type: 'InputRouteSet', runtime: 1, track: 1, ...route })
+  await vi.waitFor(() => expect(information.at(-1)?.outputLatencySamples).toBeGreaterThan(500))
+  await engine.invoke({ type: 'TransportRecord', runtime: 1, position: 3 })
+  await vi.waitFor(() => expect(take.length).toBeGreaterThan(50), { timeout: 5000 })
+  await engine.invoke({ type: 'TransportPause', runtime: 1 })
+
+  expect(take[0]?.samplePosition).toBe(3 * sampleRate)
+  const samples = take.flatMap(({ channels }) => Array.from(channels[0] ?? []))
+  const places = samples.flatMap((sample, index) =>
+    sample > 0.3 && !(Number(samples[index - 1]) > 0.3) ? index : [],
+  )
+  expect(places.length).toBeGreaterThan(3)
+  expect(places.slice(1).map((place, index) => place - Number(places[index]))).toEqual(
+    places.slice(1).map(() => sampleRate / 2),
+  )
+
+  const { inputLatencySamples = 0, outputLatencySamples = 0 } = information.at(-1) ?? {}
+  const latency = (inputLatencySamples + outputLatencySamples) / sampleRate
+  const start = reports.find(({ playing }) => playing) as TransportReport
+  const landed = 3 + Number(places[1]) / sampleRate - latency
+  const played = clicks().map((time) => start.position + (time - host.heardAt(start.time)) / 1000)
+  const distance = Math.min(...played.map((second) => Math.abs(second - landed)))
+  // The browser tells latencies to a block.
+  expect(distance).toBeLessThan(0.022)
+})
+
+/** The times of the clicks, in milliseconds since the epoch, as the device stamps them. */
+async function listenToClicks(): Promise<() => readonly number[]> {
+  const processor = new MediaStreamTrackProcessor({ track: (await openTrack()) as MediaStreamAudioTrack })
+  const stamps: number[] = []
+  /** Between the device's clock and ours; what comes without delay tells it. */
+  let offset = Number.POSITIVE_INFINITY
+  const follow = new WritableStream<AudioData>({
+    write(piece) {
+      const start = piece.timestamp / 1000
+      offset = Math.min(offset, Date.now() - start)
+      const samples = new Float32Array(piece.numberOfFrames)
+      piece.copyTo(samples, { planeIndex: 0, format: 'f32-planar' })
+      const place = samples.findIndex((sample) => sample > 0.3)
+      if (place >= 0) stamps.push(start + (place / piece.sampleRate) * 1000)
+      piece.close()
+    },
+  })
+  void processor.readable.pipeTo(follow)
+  return () => stamps.map((stamp) => stamp + offset)
+}
+
+test('a refused microphone fails at once, and what is open stays', async () => {
+  await host.openDevices(withoutInput)
+  getUserMedia.mockRejectedValueOnce(new DOMException('Permission denied', 'NotAllowedError'))
+  await expect(host.openDevices(withInput)).rejects.toThrow('Permission denied')
+  await host.openDevices(withoutInput)
+  expect(information).toHaveLength(2)
+  await host.openDevices(withInput)
+  expect(information.at(-1)).toMatchObject({ numberOfInputChannels: 2 })
+})
+
+test('another microphone takes the place of one that vanishes, and closing ends them all', async () => {
+  await host.openDevices(withInput)
+  await host.openDevices(withInput)
+  expect(getUserMedia).toHaveBeenCalledTimes(1)
+  const first = await openTrack()
+  first.stop()
+  first.dispatchEvent(new Event('ended'))
+  await vi.waitFor(async () => expect(await openTrack()).not.toBe(first))
+  await vi.waitFor(() => expect(information.at(-1)).toMatchObject({ numberOfInputChannels: 2 }))
+
+  const second = await openTrack()
+  getUserMedia.mockRejectedValueOnce(new DOMException('Requested device not found', 'NotFoundError'))
+  second.stop()
+  second.dispatchEvent(new Event('ended'))
+  await vi.waitFor(() => expect(information.at(-1)).toMatchObject({ numberOfInputChannels: 0 }))
+  await host.openDevices(withInput)
+  expect(information.at(-1)).toMatchObject({ numberOfInputChannels: 2 })
+  await host.closeDevices()
+  expect((await openTrack()).readyState).toBe('ended')
+})
+
+/** Of the input that was opened last. */
+async function openTrack(): Promise<MediaStreamTrack> {
+  const stream: MediaStream = await getUserMedia.mock.results.at(-1)?.value
+  return stream.getAudioTracks()[0] as MediaStreamTrack
+}
+
+test('an engine that breaks down says so', async () => {
+  const offline = new EngineInvoker(host.openOffline(sampleRate))
+  await offline.invoke({ type: 'RuntimeCreate', runtime: 1 })
+  await expect(offline.invoke({ type: 'RuntimeCreate', runtime: 1 })).rejects.toThrow('exists already')
+  offline.dispose()
+  const answer = engine.invoke({ type: 'RuntimeCreate', runtime: 2 })
+  engineNode.dispatchEvent(new Event('processorerror'))
+  await expect(answer).rejects.toThrow('broke down')
+})

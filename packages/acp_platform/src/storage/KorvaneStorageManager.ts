@@ -1,0 +1,123 @@
+import { AudioFileFormat } from '@quavella/acp/resources/AudioFileFormat'
+import type { StorageKey } from '@quavella/acp/resources/StorageApi'
+import type { StorageManager, StorageScope } from '@quavella/acp/resources/StorageManager'
+import { Logger } from '@quavella/qlogger/Logger'
+import { type AudioBlob, BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { object } from '@quavella/qutils/codecs'
+import { decodeWithExtraLogs, type JsonObject } from '@quavella/qutils/json'
+import { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
+import { WavWriter } from '../audio_files/WavWriter.ts'
+import { convertAudio } from '../codecs/convertAudio.ts'
+import type { KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
+import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry.ts'
+
+const logger = new Logger('KorvaneStorageManager', { scope: 'ACP' })
+
+export class KorvaneStorageManager implements StorageManager {
+  readonly getFileStorage: (scope: StorageScope) => KorvaneIoFileStorage
+
+  constructor(getFileStorage: (scope: StorageScope) => KorvaneIoFileStorage) {
+    this.getFileStorage = getFileStorage
+  }
+
+  async setMetadata(key: StorageKey, metadata: JsonObject, scope: StorageScope): Promise<void> {
+    const registry = await StoredResourceMetadataRegistry.getOrCreate(this.getFileStorage(scope))
+    registry.setMetadata(key, metadata)
+  }
+
+  async getMetadata(key: StorageKey, scope: StorageScope): Promise<JsonObject> {
+    const registry = await StoredResourceMetadataRegistry.getOrCreate(this.getFileStorage(scope))
+    return registry.getMetadata(key)
+  }
+
+  async storeJsonData(text: string, key: StorageKey, metadata: JsonObject): Promise<void> {
+    await this.getFileStorage('instrument').write(key, new Blob([text]))
+    await this.setMetadata(key, metadata, 'instrument')
+    logger.debug(`Wrote JSON file ${key} to storage`)
+  }
+
+  async readJsonData(key: StorageKey): Promise<JsonObject | undefined> {
+    const file = await this.getFileStorage('instrument').read(key)
+    return file && object.read(decodeWithExtraLogs(await file.text()))
+  }
+
+  async storeAudioBytes(
+    bytes: Blob | Uint8Array<ArrayBuffer>,
+    format: AudioFileFormat,
+    key: StorageKey,
+    { metadata, nonLoadedBlob, scope = 'project' }: Parameters<StorageManager['storeAudioBytes']>[3] = {},
+  ): Promise<FileAudioBlob> {
+    const storage = this.getFileStorage(scope)
+    const file = new Blob([bytes])
+    const fileKey = key.addFileExtension(format)
+    const filePath = storage.getPath(fileKey)
+    const known = nonLoadedBlob && hasShape(nonLoadedBlob)
+    const blob = known ? describe(filePath, nonLoadedBlob) : await readBlob(filePath, file)
+    await storage.write(fileKey, file)
+    if (metadata) await this.setMetadata(key, metadata, scope)
+    logger.debug(`Wrote audio file ${filePath} to disk`)
+    return blob
+  }
+
+  async readAudioBytes(
+    blob: AudioBlob,
+    format: AudioFileFormat,
+    key: StorageKey,
+    scope: StorageScope,
+  ): Promise<Blob | undefined> {
+    if (blob instanceof BufferAudioBlob) return WavWriter.encode(blob)
+    if (!(blob instanceof FileAudioBlob)) return undefined
+    const storedFormat = AudioFileFormat.ofFile(blob.filePath)
+    const file = await this.getFileStorage(scope).read(key.addFileExtension(storedFormat))
+    return file && toFormat(file, storedFormat, format, key)
+  }
+
+  async readPlatformAudioBlob(key: StorageKey, scope: StorageScope): Promise<FileAudioBlob | undefined> {
+    const storage = this.getFileStorage(scope)
+    const fileKey = findStorageKeyFromKeyWithoutFormat(key, await storage.listKeys())
+    const file = fileKey && (await storage.read(fileKey))
+    return file && readBlob(storage.getPath(fileKey), file)
+  }
+}
+
+/** The key followed by nothing but an extension: "kick" is not the key of "kick.1.wav". */
+function findStorageKeyFromKeyWithoutFormat(
+  key: StorageKey,
+  keys: readonly StorageKey[],
+): StorageKey | undefined {
+  const start = `${key}.`
+  return keys.find((candidate) => {
+    const text = String(candidate)
+    return text.startsWith(start) && !/[./]/.test(text.slice(start.length))
+  })
+}
+
+const hasShape = ({ duration, frames, sampleRate, numberOfChannels }: AudioBlob): boolean =>
+  [duration, frames, sampleRate, numberOfChannels].some((value) => value !== 0)
+
+const describe = (filePath: string, shape: AudioBlob | AudioFileHeader): FileAudioBlob => {
+  const { duration, frames, sampleRate, numberOfChannels } = shape
+  return new FileAudioBlob({ filePath, duration, frames, sampleRate, numberOfChannels })
+}
+
+const readBlob = async (filePath: string, file: Blob): Promise<FileAudioBlob> =>
+  describe(filePath, await AudioFileHeader.read(file))
+
+async function toFormat(
+  file: Blob,
+  storedFormat: AudioFileFormat,
+  wantedFormat: AudioFileFormat,
+  key: StorageKey,
+): Promise<Blob> {
+  let format = storedFormat
+  try {
+    format = (await AudioFileHeader.read(file)).format
+    if (format !== wantedFormat) return await convertAudio(file, wantedFormat)
+  } catch (error) {
+    logger.warn(
+      `Could not decode audio blob at ${key} for transcoding, returning raw bytes in non-desired format`,
+      error,
+    )
+  }
+  return file.slice(0, file.size, AudioFileFormat.toMediaType(format))
+}

@@ -1,0 +1,37 @@
+import { StorageKey } from '@quavella/acp/resources/StorageApi'
+import type { StorageManagerFactory, StorageScope } from '@quavella/acp/resources/StorageManager'
+import { KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
+import { KorvaneStorageManager } from './KorvaneStorageManager.ts'
+import { openSessionStorage } from './openSessionStorage.ts'
+
+/** Gives each project the manager of its files, all in the browser's private file system. */
+export class KorvaneStorageManagerFactory implements StorageManagerFactory {
+  /** The files that all projects share. */
+  readonly instrumentStorage = new KorvaneIoFileStorage(new StorageKey('instruments'))
+  private readonly sessionStorage = openSessionStorage()
+  private readonly managers = new Map<string, KorvaneStorageManager>()
+
+  constructor() {
+    // Otherwise the browser deletes the files when it runs short of space.
+    void navigator.storage.persist()
+  }
+
+  getProjectStorageManager(projectId: string): KorvaneStorageManager {
+    const known = this.managers.get(projectId)
+    if (known) return known
+    const manager = this.createManager(projectId)
+    this.managers.set(projectId, manager)
+    return manager
+  }
+
+  private createManager(projectId: string): KorvaneStorageManager {
+    let projectStorage: KorvaneIoFileStorage | undefined
+    return new KorvaneStorageManager((scope: StorageScope) => {
+      if (scope === 'instrument') return this.instrumentStorage
+      if (scope === 'session') return this.sessionStorage
+      // Only here: before a project is open its id is empty, and names no folder.
+      projectStorage ??= new KorvaneIoFileStorage(new StorageKey('projects', projectId))
+      return projectStorage
+    })
+  }
+}

@@ -1,0 +1,82 @@
+import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
+import { Logger } from '@quavella/qlogger/Logger'
+import { object } from '@quavella/qutils/codecs'
+import { encodeJson, type JsonObject } from '@quavella/qutils/json'
+
+const logger = new Logger('StoredResourceMetadataRegistry', { scope: 'ACP' })
+const fileKey = new StorageKey('.storage_metadata.json')
+const millisecondsToWrite = 5000
+
+/** What the device knows about the files of one storage, kept in a file among them. */
+export class StoredResourceMetadataRegistry {
+  private static readonly registries = new WeakMap<
+    StorageApi<Blob>,
+    Promise<StoredResourceMetadataRegistry>
+  >()
+  private readonly storage: StorageApi<Blob>
+  /** By the text form of each file's key without extension. */
+  private readonly entries: Map<string, JsonObject>
+  private changed = false
+  private timer: ReturnType<typeof setTimeout> | undefined
+
+  private constructor(storage: StorageApi<Blob>, entries: Map<string, JsonObject>) {
+    this.storage = storage
+    this.entries = entries
+  }
+
+  /** The same registry for each request. A file that can't be read counts as empty. */
+  static getOrCreate(storage: StorageApi<Blob>): Promise<StoredResourceMetadataRegistry> {
+    let registry = StoredResourceMetadataRegistry.registries.get(storage)
+    if (!registry) {
+      registry = readEntries(storage)
+        .catch(() => new Map())
+        .then((entries) => new StoredResourceMetadataRegistry(storage, entries))
+      StoredResourceMetadataRegistry.registries.set(storage, registry)
+    }
+    return registry
+  }
+
+  getMetadata(key: StorageKey): JsonObject {
+    return this.entries.get(String(key)) ?? {}
+  }
+
+  /** Fields that are there already stay. Many changes in a short time are written once. */
+  setMetadata(key: StorageKey, metadata: JsonObject): void {
+    this.entries.set(String(key), { ...this.getMetadata(key), ...metadata })
+    this.changed = true
+    this.writeLater()
+  }
+
+  private writeLater(): void {
+    this.timer ??= setTimeout(async () => {
+      await this.write()
+      this.timer = undefined
+      if (this.changed) this.writeLater()
+    }, millisecondsToWrite)
+  }
+
+  private async write(): Promise<void> {
+    this.changed = false
+    try {
+      await this.storage.write(fileKey, new Blob([toBytes(encodeJson(this.entries))]))
+    } catch (error) {
+      this.changed = true
+      logger.error('Writing resource metadata to storage failed', error)
+    }
+  }
+}
+
+async function readEntries(storage: StorageApi<Blob>): Promise<Map<string, JsonObject>> {
+  const file = await storage.read(fileKey)
+  const form = file ? object.read(JSON.parse(toText(new Uint8Array(await file.arrayBuffer())))) : {}
+  return new Map(Object.entries(form).map(([key, metadata]) => [key, object.read(metadata)]))
+}
+
+/** One byte for each character; those that have no room in it are escaped. */
+const toBytes = (json: string): Uint8Array<ArrayBuffer> =>
+  Uint8Array.from(
+    json.replace(/[^\0-\xff]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`),
+    (character) => character.charCodeAt(0),
+  )
+
+const toText = (bytes: Uint8Array): string => Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')

@@ -1,0 +1,16 @@
+/** A file of the browser's private file system, by its path; pages and workers can open it. None when it is missing. */
+export async function openStoredFile(path: string): Promise<File | undefined> {
+  const [folderName = '', fileName = ''] = path.split('/')
+  try {
+    const root = await navigator.storage.getDirectory()
+    const folder = await root.getDirectoryHandle(folderName)
+    const file = await folder.getFileHandle(fileName)
+    return await file.getFile()
+  } catch (error) {
+    if (isMissing(error)) return undefined
+    throw error
+  }
+}
+
+export const isMissing = (error: unknown): boolean =>
+  error instanceof DOMException && error.name === 'NotFoundError'

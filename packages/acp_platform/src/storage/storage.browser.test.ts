@@ -1,0 +1,173 @@
+import { StorageKey } from '@quavella/acp/resources/StorageApi'
+import { BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { WavWriter } from '../audio_files/WavWriter.ts'
+import { DecoderStreamService } from '../codecs/DecoderStreamService.ts'
+import { KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
+import { KorvaneStorageManagerFactory } from './KorvaneStorageManagerFactory.ts'
+import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry.ts'
+
+let projectId: string
+let root: StorageKey
+const take = new StorageKey('take')
+const shape = { duration: 1, frames: 8000, sampleRate: 8000, numberOfChannels: 1 }
+const audio = new BufferAudioBlob([new Float32Array(8000).fill(0.5)], 8000)
+const wav = WavWriter.encode(audio)
+
+/** What a page sees that has just been loaded. */
+const openProject = () => new KorvaneStorageManagerFactory().getProjectStorageManager(projectId)
+
+// Tests that run beside these have the same files.
+beforeEach(() => {
+  projectId = createUuid()
+  root = new StorageKey('projects', projectId)
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test('files are there for the next page, whatever their keys hold', async () => {
+  const storage = new KorvaneIoFileStorage(root)
+  const texts = ['a', 'a/b', 'a/b.ogg', '%2F', '.crswap', 'Ünï/🎵 ?*"<|>:\0', 'x'.repeat(300)]
+  const keys = texts.map((text) => new StorageKey(...text.split('/')))
+  for (const key of keys) await storage.write(key, new Blob(['old, and longer', String(key)]))
+  for (const key of keys) await storage.write(key, new Blob([String(key)]))
+  const next = new KorvaneIoFileStorage(root)
+  expect((await next.listKeys()).map(String).sort()).toEqual(texts.toSorted())
+  for (const key of keys) expect(await (await next.read(key))?.text()).toBe(String(key))
+
+  await next.delete(keys[0] as StorageKey)
+  await next.delete(keys[0] as StorageKey)
+  expect(await next.read(keys[0] as StorageKey)).toBeUndefined()
+  expect(await next.listKeys()).toHaveLength(texts.length - 1)
+  expect(await new KorvaneIoFileStorage(new StorageKey('projects')).listKeys()).toEqual([])
+})
+
+test('on a full disk the old file stays, and no new one begins', async () => {
+  const storage = new KorvaneIoFileStorage(root)
+  await storage.write(take, new Blob(['old']))
+  const full = new DOMException('The quota is exceeded', 'QuotaExceededError')
+  vi.spyOn(FileSystemWritableFileStream.prototype, 'close')
+    .mockRejectedValueOnce(full)
+    .mockRejectedValueOnce(full)
+  await expect(storage.write(take, new Blob(['new']))).rejects.toBe(full)
+  await expect(storage.write(new StorageKey('new'), new Blob(['new']))).rejects.toBe(full)
+  const next = new KorvaneIoFileStorage(root)
+  expect((await next.listKeys()).map(String)).toEqual(['take'])
+  expect(await (await next.read(take))?.text()).toBe('old')
+  await storage.write(take, new Blob(['new']))
+  expect(await (await next.read(take))?.text()).toBe('new')
+})
+
+test('stored audio is found by its key and opens by its path', async () => {
+  const stored = await openProject().storeAudioBytes(wav, 'wav', take)
+  expect(stored).toMatchObject(shape)
+  const found = await openProject().readPlatformAudioBlob(take, 'project')
+  expect(found).toEqual(stored)
+  expect(await openProject().readPlatformAudioBlob(take, 'instrument')).toBeUndefined()
+  const { blocks, frames } = await DecoderStreamService.decodeAll(stored.filePath, 8000)
+  expect(frames).toBe(8000)
+  for await (const block of blocks) expect(block).toEqual(audio.channels)
+  await openProject().getFileStorage('project').delete(take.addFileExtension('wav'))
+  await expect(DecoderStreamService.decodeAll(stored.filePath, 8000)).rejects.toThrow('take.wav')
+})
+
+test('a file whose name only begins like the key is another one', async () => {
+  const manager = openProject()
+  const [kick, other] = ['kick', 'kick.1'].map((name) => new StorageKey(projectId, name)) as [
+    StorageKey,
+    StorageKey,
+  ]
+  await manager.storeAudioBytes(wav, 'wav', other, { scope: 'instrument' })
+  expect(await manager.readPlatformAudioBlob(kick, 'instrument')).toBeUndefined()
+  await manager.storeAudioBytes(wav, 'ogg', kick, { scope: 'instrument' })
+  expect((await manager.readPlatformAudioBlob(kick, 'instrument'))?.filePath).toMatch(/kick\.ogg$/)
+})
+
+test('the shape of audio is the known one, else that of the file; what has neither is refused', async () => {
+  const manager = openProject()
+  const known = new NonLoadedAudioBlob({ ...shape, frames: 7999, failedLoading: false })
+  const garbage = new TextEncoder().encode('garbage')
+  const store = (bytes: Uint8Array<ArrayBuffer> | Blob, nonLoadedBlob: NonLoadedAudioBlob) =>
+    manager.storeAudioBytes(bytes, 'sraw', take, { nonLoadedBlob })
+  await expect(store(garbage, NonLoadedAudioBlob.unknown)).rejects.toThrow()
+  expect(await manager.readPlatformAudioBlob(take, 'project')).toBeUndefined()
+  expect((await store(wav, NonLoadedAudioBlob.unknown)).frames).toBe(8000)
+  expect((await store(garbage, known)).frames).toBe(7999)
+})
+
+test('audio for an upload says truly what it is', async () => {
+  const manager = openProject()
+  const read = (blob: Parameters<typeof manager.readAudioBytes>[0], format: 'ogg' | 'wav' | 'flac') =>
+    manager.readAudioBytes(blob, format, take, 'project')
+  expect((await read(audio, 'ogg'))?.type).toBe('audio/wav')
+  expect(await read(NonLoadedAudioBlob.unknown, 'ogg')).toBeUndefined()
+
+  // The service may have answered with what was uploaded.
+  const mislabelled = await manager.storeAudioBytes(wav, 'ogg', take)
+  expect(await read(mislabelled, 'wav')).toMatchObject({ type: 'audio/wav', size: wav.size })
+  expect(await read(mislabelled, 'flac')).toMatchObject({ type: 'audio/wav', size: wav.size })
+  const converted = await read(mislabelled, 'ogg')
+  expect(converted?.type).toBe('audio/ogg')
+  expect(converted?.size).toBeLessThan(wav.size / 2)
+
+  const broken = await manager.storeAudioBytes(new Blob(['garbage']), 'wav', take, { nonLoadedBlob: audio })
+  expect(await read(broken, 'ogg')).toMatchObject({ type: 'audio/wav', size: 7 })
+  const elsewhere = broken.copy({ filePath: `projects%2F${projectId}/take.mp3` })
+  expect(await read(elsewhere, 'ogg')).toBeUndefined()
+})
+
+test('temporary files go with their page', async () => {
+  const abandoned = new KorvaneIoFileStorage(new StorageKey('sessions', 'gone'))
+  await abandoned.write(take, new Blob(['old']))
+  const manager = openProject()
+  const { filePath } = await manager.storeAudioBytes(wav, 'wav', take, { scope: 'session' })
+  await vi.waitFor(async () => expect(await abandoned.read(take)).toBeUndefined())
+  expect(await openProject().readPlatformAudioBlob(take, 'session')).toBeUndefined()
+  expect((await DecoderStreamService.decodeAll(filePath, 1)).frames).toBe(8000)
+})
+
+test('a key map is kept with what is known about it', async () => {
+  const key = new StorageKey(projectId, 'keymap_l.json')
+  expect(await openProject().readJsonData(key)).toBeUndefined()
+  await openProject().storeJsonData('{"tones":[]}', key, { persisted: true })
+  expect(await openProject().readJsonData(key)).toEqual({ tones: [] })
+  await openProject().storeJsonData('[]', key, {})
+  await expect(openProject().readJsonData(key)).rejects.toThrow('Not an object')
+})
+
+test('metadata is written once for many changes, and again when it failed', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const storage = new KorvaneIoFileStorage(root)
+  const write = vi.spyOn(storage, 'write')
+  const [registry, same] = await Promise.all([
+    StoredResourceMetadataRegistry.getOrCreate(storage),
+    StoredResourceMetadataRegistry.getOrCreate(storage),
+  ])
+  expect(registry).toBe(same)
+  registry.setMetadata(take, { serverId: 'ß→🎵' })
+  registry.setMetadata(take, { startBeat: 2 })
+  write.mockRejectedValueOnce(new Error('Full'))
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(write).toHaveBeenCalledTimes(1)
+  vi.advanceTimersByTime(5000)
+  vi.useRealTimers()
+  await vi.waitFor(async () => {
+    const next = await StoredResourceMetadataRegistry.getOrCreate(new KorvaneIoFileStorage(root))
+    expect(next.getMetadata(take)).toEqual({ serverId: 'ß→🎵', startBeat: 2 })
+    expect(next.getMetadata(new StorageKey('other'))).toEqual({})
+  })
+  expect(write).toHaveBeenCalledTimes(2)
+})
+
+test.each(['{"take":{"serverId":"a"},"b":3}', '{"take":', '[]', ''])(
+  'metadata %j counts as none',
+  async (text) => {
+    const storage = new KorvaneIoFileStorage(root)
+    await storage.write(new StorageKey('.storage_metadata.json'), new Blob([text]))
+    expect(await openProject().getMetadata(take, 'project')).toEqual({})
+  },
+)
