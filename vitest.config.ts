@@ -21,6 +21,8 @@ export default defineConfig({
         },
       },
       {
+        // All parts at once: one that is used for the first time would reload the page in the middle of a test.
+        optimizeDeps: { include: ['@base-ui/react/*'] },
         test: {
           name: 'chromium',
           include: [inChromium],

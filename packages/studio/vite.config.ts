@@ -75,6 +75,8 @@ export default defineConfig({
       input: ['index.html', 'src/main/serviceWorker.ts'],
       output: {
         minify,
+        // The browser then compiles it while it loads, and not when the user opens the first sheet.
+        postBanner: ({ name }) => (name === 'ModalHost' ? '//# allFunctionsCalledOnLoad' : ''),
         entryFileNames: ({ name }) =>
           name === 'serviceWorker' ? 'service-worker.js' : 'immutable/[name]-[hash].js',
       },

@@ -30,6 +30,7 @@ test('a screen follows the languages of the device', async () => {
   dispatchEvent(new Event('languagechange'))
   await expect.element(title).toHaveTextContent('Inställningar')
   await expect.element(title).toHaveAttribute('lang', 'sv')
+  expect(document.documentElement.lang).toBe('sv')
 
   dispatchEvent(new Event('languagechange'))
   await expect.poll(() => renders).toBe(2)

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useSyncExternalStore } from 'react'
+import { createContext, type ReactNode, useContext, useLayoutEffect, useSyncExternalStore } from 'react'
 import type { AppLocale } from './AppLocale.ts'
 import { LocaleSettings } from './strings.ts'
 
@@ -7,6 +7,10 @@ const LocaleContext = createContext<AppLocale | undefined>(undefined)
 /** Stands above all screens. */
 export function TranslationProvider({ children }: { children: ReactNode }) {
   const locale = useSyncExternalStore(LocaleSettings.subscribe, LocaleSettings.getLocale)
+  // Screen readers pronounce the page in this language.
+  useLayoutEffect(() => {
+    document.documentElement.lang = locale
+  }, [locale])
   return <LocaleContext value={locale}>{children}</LocaleContext>
 }
 

@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react'
+import { useModalTitleId } from '../modal/useModalTitleId.ts'
 import styles from './AppBar.module.css'
 
 export interface AppBarProps {
@@ -12,7 +13,9 @@ export interface AppBarProps {
 export const AppBar = ({ title, leading, actions, backgroundColor, foregroundColor }: AppBarProps) => (
   <header className={styles.bar} style={{ backgroundColor, color: foregroundColor }}>
     {leading}
-    <h1 className={styles.title}>{title}</h1>
+    <h1 id={useModalTitleId()} className={styles.title}>
+      {title}
+    </h1>
     {actions}
   </header>
 )

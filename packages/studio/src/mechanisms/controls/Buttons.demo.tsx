@@ -155,6 +155,9 @@ export function PillsAndSwitches() {
             <PillText>{tag}</PillText>
           </Pill>
         ))}
+        <Pill selected={false} onPress={undefined}>
+          <PillText>Disabled</PillText>
+        </Pill>
       </Row>
       <Row>
         <PillToggle
@@ -177,6 +180,7 @@ export function PillsAndSwitches() {
           value={!isOn}
           onChange={(value) => setOn(!value)}
         />
+        <Switch aria-label="Shows only" value={isOn} onChange={undefined} />
       </Row>
       <ControlsToggle icon="audio" text="Adjust audio to match new tempo" value={isOn} onChange={setOn} />
     </>

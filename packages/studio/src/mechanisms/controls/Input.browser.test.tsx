@@ -46,9 +46,11 @@ test('a password shows on demand and keeps its text', async () => {
 
 test('a search waits for a pause in the typing, but not when the field is cleared', async () => {
   const search = vi.fn()
-  const screen = await render(<SearchInput hintText="Search loops" onChange={search} />)
+  const outdated = vi.fn()
+  const screen = await render(<SearchInput hintText="Search loops" onChange={outdated} />)
   await userEvent.type(screen.getByRole('searchbox'), 'hop')
-  expect(search).not.toHaveBeenCalled()
+  await screen.rerender(<SearchInput hintText="Search loops" onChange={search} />)
+  expect([outdated.mock.calls, search.mock.calls]).toEqual([[], []])
   await vi.waitFor(() => expect(search.mock.calls).toEqual([['hop']]), { timeout: 2000 })
   await userEvent.type(screen.getByRole('searchbox'), 's')
   await screen.getByRole('button', { name: 'Clear' }).click()

@@ -1,4 +1,4 @@
-import { type ComponentProps, useEffect, useRef, useState } from 'react'
+import { type ComponentProps, useEffect, useEffectEvent, useState } from 'react'
 import { Input } from './Input.tsx'
 
 interface Props
@@ -13,18 +13,22 @@ const pause = 500
 
 export function SearchInput({ onChange, initialText = '', ...rest }: Props) {
   const [text, setText] = useState(initialText)
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
+  const [unreported, setUnreported] = useState<string>()
+  const report = useEffectEvent(onChange)
+  useEffect(() => {
+    if (unreported === undefined) return
+    const timer = setTimeout(report, pause, unreported)
+    return () => clearTimeout(timer)
+  }, [unreported])
 
   function change(next: string) {
     setText(next)
-    clearTimeout(timer.current)
-    timer.current = setTimeout(() => onChange(next), pause)
+    setUnreported(next)
   }
 
   function clear() {
     setText('')
-    clearTimeout(timer.current)
+    setUnreported(undefined)
     onChange('')
   }
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { useModalTitleId } from '../modal/ModalHost.tsx'
+import { useModalTitleId } from '../modal/useModalTitleId.ts'
 import { SplitViewCloseButton } from '../split_view/SplitViewCloseButton.tsx'
 import styles from './SheetWithHeader.module.css'
 

@@ -1,5 +1,5 @@
 import { Tooltip as BaseTooltip } from '@base-ui/react/tooltip'
-import { type PointerEvent, type ReactElement, useRef, useState } from 'react'
+import { type MouseEvent, type PointerEvent, type ReactElement, useRef, useState } from 'react'
 import styles from './Tooltip.module.css'
 
 interface Props {
@@ -7,14 +7,28 @@ interface Props {
   children: ReactElement
 }
 
-/** Shows its text when a mouse rests on the child, when the keyboard reaches it, and on a long press. */
+/**
+ * Shows its text when a mouse rests on the child, when the keyboard reaches it, and on a long press,
+ * which then does not press the child.
+ */
 export function Tooltip({ text, children }: Props) {
   const [isOpen, setOpen] = useState(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const isLongPress = useRef(false)
 
   function openLater({ pointerType }: PointerEvent) {
     clearTimeout(timer.current)
-    if (pointerType === 'touch') timer.current = setTimeout(() => setOpen(true), 500)
+    isLongPress.current = false
+    if (pointerType !== 'touch') return
+    timer.current = setTimeout(() => {
+      isLongPress.current = true
+      setOpen(true)
+    }, 500)
+  }
+
+  function swallowLongPress(event: MouseEvent) {
+    // A press by keyboard has no detail.
+    if (isLongPress.current && event.detail > 0) event.stopPropagation()
   }
 
   function closeLater({ pointerType }: PointerEvent) {
@@ -29,6 +43,7 @@ export function Tooltip({ text, children }: Props) {
         onPointerDown={openLater}
         onPointerUp={closeLater}
         onPointerCancel={closeLater}
+        onClickCapture={swallowLongPress}
         onContextMenu={(event) => {
           if (isOpen) event.preventDefault()
         }}

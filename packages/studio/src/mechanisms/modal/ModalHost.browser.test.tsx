@@ -2,11 +2,13 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { fingers, middleOf } from '../gestures/fingers.ts'
-import { CtaDialog, DynamicSizeSheet, FullScreenSheet, Modal } from './Modal.ts'
-import { ModalHost, useModalTitleId } from './ModalHost.tsx'
+import { Prompt } from '../controls/Prompt.tsx'
+import { middleOf, swipe } from '../gestures/fingers.ts'
+import { CtaDialog, Dialog, DynamicSizeSheet, FullScreenSheet, Modal } from './Modal.ts'
+import { ModalHost } from './ModalHost.tsx'
 import { ProgressIndicatorArea } from './ProgressIndicatorArea.tsx'
-import { showModal, shownModals } from './showModal.ts'
+import { openModal, showModal, shownModals } from './showModal.ts'
+import { useModalTitleId } from './useModalTitleId.ts'
 
 afterEach(() => expect.poll(shownModals.read).toEqual([]))
 
@@ -24,11 +26,9 @@ const sheet = (text: string) =>
     </>
   ))
 
-async function swipeDown(element: Element) {
+function swipeDown(element: Element) {
   const [x, y] = middleOf(element)
-  await fingers([x, y])
-  for (const distance of [10, 30, 60, 90, 120]) await fingers([x, y + distance])
-  await fingers()
+  return swipe([0, 10, 30, 60, 90, 120].map((distance) => [x, y + distance]))
 }
 
 test('answers what the content chose, or nothing when it is dismissed', async () => {
@@ -84,6 +84,18 @@ test('a screen fills a phone and is a dialog on a tablet', async () => {
     Math.min(400, innerHeight - 48),
   ])
   await userEvent.keyboard('{Escape}')
+})
+
+test('a page in a dialog names it and is as high as it', async () => {
+  const screen = await render(<ModalHost />)
+  const ignore = () => {}
+  const page = <Prompt title="Rename" value="" onChange={ignore} onConfirm={ignore} onCancel={ignore} />
+  const { close } = openModal(new Dialog(() => page), { dialogConstraints: { maxHeight: 200 } })
+  const dialog = screen.getByRole('dialog', { name: 'Rename' })
+  await expect.element(dialog).toBeVisible()
+  const { clientHeight, scrollHeight } = dialog.element()
+  expect([clientHeight, scrollHeight]).toEqual([200, 200])
+  close()
 })
 
 test('a confirmation has a title and actions', async () => {

@@ -1,13 +1,9 @@
 import { Drawer } from '@base-ui/react/drawer'
-import { createContext, useContext, useEffect, useEffectEvent, useId, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useId, useSyncExternalStore } from 'react'
 import { CtaDialog, DynamicSizeSheet, FullScreenSheet, type Modal } from './Modal.ts'
 import styles from './ModalHost.module.css'
 import { type ShownModal, shownModals } from './showModal.ts'
-
-const TitleContext = createContext<string | undefined>(undefined)
-
-/** The id for the heading that names the modal to screen readers; undefined outside a modal. */
-export const useModalTitleId = (): string | undefined => useContext(TitleContext)
+import { ModalTitleContext } from './useModalTitleId.ts'
 
 const classOf = (modal: Modal<unknown>) => {
   if (modal instanceof FullScreenSheet) return styles.fullScreenSheet
@@ -54,7 +50,7 @@ function ModalView({ entry, isTop }: { entry: ShownModal; isTop: boolean }) {
             data-safe={useSafeArea || undefined}
             data-base-ui-swipe-ignore={!isSheet || isPersistent ? '' : undefined}
           >
-            <TitleContext value={titleId}>
+            <ModalTitleContext value={titleId}>
               {modal instanceof CtaDialog ? (
                 <>
                   <h2 id={titleId} className="headline-small">
@@ -66,7 +62,7 @@ function ModalView({ entry, isTop }: { entry: ShownModal; isTop: boolean }) {
               ) : (
                 modal.content(close)
               )}
-            </TitleContext>
+            </ModalTitleContext>
           </Drawer.Popup>
         </Drawer.Viewport>
       </Drawer.Portal>

@@ -1,12 +1,13 @@
 import { useState } from 'react'
 import { Button } from '../controls/Button.tsx'
+import { Prompt } from '../controls/Prompt.tsx'
 import { SnackBarMessenger } from '../snack_bar/SnackBarMessenger.ts'
 import { SnackBarService } from '../snack_bar/SnackBarService.tsx'
-import { type CloseModal, CtaDialog, Dialog, DynamicSizeSheet, FullScreenSheet } from './Modal.ts'
-import { useModalTitleId } from './ModalHost.tsx'
+import { type CloseModal, CtaDialog, Dialog, DynamicSizeSheet, FullScreenSheet, type Modal } from './Modal.ts'
 import { OverlayHosts } from './OverlayHosts.tsx'
 import { ProgressIndicatorArea } from './ProgressIndicatorArea.tsx'
-import { showModal } from './showModal.ts'
+import { type ModalOptions, showModal } from './showModal.ts'
+import { useModalTitleId } from './useModalTitleId.ts'
 
 const messenger = new SnackBarMessenger()
 const studio = {
@@ -23,7 +24,7 @@ function Content({ close }: { close: CloseModal<string> }) {
   return (
     <div style={{ padding: 24 }}>
       <h2 id={useModalTitleId()} className="title-large" style={{ marginTop: 0 }}>
-        Rename project
+        A sheet
       </h2>
       <p>Whatever the caller wants to show.</p>
       <div style={row}>
@@ -38,6 +39,19 @@ function Content({ close }: { close: CloseModal<string> }) {
   )
 }
 
+function Rename({ close }: { close: CloseModal<string> }) {
+  const [name, setName] = useState('My song')
+  return (
+    <Prompt
+      title="Rename project"
+      value={name}
+      onChange={setName}
+      onConfirm={() => close(name)}
+      onCancel={() => close()}
+    />
+  )
+}
+
 const progress = {
   subscribe(listener: (value: number) => void) {
     let step = 0
@@ -48,9 +62,9 @@ const progress = {
 
 export function Modals() {
   const [answer, setAnswer] = useState('')
-  const show = (modal: FullScreenSheet<string>) => async () =>
-    setAnswer((await showModal(modal)) ?? 'Dismissed')
-  const content = (close: CloseModal<string>) => <Content close={close} />
+  const show = (modal: Modal<string>, options?: ModalOptions) => async () =>
+    setAnswer((await showModal(modal, options)) ?? 'Dismissed')
+  const rename = (close: CloseModal<string>) => <Rename close={close} />
   const confirmation = new CtaDialog<string>({
     title: 'Delete project?',
     content: () => 'This cannot be undone.',
@@ -66,9 +80,9 @@ export function Modals() {
   return (
     <>
       <div style={row}>
-        <Button onPress={show(new DynamicSizeSheet(content))}>Sheet</Button>
-        <Button onPress={show(new FullScreenSheet(content))}>Full-screen sheet</Button>
-        <Button onPress={show(new Dialog(content))}>Dialog</Button>
+        <Button onPress={show(new DynamicSizeSheet((close) => <Content close={close} />))}>Sheet</Button>
+        <Button onPress={show(new FullScreenSheet(rename))}>Full-screen sheet</Button>
+        <Button onPress={show(new Dialog(rename), { dialogConstraints: { maxHeight: 200 } })}>Dialog</Button>
         <Button onPress={show(confirmation)}>Confirmation</Button>
         <Button
           onPress={() =>

@@ -3,9 +3,9 @@ import { useEffect, useState } from 'react'
 import { t } from '../../i18n/strings.ts'
 import { Button } from '../controls/Button.tsx'
 import { DynamicSizeSheet } from './Modal.ts'
-import { useModalTitleId } from './ModalHost.tsx'
 import styles from './ProgressIndicatorArea.module.css'
 import { openModal } from './showModal.ts'
+import { useModalTitleId } from './useModalTitleId.ts'
 
 interface Props {
   /** From 0 to 1. */

@@ -44,7 +44,11 @@ async function buildPage(): Promise<string> {
     configFile: false,
     logLevel: 'error',
     plugins: [react(), source],
-    build: { write: false, cssCodeSplit: false, rolldownOptions: { input: entry } },
+    build: {
+      write: false,
+      cssCodeSplit: false,
+      rolldownOptions: { input: entry, output: { codeSplitting: false } },
+    },
   })) as Rolldown.RolldownOutput
   const style = output.find((file) => file.type === 'asset' && file.fileName.endsWith('.css'))
   const css = style?.type === 'asset' ? style.source : ''

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type ComponentProps, type ReactNode, useRef } from 'react'
 import { ScrollStrip } from '../scrolling/ScrollStrip.tsx'
 import styles from './ScrollWheel.module.css'
 import { itemScale } from './scales.ts'
@@ -29,28 +29,19 @@ export function ItemScrollWheel<Item>({
   ...rest
 }: Props<Item>) {
   const scale = itemScale(items, itemWidth)
-  const { wheel, onKeyDown } = useWheel(value, scale, { onChanged, onChangeEnd })
-  const frame = useRef<HTMLDivElement>(null)
   const cells = useRef<HTMLDivElement>(null)
-
-  useLayoutEffect(() => {
-    const describe = () => {
-      const index = Math.round(scale.offsetOf(wheel.value) / itemWidth)
-      frame.current?.setAttribute('aria-valuenow', String(index))
-      frame.current?.setAttribute('aria-valuetext', cells.current?.children[index]?.textContent ?? '')
-    }
-    describe()
-    return wheel.onValue(describe)
+  const { wheel, slider } = useWheel(value, scale, { onChanged, onChangeEnd }, (item) => {
+    const index = Math.round(scale.offsetOf(item) / itemWidth)
+    return [index, cells.current?.children[index]?.textContent ?? '']
   })
 
   return (
     <div
       {...rest}
+      {...slider}
       role="slider"
       tabIndex={0}
-      onKeyDown={onKeyDown}
       aria-valuenow={0}
-      ref={frame}
       aria-valuemin={0}
       aria-valuemax={items.length - 1}
       className={`${styles.frame} ${className}`}

@@ -37,20 +37,12 @@ export function NumericalScrollWheel({
   ...rest
 }: Props) {
   const scale = numberScale({ min, max, step, continuous })
-  const { wheel, onKeyDown } = useWheel(value, scale, { onChanged, onChangeEnd })
   const labelOf = (number: number) => labelFormatter?.(number) ?? formatDecimals(number, decimals)
-  const frame = useRef<HTMLDivElement>(null)
   const bubble = useRef<HTMLSpanElement>(null)
-
-  useLayoutEffect(() => {
-    const describe = (number: number) => {
-      const text = labelOf(number)
-      frame.current?.setAttribute('aria-valuenow', String(number))
-      frame.current?.setAttribute('aria-valuetext', text)
-      if (bubble.current) bubble.current.textContent = text
-    }
-    describe(wheel.value)
-    return wheel.onValue(describe)
+  const { wheel, slider } = useWheel(value, scale, { onChanged, onChangeEnd }, (number) => {
+    const text = labelOf(number)
+    if (bubble.current) bubble.current.textContent = text
+    return [number, text]
   })
 
   useLayoutEffect(() => {
@@ -66,11 +58,10 @@ export function NumericalScrollWheel({
   return (
     <div
       {...rest}
+      {...slider}
       role="slider"
       tabIndex={0}
-      onKeyDown={onKeyDown}
       aria-valuenow={0}
-      ref={frame}
       aria-valuemin={min}
       aria-valuemax={max}
       className={`${styles.frame} ${className}`}

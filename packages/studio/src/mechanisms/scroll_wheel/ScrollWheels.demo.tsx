@@ -1,30 +1,39 @@
 import { useState } from 'react'
+import { t } from '../../i18n/strings.ts'
+import { Picker } from '../controls/Picker.tsx'
 import { ItemScrollWheel } from './ItemScrollWheel.tsx'
 import { NumericalScrollWheel } from './NumericalScrollWheel.tsx'
 import { StandardScrollWheelItem } from './StandardScrollWheelItem.tsx'
 
-const pitches = ['C', 'C#', 'D', 'D#', 'E', 'F', 'F#', 'G', 'G#', 'A', 'A#', 'B']
-const scales = ['Pentatonic', 'Project Key', 'Chromatic']
+const pitches = ['C', 'C#', 'D', 'D#', 'E', 'F', 'F#', 'G', 'G#', 'A', 'A#', 'B'] as const
+const scales = ['scalePentatonic', 'scaleProjectKey', 'scaleChromatic'] as const
 
-function Choice({ items, width, label }: { items: readonly string[]; width: number; label: string }) {
-  const [value, setValue] = useState(items[0] ?? '')
+interface ChoiceProps<Item> {
+  items: readonly [Item, ...Item[]]
+  width: number
+  label: string
+  write: (item: Item) => string
+}
+
+function Choice<Item>({ items, width, label, write }: ChoiceProps<Item>) {
+  const [value, setValue] = useState(items[0])
   return (
     <ItemScrollWheel
       aria-label={label}
       items={items}
       value={value}
-      defaultValue={items[0] ?? ''}
+      defaultValue={items[0]}
       itemWidth={width}
       onChanged={setValue}
-      itemBuilder={(item) => <StandardScrollWheelItem selected={item === value} text={item} />}
+      itemBuilder={(item) => <StandardScrollWheelItem selected={item === value} text={write(item)} />}
     />
   )
 }
 
 export const ItemScrollWheels = () => (
   <div style={{ display: 'grid', gap: 16, maxWidth: 600 }}>
-    <Choice label="Pitch" items={pitches} width={40} />
-    <Choice label="Scale" items={scales} width={92} />
+    <Choice label="Pitch" items={pitches} width={40} write={(pitch) => pitch} />
+    <Choice label="Scale" items={scales} width={92} write={(scale) => t.contributor[scale]} />
   </div>
 )
 
@@ -35,15 +44,13 @@ export function NumericalScrollWheels() {
   const seconds = (value: number) => `${value.toFixed(1)} s`
   return (
     <div style={{ display: 'grid', gap: 16, maxWidth: 600 }}>
-      <div>
-        Tempo {tempo}{' '}
-        <button type="button" onClick={() => setTempo((now) => now - 1)}>
-          −
-        </button>{' '}
-        <button type="button" onClick={() => setTempo((now) => now + 1)}>
-          +
-        </button>
-      </div>
+      <Picker
+        onPrevious={() => setTempo(tempo - 1)}
+        onNext={() => setTempo(tempo + 1)}
+        onPress={() => setTempo(120)}
+      >
+        Tempo {tempo}
+      </Picker>
       <NumericalScrollWheel
         aria-label="Tempo"
         min={30}

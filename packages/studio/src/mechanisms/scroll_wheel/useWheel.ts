@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useLayoutEffect, useState } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { Wheel, type WheelOwner, type WheelScale } from './Wheel.ts'
 
 const stepsOfKeys: Record<string, number> = {
@@ -12,19 +12,41 @@ const stepsOfKeys: Record<string, number> = {
   End: Number.POSITIVE_INFINITY,
 }
 
-/** A wheel that follows the owner's value, and what its frame does with keys. */
-export function useWheel<Value>(value: Value, scale: WheelScale<Value>, owner: WheelOwner<Value>) {
+/** How screen readers speak a value: its place between the slider's ends, and its text. */
+type Spoken = readonly [place: number, text: string]
+
+/**
+ * A wheel that follows the owner's value, and what makes its frame a slider.
+ * `show` gets each value that comes under the middle, without a render.
+ */
+export function useWheel<Value>(
+  value: Value,
+  scale: WheelScale<Value>,
+  owner: WheelOwner<Value>,
+  show: (value: Value) => Spoken,
+) {
   const [wheel] = useState(() => new Wheel(value, scale, owner))
+  const frame = useRef<HTMLDivElement>(null)
+
   useLayoutEffect(() => {
     wheel.owner = owner
     wheel.rescale(scale)
     wheel.follow(value)
+    const speak = (now: Value) => {
+      const [place, text] = show(now)
+      frame.current?.setAttribute('aria-valuenow', String(place))
+      frame.current?.setAttribute('aria-valuetext', text)
+    }
+    speak(wheel.value)
+    return wheel.onValue(speak)
   })
+
   const onKeyDown = (event: KeyboardEvent) => {
     const steps = stepsOfKeys[event.key]
     if (steps === undefined) return
     event.preventDefault()
     wheel.step(steps)
   }
-  return { wheel, onKeyDown }
+  const slider = { ref: frame, onKeyDown }
+  return { wheel, slider }
 }

@@ -1,4 +1,4 @@
-import { type ComponentProps, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { type ComponentProps, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import type { Point } from '../gestures/Gestures.ts'
 import { connectScroller } from './connectScroller.ts'
 import type { Scroller } from './Scroller.ts'
@@ -31,7 +31,8 @@ export function ScrollStrip({
     onTapFromMiddle?.(x - left - width / 2)
   })
   const doubleTap = useEffectEvent(() => onDoubleTap?.())
-  useEffect(
+  // Before the first layout: a new touch action makes everything in the strip compute its styles.
+  useLayoutEffect(
     () =>
       connectScroller(strip.current as HTMLElement, scroller, {
         takesEveryWheel: true,

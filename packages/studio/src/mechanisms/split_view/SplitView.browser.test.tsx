@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { fingers, middleOf } from '../gestures/fingers.ts'
+import { middleOf, swipe } from '../gestures/fingers.ts'
 import { AnimationValue } from '../motion/AnimationValue.ts'
 import { SplitView, topHeightOf } from './SplitView.tsx'
 import { SplitViewBottomScaffold } from './SplitViewBottomScaffold.tsx'
@@ -56,10 +56,10 @@ test.each([
 ])('a header that is dragged %s', async (_, distances, rest, status) => {
   const { animation, header } = await setUp(1)
   const [x, y] = middleOf(header)
-  await fingers([x, y])
-  const moves = distances.map((distance) => fingers([x, y + distance]))
-  if (rest > 0) await new Promise((resolve) => setTimeout(resolve, rest))
-  await Promise.all([...moves, fingers()])
+  await swipe(
+    [0, ...distances].map((distance) => [x, y + distance]),
+    rest,
+  )
   await expect.poll(() => animation.status).toBe(status)
   expect(animation.value).toBe(status === 'completed' ? 1 : 0)
 })

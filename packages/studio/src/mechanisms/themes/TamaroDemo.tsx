@@ -1,4 +1,8 @@
 import { type ComponentType, type ReactNode, use, useEffect, useState, useSyncExternalStore } from 'react'
+import { AppLocale } from '../../i18n/AppLocale.ts'
+import { LocaleSettings } from '../../i18n/strings.ts'
+import { TranslationProvider, useLocale } from '../../i18n/TranslationProvider.tsx'
+import { Picker } from '../controls/Picker.tsx'
 import { PillToggle } from '../controls/PillToggle.tsx'
 import styles from './TamaroDemo.module.css'
 import type { ThemeMode } from './ThemeService.ts'
@@ -15,6 +19,9 @@ const title = (name: string) => name.replace(/(?<=[a-z])[A-Z]/g, (letter) => ` $
 
 const devices = { phone: [390, 844], tablet: [1180, 820] } as const
 
+const parameters = new URLSearchParams(location.search)
+const locales = Object.values(AppLocale)
+
 const watchHash = (listener: () => void) => {
   window.addEventListener('hashchange', listener)
   return () => window.removeEventListener('hashchange', listener)
@@ -23,7 +30,7 @@ const watchHash = (listener: () => void) => {
 function Device({ device, mode }: { device: keyof typeof devices; mode: ThemeMode }) {
   const [width, height] = devices[device]
   const hash = useSyncExternalStore(watchHash, () => location.hash)
-  const address = `?mode=${mode}${hash}`
+  const address = `?mode=${mode}&language=${useLocale()}${hash}`
   return (
     <iframe
       className={styles.device}
@@ -35,18 +42,38 @@ function Device({ device, mode }: { device: keyof typeof devices; mode: ThemeMod
   )
 }
 
+function Language() {
+  const locale = useLocale()
+  const turn = (steps: number) => () =>
+    LocaleSettings.setLocale(locales.at((locales.indexOf(locale) + steps) % locales.length) ?? 'en')
+  return (
+    <div className={styles.language}>
+      <Picker onPrevious={turn(-1)} onNext={turn(1)} onPress={undefined}>
+        {new Intl.DisplayNames('en', { type: 'language' }).of(locale)}
+      </Picker>
+    </div>
+  )
+}
+
 /** Shows every control in every state. Files named *.demo.tsx export its sections. */
-export function TamaroDemo() {
+export const TamaroDemo = () => (
+  <TranslationProvider>
+    <Demo />
+  </TranslationProvider>
+)
+
+function Demo() {
+  // So that all texts are written anew.
+  useLocale()
   const sections = use(demos)
   const isFramed = window !== parent
   const [view, setView] = useState<'page' | keyof typeof devices>('page')
-  const [mode, setMode] = useState(
-    () => (new URLSearchParams(location.search).get('mode') as ThemeMode) ?? 'system',
-  )
+  const [mode, setMode] = useState((parameters.get('mode') as ThemeMode) ?? 'system')
   document.documentElement.style.colorScheme = mode === 'system' ? '' : mode
   // The browser looked for the section before it was there.
   useEffect(() => {
     document.getElementById(location.hash.slice(1))?.scrollIntoView()
+    void LocaleSettings.setLocale((parameters.get('language') as AppLocale) ?? AppLocale.en)
   }, [])
 
   const pages: ReactNode =
@@ -89,6 +116,7 @@ export function TamaroDemo() {
               { value: 'dark', text: 'Dark' },
             ]}
           />
+          <Language />
           <nav>
             {sections.map(([name]) => (
               <a key={name} href={`#${name}`}>

@@ -2,7 +2,7 @@ import { createRef } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { fingers, middleOf } from '../gestures/fingers.ts'
+import { middleOf, swipe } from '../gestures/fingers.ts'
 import { TutorialOverlay } from './TutorialOverlay.tsx'
 import { TutorialOverlayEngine } from './TutorialOverlayEngine.ts'
 
@@ -67,17 +67,12 @@ test('points at its target, follows it, and lets only taps in the hole through',
   await expect.element(screen.getByText(step.message)).toBeVisible()
   await expect.poll(() => tooltip() - button.element().getBoundingClientRect().bottom).toBeCloseTo(17, 0)
 
-  const [x, y] = middleOf(button.element())
-  await fingers([x, y])
-  await fingers()
-  const [otherX, otherY] = middleOf(screen.getByRole('button', { name: 'Presets' }).element())
-  await fingers([otherX, otherY])
-  await fingers()
-  await expect.poll(() => press.mock.calls).toEqual([['target']])
+  await userEvent.click(button)
+  await userEvent.click(screen.getByRole('button', { name: 'Presets' }), { force: true })
+  expect(press.mock.calls).toEqual([['target']])
 
-  await fingers([x, y])
-  for (const distance of [20, 40, 60]) await fingers([x, y - distance])
-  await fingers()
+  const [x, y] = middleOf(button.element())
+  await swipe([0, 20, 40, 60].map((distance) => [x, y - distance]))
   await userEvent.wheel(button, { delta: { y: 50 } })
   expect(list.scrollTop).toBe(0)
 
