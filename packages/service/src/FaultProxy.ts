@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse, request as send } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
+import { pipeline } from 'node:stream/promises'
 
 /** What happens to a request between client and service; `forward` lets the service act on it. */
 export type Fault = (forward: () => Promise<IncomingMessage>, response: ServerResponse) => Promise<void>
@@ -53,6 +54,7 @@ export class FaultProxy {
     if (fault) return fault(forward, response)
     const answer = await forward()
     response.writeHead(answer.statusCode ?? 0, answer.headers)
-    answer.pipe(response)
+    // An answer that breaks off does so for the client too.
+    await pipeline(answer, response)
   }
 }

@@ -1,18 +1,12 @@
-import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
-import { Store } from '@quavella/freedux/Store'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Project } from '@quavella/qproject/project/Project'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { test } from 'vitest'
-import { CoreSlice } from '../core/CoreSlice.ts'
 import { SetProject } from '../project_management/commands/projectCommands.ts'
 import { SetRegionStartBeat } from '../project_management/commands/regionCommands.ts'
-import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
-import { UserSlice } from '../user/UserState.ts'
-import { HistoryManager } from './HistoryManager.ts'
-import { HistorySlice } from './HistorySlice.ts'
+import { createHistoryStore } from './testStore.ts'
 
 /** 50 tracks with 40 regions each. */
 const project = Array.from({ length: 50 }, (_, index) => `track ${index}`).reduce(
@@ -33,13 +27,7 @@ const project = Array.from({ length: 50 }, (_, index) => `track ${index}`).reduc
 )
 
 test('an edit of one of 2,000 regions', async ({ bench }) => {
-  const slices = [new ProjectManagementSlice(), new HistorySlice(), new CoreSlice(), new UserSlice()]
-  const marshaller = new CombinedMarshaller(slices.flatMap(({ marshallers }) => marshallers))
-  const store = await Store.fromSlices(
-    slices,
-    {},
-    (interpreter) => new HistoryManager(interpreter, marshaller),
-  )
+  const { store } = await createHistoryStore()
   await store.perform(new SetProject(project), 'persist')
   let startBeat = 0
   const move = () =>

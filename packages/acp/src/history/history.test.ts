@@ -1,26 +1,24 @@
-import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
 import type { Command } from '@quavella/freedux/Command'
 import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
-import { Store } from '@quavella/freedux/Store'
+import type { Store } from '@quavella/freedux/Store'
 import { ParamPath } from '@quavella/qparam/ParamPath'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { beforeEach, describe, expect, test } from 'vitest'
-import { CoreSlice } from '../core/CoreSlice.ts'
-import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
-import { SoftwareInstrumentRegistrySlice } from '../instrument_registry/SoftwareInstrumentRegistrySlice.ts'
 import { AddTrack } from '../project_management/commands/AddTrack.ts'
 import { SetParam } from '../project_management/commands/channelCommands.ts'
-import { LoadProject, SetBpm } from '../project_management/commands/projectCommands.ts'
+import {
+  LoadProject,
+  SetBpm,
+  SetProjectId,
+  SetProjectVersion,
+} from '../project_management/commands/projectCommands.ts'
 import { SetTrackName } from '../project_management/commands/trackCommands.ts'
-import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
-import { UserSlice } from '../user/UserState.ts'
 import { AcknowledgeEntries } from './AcknowledgeEntries.ts'
-import { HistoryManager } from './HistoryManager.ts'
-import { HistorySlice } from './HistorySlice.ts'
 import { HistoryState } from './HistoryState.ts'
 import { Redo, SetHistoryFreeze, SetJournalEntryEnabled, Undo } from './historyCommands.ts'
+import { createHistoryStore } from './testStore.ts'
 
 let store: Store
 const project = () => store.rootStateStream.value.get(ProjectState).project
@@ -33,16 +31,7 @@ const undo = () => persist(new Undo(), 'Undo')
 const redo = () => persist(new Redo(), 'Redo')
 
 beforeEach(async () => {
-  const slices = [
-    new ProjectManagementSlice(),
-    new HistorySlice(),
-    new CoreSlice(),
-    new UserSlice(),
-    new FxRegistrySlice(),
-    new SoftwareInstrumentRegistrySlice(),
-  ]
-  const marshaller = new CombinedMarshaller(slices.flatMap(({ marshallers }) => marshallers))
-  store = await Store.fromSlices(slices, {}, (interpreter) => new HistoryManager(interpreter, marshaller))
+  ;({ store } = await createHistoryStore())
   await store.perform(new LoadProject('song'), 'persist')
 })
 
@@ -143,6 +132,13 @@ describe('entries of others', () => {
     await acknowledge(entry)
     await store.perform(new AcknowledgeEntries('other', [foreign('h', new SetBpm({ newBpm: 99 }))]))
     expect([project().bpm, history().entries.length]).toEqual([95, 2])
+  })
+
+  test('do not change which project is open', async () => {
+    const ops = [new SetProjectId({ id: 'other' }), new SetProjectVersion({ version: 7 })]
+    await acknowledge(foreign('f', ...ops, new SetBpm({ newBpm: 90 })))
+    expect(project()).toMatchObject({ id: 'song', version: 0, bpm: 90 })
+    expect(history().entries).toHaveLength(1)
   })
 
   test('may undo and bring back earlier ones', async () => {

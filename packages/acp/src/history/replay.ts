@@ -2,6 +2,7 @@ import { type Command, empty, program } from '@quavella/freedux/Command'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { AttemptCommand, CommitState, GetRootState } from '@quavella/freedux/meta_commands'
 import { UndoableSubState } from '@quavella/freedux/SubState'
+import { GetProject, SetProject } from '../project_management/commands/projectCommands.ts'
 import { HistorySnapshots, type HistoryState } from './HistoryState.ts'
 import { findSwitches, RestoreUndoableStates, SetHistory } from './historyCommands.ts'
 
@@ -21,6 +22,7 @@ export function findDisabled(entries: readonly JournalEntry[]): ReadonlySet<stri
  */
 export const replay = (history: HistoryState, snapshots: HistorySnapshots, from: number): Command<void> =>
   program(function* () {
+    const { id: projectId, version } = yield* new GetProject()
     const disabled = findDisabled(history.entries)
     const start = snapshots.before[from]
     if (start) yield* new RestoreUndoableStates(start)
@@ -28,6 +30,11 @@ export const replay = (history: HistoryState, snapshots: HistorySnapshots, from:
     for (const { id, ops } of history.entries.slice(from)) {
       before.push((yield* new GetRootState()).getSubStates(UndoableSubState))
       if (!disabled.has(id)) for (const op of ops) yield* attempt(op)
+    }
+    const project = yield* new GetProject()
+    // Other clients write these into journals too, but what is open stays open.
+    if (project.id !== projectId || project.version !== version) {
+      yield* new SetProject(project.copy({ id: projectId, version }))
     }
     yield* new SetHistory(history, new HistorySnapshots({ before }))
     yield* new CommitState()

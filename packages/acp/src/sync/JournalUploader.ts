@@ -1,15 +1,15 @@
 import { type JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import { Logger } from '@quavella/qlogger/Logger'
-import type { NewEntry } from '@quavella/qv_api_client/contract/journal'
 import type { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import type { JournalEntryDto } from '@quavella/qv_api_client/journals/JournalEntryDto'
 import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
-import type { KeptEntries } from './KeptEntries.ts'
+import { BehaviorSubject, filter, firstValueFrom } from 'rxjs'
+import type { KeptEntries, KeptEntry } from './KeptEntries.ts'
 import { pause, persevere } from './pause.ts'
 
 const logger = new Logger('JournalUploader', { scope: 'ACP' })
 
-const batchSize = 50
+const largestBatch = 50
 /** Entries that come while others are on their way go together after so many milliseconds. */
 const gathering = 100
 
@@ -26,41 +26,58 @@ interface Options {
   readonly kept: KeptEntries
   readonly presence: Presence
   readonly onNumbered: (projectId: string, entries: readonly JournalEntryDto[]) => void
+  /** The service does not take a project's entries; without an error it does again. */
+  readonly onRefused: (projectId: string, error?: unknown) => void
 }
 
-/** Sends journal entries to the service, those of each project in order. None is ever dropped. */
+/**
+ * Sends journal entries to the service, those of each project in order, while the user who made them is signed in.
+ * None is ever dropped.
+ */
 export class JournalUploader {
   private readonly options: Options
+  /** By user and project. */
   private readonly lanes = new Map<string, Lane>()
-  private readonly closed = new AbortController()
-  private user: Originator = Originator.empty
+  private userId: number | undefined
+  /** Ends when somebody else signs in. */
+  private session = new AbortController()
+  private resumed = Promise.resolve()
+  private ownerless: readonly (readonly [projectId: string, entries: readonly JournalEntry[]])[] = []
 
   constructor(options: Options) {
     this.options = options
   }
 
-  /** While nobody is signed in, entries wait. */
-  setUser(user: Originator): void {
-    this.user = user
-    if (user.userId !== undefined) for (const lane of this.lanes.values()) void lane.run()
+  /** What was done while nobody was signed in is the work of the one who signs in next. */
+  setUser(userId: number | undefined): void {
+    if (userId === this.userId) return
+    this.userId = userId
+    this.session.abort()
+    this.session = new AbortController()
+    if (userId === undefined) return
+    this.resumed = this.resume(userId, this.session.signal)
+    const { ownerless } = this
+    this.ownerless = []
+    for (const [projectId, entries] of ownerless) this.add(projectId, entries)
   }
 
   add(projectId: string, entries: readonly JournalEntry[]): void {
+    const { userId } = this
     if (projectId === '' || entries.length === 0) return
-    const lane =
-      this.lanes.get(projectId) ?? new Lane(projectId, this.options, this.closed.signal, () => this.user)
-    this.lanes.set(projectId, lane)
-    lane.add(entries)
+    if (userId === undefined) {
+      this.ownerless = [...this.ownerless, [projectId, entries]]
+      return
+    }
+    const { kept, serializer } = this.options
+    const originator = new Originator({ userId, name: undefined })
+    const written = entries.map((entry) => kept.keep(serializer.toDto(projectId, entry.copy({ originator }))))
+    this.laneOf(userId, projectId).add(written, this.session.signal)
   }
 
-  /** Sends what earlier runs of the app could not. */
-  async sendLeft(projectId: string): Promise<void> {
-    const { userId } = this.user
-    if (userId === undefined) return
-    const { kept, journalApi } = this.options
-    await kept.sendLeft(userId, projectId, (entries) =>
-      journalApi.saveJournalEntries(projectId, '', entries, false, this.closed.signal),
-    )
+  /** Completes when the service has, or refuses, all that the user did to the project before. */
+  async settle(projectId: string): Promise<void> {
+    await this.resumed
+    if (this.userId !== undefined) await this.laneOf(this.userId, projectId).settle()
   }
 
   /** Sends all that waits without gathering more, as when the page may go away. */
@@ -69,89 +86,109 @@ export class JournalUploader {
   }
 
   dispose(): void {
-    this.closed.abort()
+    this.session.abort()
+  }
+
+  /** Goes on with what the user's last session here, and other runs of the app, could not send. */
+  private async resume(userId: number, session: AbortSignal): Promise<void> {
+    for (const lane of this.lanes.values()) if (lane.userId === userId) lane.add([], session)
+    const left = await this.options.kept.findLeft(userId)
+    for (const [projectId, entries] of Map.groupBy(left, ({ entry }) => entry.projectId)) {
+      this.laneOf(userId, projectId).add(entries, session)
+    }
+  }
+
+  private laneOf(userId: number, projectId: string): Lane {
+    const key = `${userId}/${projectId}`
+    const lane = this.lanes.get(key) ?? new Lane(userId, projectId, this.options)
+    this.lanes.set(key, lane)
+    return lane
   }
 }
 
-/** The entries of one project on their way. */
+/** The entries of one user in one project on their way. */
 class Lane {
+  readonly userId: number
   private readonly projectId: string
   private readonly options: Options
-  private readonly closed: AbortSignal
-  private readonly getUser: () => Originator
-  private queue: readonly JournalEntry[] = []
-  private isRunning = false
+  private queue: readonly KeptEntry[] = []
+  private batchSize = largestBatch
+  private readonly state = new BehaviorSubject<'empty' | 'busy' | 'refused'>('empty')
+  /** The session for which the lane is at work. */
+  private session: AbortSignal | undefined
   private gatheringEnds = new AbortController()
 
-  constructor(projectId: string, options: Options, closed: AbortSignal, getUser: () => Originator) {
+  constructor(userId: number, projectId: string, options: Options) {
+    this.userId = userId
     this.projectId = projectId
     this.options = options
-    this.closed = closed
-    this.getUser = getUser
   }
 
-  add(entries: readonly JournalEntry[]): void {
+  add(entries: readonly KeptEntry[], session: AbortSignal): void {
     this.queue = [...this.queue, ...entries]
-    void this.keep()
-    void this.run()
+    if (this.session !== session) void this.run(session)
   }
 
   hurry(): void {
     this.gatheringEnds.abort()
   }
 
-  async run(): Promise<void> {
-    if (this.isRunning) return
-    this.isRunning = true
-    while (this.queue.length > 0 && this.getUser().userId !== undefined) {
-      const batch = this.queue.slice(0, batchSize)
-      await persevere(this.closed, () => this.send(batch))
-      if (this.closed.aborted) return
-      this.queue = this.queue.slice(batch.length)
-      void this.keep()
-      if (this.queue.length > 0) await this.gather()
+  async settle(): Promise<void> {
+    await firstValueFrom(this.state.pipe(filter((state) => state !== 'busy')))
+  }
+
+  private async run(session: AbortSignal): Promise<void> {
+    this.session = session
+    if (this.queue.length > 0) this.state.next('busy')
+    while (this.queue.length > 0) {
+      await persevere(session, () => this.send(session))
+      if (session.aborted) return
+      if (this.queue.length > 0 && this.queue.length < largestBatch) await this.gather(session)
     }
-    this.isRunning = false
+    this.session = undefined
+    this.state.next('empty')
   }
 
-  private async gather(): Promise<void> {
+  private async gather(session: AbortSignal): Promise<void> {
     this.gatheringEnds = new AbortController()
-    await pause(gathering, AbortSignal.any([this.gatheringEnds.signal, this.closed]))
+    await pause(gathering, AbortSignal.any([this.gatheringEnds.signal, session]))
   }
 
-  /** Whether the service has the entries now. */
-  private async send(batch: readonly JournalEntry[]): Promise<boolean> {
-    const { journalApi, presence, onNumbered } = this.options
-    const { isPresent, connectionId = '' } = presence
+  /** Whether the service has the next entries now. */
+  private async send(session: AbortSignal): Promise<boolean> {
+    const { projectId, options } = this
+    const { isPresent, connectionId = '' } = options.presence
+    const batch = this.queue.slice(0, this.batchSize)
+    const entries = batch.map(({ entry }) => entry)
     try {
-      const numbered = await journalApi.saveJournalEntries(
-        this.projectId,
+      const numbered = await options.journalApi.saveJournalEntries(
+        projectId,
         connectionId,
-        batch.map((entry) => this.write(entry)),
+        entries,
         isPresent,
-        this.closed,
+        session,
       )
-      onNumbered(this.projectId, numbered)
-      return true
+      options.onNumbered(projectId, numbered)
     } catch (error) {
-      if (!this.closed.aborted) logger.warn(`Edits of project ${this.projectId} are not sent yet`, error)
+      if (!session.aborted) this.refuse(batch, error)
       return false
     }
+    this.queue = this.queue.filter((waiting) => !batch.includes(waiting))
+    for (const sent of batch) options.kept.forget(sent)
+    this.batchSize = Math.min(2 * this.batchSize, largestBatch)
+    if (this.state.value === 'refused') {
+      this.state.next('busy')
+      options.onRefused(projectId)
+    }
+    return true
   }
 
-  private keep(): Promise<void> {
-    const { userId } = this.getUser()
-    if (userId === undefined) return Promise.resolve()
-    return this.options.kept.keep(
-      userId,
-      this.projectId,
-      this.queue.map((entry) => this.write(entry)),
-    )
-  }
-
-  /** Whoever edited before signing in is the one who signed in. */
-  private write(entry: JournalEntry): NewEntry {
-    const originator = entry.originator.userId === undefined ? this.getUser() : entry.originator
-    return this.options.serializer.toDto(this.projectId, entry.copy({ originator }))
+  /** Entries may be too large only together, or a single one be at fault: the next go one by one. */
+  private refuse(batch: readonly KeptEntry[], error: unknown): void {
+    logger.warn(`Edits of project ${this.projectId} are not sent yet`, error)
+    this.batchSize = 1
+    if (batch.length > 1 || this.state.value === 'refused') return
+    this.state.next('refused')
+    this.options.onRefused(this.projectId, error)
   }
 }

@@ -5,42 +5,59 @@ import { type StorageApi, StorageKey } from '../resources/StorageApi.ts'
 
 const logger = new Logger('KeptEntries', { scope: 'ACP' })
 
+export interface KeptEntry {
+  readonly entry: NewEntry
+  /** Its place on the device. */
+  readonly key: StorageKey
+}
+
 /** Entries on their way to the service, kept on the device for the case that the app ends before they are there. */
 export class KeptEntries {
   private readonly storage: StorageApi<string>
-  /** Each run of the app has a place of its own, since the user may have several windows. */
-  private readonly run = createUuid()
+  /** Each run of the app has a folder of its own, since the user may have several windows; the latest stands last. */
+  private readonly run = `${Date.now()}-${createUuid()}`
+  private count = 0
 
   constructor(storage: StorageApi<string>) {
     this.storage = storage
   }
 
-  async keep(userId: number, projectId: string, entries: readonly NewEntry[]): Promise<void> {
-    const key = new StorageKey('unsent', `${userId}`, projectId, this.run)
-    try {
-      if (entries.length === 0) await this.storage.delete(key)
-      else await this.storage.write(key, JSON.stringify(entries))
-    } catch (error) {
-      // They are still sent while the app runs.
-      logger.warn('Unsent edits could not be kept on this device', error)
-    }
+  /** Begins to write at once: the page may be gone in a moment. */
+  keep(entry: NewEntry): KeptEntry {
+    const number = `${this.count++}`.padStart(9, '0')
+    const key = new StorageKey('unsent', `${entry.externalUserId}`, entry.projectId, this.run, number)
+    this.storage.write(key, JSON.stringify(entry)).catch((error) => {
+      // It is still sent while the app runs.
+      logger.warn('An unsent edit could not be kept on this device', error)
+    })
+    return { entry, key }
+  }
+
+  forget({ key }: KeptEntry): void {
+    this.storage.delete(key).catch((error) => logger.warn('A sent edit is still kept', error))
   }
 
   /**
-   * Hands what earlier runs left to `send`, and forgets it once that is done. A run that goes on in another
-   * window loses nothing: the service counts each entry once.
+   * What other runs have kept for a user, in order. Some may go on in other windows and send the same: the
+   * service counts each entry once.
    */
-  async sendLeft(
-    userId: number,
-    projectId: string,
-    send: (entries: readonly NewEntry[]) => Promise<unknown>,
-  ): Promise<void> {
-    const place = `unsent/${userId}/${projectId}/`
-    for (const key of await this.storage.listKeys()) {
-      if (!`${key}`.startsWith(place) || `${key}` === place + this.run) continue
-      const left = await this.storage.read(key)
-      if (left !== undefined) await send(JSON.parse(left))
-      await this.storage.delete(key)
+  async findLeft(userId: number): Promise<readonly KeptEntry[]> {
+    const keys = (await this.storage.listKeys())
+      .filter(({ segments: [place, owner, , run] }) => {
+        return place === 'unsent' && owner === `${userId}` && run !== this.run
+      })
+      .toSorted((a, b) => a.compareTo(b))
+    const left = await Promise.all(keys.map((key) => this.read(key)))
+    return left.filter((kept) => kept !== undefined)
+  }
+
+  private async read(key: StorageKey): Promise<KeptEntry | undefined> {
+    try {
+      const text = await this.storage.read(key)
+      return text === undefined ? undefined : { entry: JSON.parse(text), key }
+    } catch (error) {
+      logger.error(`The unsent edit ${key} cannot be read`, error)
+      return undefined
     }
   }
 }

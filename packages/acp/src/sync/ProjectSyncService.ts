@@ -6,7 +6,7 @@ import { Sequencer } from '@quavella/qutils/Sequencer'
 import { AcknowledgeEntries } from '../history/AcknowledgeEntries.ts'
 import { HistoryState } from '../history/HistoryState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
-import { failToOpen, type LoadedProject, openProject } from './openProject.ts'
+import { failToOpen, openProject } from './openProject.ts'
 import { findUnknownTargets, type ProjectJournal } from './ProjectJournal.ts'
 import { persevere } from './pause.ts'
 
@@ -16,15 +16,16 @@ const logger = new Logger('ProjectSyncService', { scope: 'ACP' })
 export class ProjectSyncService {
   private readonly store: BaseStore
   private readonly journal: ProjectJournal
-  private readonly sendLeft: (projectId: string) => Promise<void>
+  private readonly settleEdits: (projectId: string) => Promise<void>
   private readonly sequencer = new Sequencer()
   private opened = new AbortController()
   private isCatchingUp = false
 
-  constructor(store: BaseStore, journal: ProjectJournal, sendLeft: (projectId: string) => Promise<void>) {
+  /** `settleEdits` completes when the service has what the user did to a project before. */
+  constructor(store: BaseStore, journal: ProjectJournal, settleEdits: (projectId: string) => Promise<void>) {
     this.store = store
     this.journal = journal
-    this.sendLeft = sendLeft
+    this.settleEdits = settleEdits
   }
 
   /** Loads the project that was just opened; "" closes the one that was open. */
@@ -33,20 +34,19 @@ export class ProjectSyncService {
     this.opened = new AbortController()
     const { signal } = this.opened
     if (projectId === '') return
-    void this.sequencer.run(() => persevere(signal, () => this.load(projectId)))
+    void this.sequencer.run(() => persevere(signal, () => this.load(projectId, signal)))
   }
 
   /** Takes in entries that the service has numbered, in whatever order they come. */
   receive(projectId: string, entries: readonly JournalEntry[]): Promise<void> {
     return this.sequencer.run(async () => {
-      const first = this.lastNumber + 1
+      const last = this.history.lastSequenceNumber
       const news = entries
-        .filter(({ sequenceNumber = 0 }) => sequenceNumber >= first)
+        .filter(({ sequenceNumber = 0 }) => sequenceNumber > last)
         .toSorted((a, b) => (a.sequenceNumber ?? 0) - (b.sequenceNumber ?? 0))
-      const last = news.at(-1)?.sequenceNumber
-      if (last === undefined || !this.isOpen(projectId)) return
-      const isWhole = news.length === last - first + 1
-      if (isWhole) await this.acknowledge(projectId, news)
+      if (news.length === 0 || !this.isOpen(projectId)) return
+      const isWhole = news.at(-1)?.sequenceNumber === last + news.length
+      if (isWhole && this.covers(news)) await this.store.perform(new AcknowledgeEntries(projectId, news))
       else void this.catchUp(projectId)
     })
   }
@@ -58,7 +58,7 @@ export class ProjectSyncService {
     const { signal } = this.opened
     await this.sequencer.run(() => {
       this.isCatchingUp = false
-      return persevere(signal, () => this.fetchNews(projectId))
+      return persevere(signal, () => this.fetchNews(projectId, signal))
     })
   }
 
@@ -66,48 +66,47 @@ export class ProjectSyncService {
     this.opened.abort()
   }
 
-  private get lastNumber(): number {
-    return this.store.rootStateStream.value.get(HistoryState).lastSequenceNumber
+  private get history(): HistoryState {
+    return this.store.rootStateStream.value.get(HistoryState)
   }
 
   private isOpen(projectId: string): boolean {
     return this.store.rootStateStream.value.get(ProjectState).project.id === projectId
   }
 
-  private async load(projectId: string): Promise<boolean> {
+  /** Others may undo what lies before the snapshot from which the history here began. */
+  private covers(news: readonly JournalEntry[]): boolean {
+    const { entries } = this.history
+    return [...findUnknownTargets(news)].every((target) => entries.some(({ id }) => id === target))
+  }
+
+  private async load(projectId: string, signal: AbortSignal): Promise<boolean> {
     try {
-      await this.sendLeft(projectId)
-      await this.show(await this.journal.load(projectId))
+      await this.settleEdits(projectId)
+      const loaded = await this.journal.load(projectId)
+      if (!signal.aborted) await this.store.perform(openProject(loaded))
       return true
     } catch (error) {
       if (error instanceof RemoteException) return false
       logger.error(`Project ${projectId} could not be loaded`, error)
-      await this.store.perform(failToOpen(projectId, error))
+      if (!signal.aborted) await this.store.perform(failToOpen(projectId, error))
       return true
     }
   }
 
-  private show(loaded: LoadedProject): Promise<void> {
-    return this.store.perform(openProject(loaded))
-  }
-
-  private async fetchNews(projectId: string): Promise<boolean> {
+  private async fetchNews(projectId: string, signal: AbortSignal): Promise<boolean> {
     if (!this.isOpen(projectId)) return true
     try {
       const last = (await this.journal.journalApi.getMaxSequenceNumber(projectId)) ?? 0
-      await this.acknowledge(projectId, await this.journal.fetchEntries(projectId, this.lastNumber + 1, last))
+      const news = await this.journal.fetchEntries(projectId, this.history.lastSequenceNumber + 1, last)
+      const change = this.covers(news)
+        ? new AcknowledgeEntries(projectId, news)
+        : openProject(await this.journal.load(projectId))
+      if (!signal.aborted) await this.store.perform(change)
       return true
     } catch (error) {
       logger.warn(`Edits of others in project ${projectId} are not here yet`, error)
       return false
     }
-  }
-
-  private async acknowledge(projectId: string, entries: readonly JournalEntry[]): Promise<void> {
-    const known = this.store.rootStateStream.value.get(HistoryState).entries
-    // Others may undo what lies before the snapshot from which this history began.
-    const isCovered = [...findUnknownTargets(entries)].every((id) => known.some((entry) => entry.id === id))
-    if (isCovered) await this.store.perform(new AcknowledgeEntries(projectId, entries))
-    else await this.show(await this.journal.load(projectId))
   }
 }

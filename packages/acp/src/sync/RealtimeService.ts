@@ -1,12 +1,11 @@
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { Logger } from '@quavella/qlogger/Logger'
 import { ignored } from '@quavella/qutils/promises'
-import { Sequencer } from '@quavella/qutils/Sequencer'
 import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
 import type { LiveCollaborationApi } from '@quavella/qv_api_client/projects/LiveCollaborationApi'
 import type { Subscription } from 'rxjs'
 import type { Presence } from './JournalUploader.ts'
-import { persevere } from './pause.ts'
+import { pause, persevere } from './pause.ts'
 import type { Message, RealtimeProvider } from './RealtimeProvider.ts'
 
 const logger = new Logger('RealtimeService', { scope: 'ACP' })
@@ -24,11 +23,12 @@ interface Options {
 /** The live connection to the others in the open project. Without it the project works all the same. */
 export class RealtimeService implements Presence {
   private readonly options: Options
-  private readonly sequencer = new Sequencer()
   private readonly subscriptions: readonly Subscription[]
   private projectId = ''
   private opened = new AbortController()
   private hasEntered = false
+  private entered = Promise.resolve()
+  private left = Promise.resolve()
   isPresent = false
 
   constructor(options: Options) {
@@ -36,14 +36,9 @@ export class RealtimeService implements Presence {
     const { provider } = options
     this.subscriptions = [
       provider.channelMessageStream.subscribe((message) => this.receive(message)),
-      provider.presenceMessageStream.subscribe(({ name }) => {
-        if (name === 'enter') options.onGap(this.projectId)
-        void this.updatePresence()
-      }),
+      provider.presenceMessageStream.subscribe(({ name }) => this.notice(name === 'enter')),
       provider.connectionStateStream.subscribe((state) => {
-        if (state !== 'connected' || this.projectId === '') return
-        options.onGap(this.projectId)
-        void this.updatePresence()
+        if (state === 'connected') this.notice(true)
       }),
     ]
   }
@@ -53,54 +48,62 @@ export class RealtimeService implements Presence {
   }
 
   /** Leaves the old project before it joins the new one; "" only leaves. */
-  join(projectId: string): void {
+  async join(projectId: string): Promise<void> {
     this.opened.abort()
     this.opened = new AbortController()
     const { signal } = this.opened
-    void this.sequencer.run(async () => {
-      await this.leave()
-      if (projectId !== '') await persevere(signal, () => this.subscribe(projectId))
-    })
+    if (this.projectId !== '') this.left = this.leave(signal)
+    await this.left
+    if (projectId === '' || signal.aborted) return
+    this.projectId = projectId
+    await persevere(signal, () => this.subscribe(projectId, signal))
   }
 
   async dispose(): Promise<void> {
-    this.opened.abort()
     for (const subscription of this.subscriptions) subscription.unsubscribe()
-    await this.sequencer.run(() => this.leave())
+    await this.join('')
   }
 
-  private async leave(): Promise<void> {
-    if (this.projectId === '') return
+  private async leave(signal: AbortSignal): Promise<void> {
     this.projectId = ''
     this.isPresent = false
     this.hasEntered = false
+    // A connection that is closed in the midst of entering fails where nobody can catch it.
+    await Promise.race([this.entered, pause(1000, signal)])
     await ignored(this.options.provider.unsubscribe())
   }
 
-  private async subscribe(projectId: string): Promise<boolean> {
-    const { api, provider, onGap } = this.options
-    this.projectId = projectId
+  private async subscribe(projectId: string, signal: AbortSignal): Promise<boolean> {
+    const { api, provider } = this.options
     try {
-      await provider.subscribeToProject(projectId, await api.getKey(projectId))
+      const key = await api.getKey(projectId)
+      if (signal.aborted) return true
+      await provider.subscribeToProject(projectId, key)
     } catch (error) {
-      logger.warn(`No live connection to project ${projectId} yet`, error)
+      if (!signal.aborted) logger.warn(`No live connection to project ${projectId} yet`, error)
       return false
     }
-    onGap(projectId)
-    await this.updatePresence()
+    if (!signal.aborted) this.notice(true)
     return true
+  }
+
+  /** The others or the connection have changed; perhaps something was missed meanwhile. */
+  private notice(hasGap: boolean): void {
+    if (this.projectId === '') return
+    if (hasGap) this.options.onGap(this.projectId)
+    void this.updatePresence()
   }
 
   /** The user is shown to others, and entries go to them, only while somebody is there. */
   private async updatePresence(): Promise<void> {
-    const { projectId } = this
+    const { signal } = this.opened
     const { provider, getSenderName } = this.options
-    const hasOthers = await provider.channelHasMultipleConnections(projectId)
-    if (projectId !== this.projectId || projectId === '') return
+    const hasOthers = await provider.channelHasMultipleConnections(this.projectId)
+    if (signal.aborted) return
     this.isPresent = hasOthers
     if (!hasOthers || this.hasEntered) return
     this.hasEntered = true
-    await provider
+    this.entered = provider
       .enterChannel(JSON.stringify({ senderName: getSenderName(), isGuest: false }))
       .catch((error) => {
         this.hasEntered = false

@@ -1,5 +1,4 @@
 import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
-import { Originator } from '@quavella/freedux/JournalEntry'
 import type { Marshaller } from '@quavella/freedux/Marshaller'
 import type { RootState } from '@quavella/freedux/RootState'
 import { SideEffectHandler } from '@quavella/freedux/SideEffectHandler'
@@ -18,7 +17,7 @@ import { ProjectJournal } from './ProjectJournal.ts'
 import { ProjectSyncService } from './ProjectSyncService.ts'
 import type { RealtimeProvider } from './RealtimeProvider.ts'
 import { RealtimeService } from './RealtimeService.ts'
-import { SyncState, syncInterpreter } from './SyncState.ts'
+import { SetSaveFailure, SyncState, syncInterpreter, syncInvariant } from './SyncState.ts'
 
 interface Options {
   readonly client: HttpClient
@@ -33,6 +32,7 @@ export class SyncSlice extends Slice {
   readonly sync: SyncController
   override readonly subStates = [SyncState.empty]
   override readonly interpreters = [syncInterpreter]
+  override readonly invariants = [syncInvariant]
   override readonly controllers: readonly Controller[]
   override readonly sideEffectHandlers = [
     new SideEffectHandler().afterCommand((_, after, before) => this.sync.follow(after, before)),
@@ -66,16 +66,15 @@ export class SyncController implements Controller {
     if (!this.running) return
     const { uploader, projects, realtime } = this.running
     const [{ project }, { project: previous }] = [after.get(ProjectState), before.get(ProjectState)]
-    const { user } = after.get(UserState)
-    if (user !== before.get(UserState).user) {
-      uploader.setUser(new Originator({ userId: user?.id, name: user?.fullName }))
-    }
+    uploader.setUser(after.get(UserState).user?.id)
     if (project.id !== previous.id) {
       projects.open(project.id)
-      realtime.join(project.id)
+      void realtime.join(project.id)
     }
-    const known = new Set(before.get(HistoryState).unacknowledged)
-    const added = after.get(HistoryState).unacknowledged.filter((entry) => !known.has(entry))
+    const [{ unacknowledged }, earlier] = [after.get(HistoryState), before.get(HistoryState)]
+    if (unacknowledged === earlier.unacknowledged) return
+    const known = new Set(earlier.unacknowledged)
+    const added = unacknowledged.filter((entry) => !known.has(entry))
     uploader.add(project.id, added)
   }
 
@@ -107,7 +106,8 @@ function connect(store: BaseStore, { client, provider, storage, marshallers }: O
         projectId,
         entries.map((entry) => journal.read(entry)),
       ),
+    onRefused: (projectId, error) => void store.perform(new SetSaveFailure(projectId, error)),
   })
-  const projects = new ProjectSyncService(store, journal, (projectId) => uploader.sendLeft(projectId))
+  const projects = new ProjectSyncService(store, journal, (projectId) => uploader.settle(projectId))
   return { uploader, projects, realtime }
 }

@@ -46,7 +46,6 @@ export const openProject = (loaded: LoadedProject): Command<void> =>
       rewinds: history.rewinds + 1,
     })
     yield* replay(merged, HistorySnapshots.empty, 0)
-    yield* new SetLoadFailure(undefined)
   })
 
 /** Closes a project that could not be loaded, so that nobody edits an empty one in its place. */

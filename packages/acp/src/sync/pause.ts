@@ -1,10 +1,13 @@
 import { simpleBackoff } from '@quavella/qutils/TaskRetry'
 
+/** Timers that are set further ahead go off at once. */
+const longestPause = 2 ** 31 - 1
+
 /** Waits for so many milliseconds, or until the signal ends the wait. */
 export const pause = (delay: number, signal: AbortSignal): Promise<void> =>
   new Promise((resolve) => {
     if (signal.aborted) return resolve()
-    const timer = setTimeout(end, delay)
+    const timer = setTimeout(end, Math.min(delay, longestPause))
     signal.addEventListener('abort', end)
     function end() {
       clearTimeout(timer)
@@ -13,11 +16,18 @@ export const pause = (delay: number, signal: AbortSignal): Promise<void> =>
     }
   })
 
-/** Tries until `attempt` says true, each time after a longer wait: half a second at first, at most 30. */
+/**
+ * Tries until `attempt` says true, each time after a longer wait: half a second at first, at most 30. When the
+ * signal ends it, an attempt that is under way is left to itself.
+ */
 export async function persevere(signal: AbortSignal, attempt: () => Promise<boolean>): Promise<void> {
+  const { promise: isEnded, resolve } = Promise.withResolvers<true>()
+  const end = () => resolve(true)
+  signal.addEventListener('abort', end)
   let delay = 500
-  while (!signal.aborted && !(await attempt())) {
+  while (!signal.aborted && !(await Promise.race([attempt(), isEnded]))) {
     await pause(delay, signal)
     delay = simpleBackoff(delay, 30_000)
   }
+  signal.removeEventListener('abort', end)
 }

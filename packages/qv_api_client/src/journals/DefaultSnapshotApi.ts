@@ -45,7 +45,7 @@ export class DefaultSnapshotApi extends ServiceApi {
   ): Promise<SnapshotDataDto | undefined> {
     const path = pathTo(wire.snapshotPaths.latestData, { projectId })
     try {
-      return await this.ask(path, snapshotDataDto, { queryParams: { maxSequenceNo } })
+      return await this.ask(path, snapshotDataDto, { queryParams: { maxSequenceNo }, timeout: 30_000 })
     } catch (error) {
       if (error instanceof NotFoundException) return undefined
       throw error

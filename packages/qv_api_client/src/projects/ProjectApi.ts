@@ -27,7 +27,7 @@ export type Project1 = ReadBy<typeof project1>
 export class ProjectApi extends ContentApi {
   getProject1(id: string, view: wire.ProjectView = 'detailed'): Promise<Project1> {
     const queryParams = { id, view } satisfies wire.ProjectQuery
-    return this.ask(wire.projectPaths.project, project1, { queryParams })
+    return this.ask(wire.projectPaths.project, project1, { queryParams, timeout: 30_000 })
   }
 
   /** Registers the transcript with the client id; gives its server id. */

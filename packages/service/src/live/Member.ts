@@ -64,8 +64,14 @@ export class Member {
       audioApi: new SilentAudioApi(),
       saveAudioBlob: async (blob) => blob,
     })
-    await platform.store.perform(new SetUser(userOf(visitor.user.id)))
-    return new Member(platform)
+    const member = new Member(platform)
+    await member.become(visitor.user.id)
+    return member
+  }
+
+  /** Tells the app who is signed in now. */
+  async become(userId: number): Promise<void> {
+    await this.store.perform(new SetUser(userOf(userId)))
   }
 
   get store() {

@@ -56,8 +56,9 @@ test('a project that cannot be opened says so, and can be tried again', { timeou
   expect(member.project.id).toBe('')
 
   await visitor.post(projectPaths.create, { id: 'late', title: 'Late', opData: '[]' })
+  await member.store.perform(new LoadProject('late'), 'persist')
+  expect(failure()).toBeUndefined()
   await member.open('late')
   expect(member.project.title).toBe('Late')
-  expect(failure()).toBeUndefined()
   await member.close()
 })

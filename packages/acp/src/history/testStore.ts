@@ -1,0 +1,28 @@
+import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
+import { Store } from '@quavella/freedux/Store'
+import { CoreSlice } from '../core/CoreSlice.ts'
+import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
+import { SoftwareInstrumentRegistrySlice } from '../instrument_registry/SoftwareInstrumentRegistrySlice.ts'
+import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
+import { UserSlice } from '../user/UserState.ts'
+import { HistoryManager } from './HistoryManager.ts'
+import { HistorySlice } from './HistorySlice.ts'
+
+/** A store that edits projects with undo and a journal, on its own. */
+export async function createHistoryStore() {
+  const slices = [
+    new ProjectManagementSlice(),
+    new HistorySlice(),
+    new CoreSlice(),
+    new UserSlice(),
+    new FxRegistrySlice(),
+    new SoftwareInstrumentRegistrySlice(),
+  ]
+  const marshaller = new CombinedMarshaller(slices.flatMap(({ marshallers }) => marshallers))
+  const store = await Store.fromSlices(
+    slices,
+    {},
+    (interpreter) => new HistoryManager(interpreter, marshaller),
+  )
+  return { store, marshaller }
+}

@@ -1,0 +1,134 @@
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { SyncState } from '@quavella/acp/sync/SyncState'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { cutBeforeRequest, FaultProxy } from '../FaultProxy.ts'
+import { Projects } from '../projects/Projects.ts'
+import { TestStudio } from '../TestStudio.ts'
+import { Member, MemoryStorage } from './Member.ts'
+
+const studio = new TestStudio()
+const projects = new Projects(studio.database)
+let port: number
+const proxy = new FaultProxy(() => port)
+
+beforeAll(async () => {
+  port = Number(new URL(await studio.service.listen({ port: 0 })).port)
+  Origins.web = await proxy.listen()
+})
+afterEach(goOnline)
+afterAll(() => {
+  proxy.close()
+  return studio.close()
+})
+
+function goOffline() {
+  proxy.faults = Array(100_000).fill(cutBeforeRequest)
+}
+function goOnline() {
+  proxy.faults = []
+}
+
+const edit = (member: Member, name: string) =>
+  member.store.perform(new AddTrack(name, Preset.empty, TrackType.loop, { trackId: name }), 'persist', 'Add')
+const tracks = (member: Member) => member.project.tracks.values.map(({ name }) => name)
+const sync = (member: Member) => member.store.rootStateStream.value.get(SyncState)
+
+test('what an app could not send before it ended is sent by the next one, however much it is', async () => {
+  const ada = await studio.signIn('ada')
+  await ada.post(projectPaths.create, { id: 'long', title: '', opData: '[]' })
+  const storage = new MemoryStorage()
+  const member = await Member.signIn(ada, port, storage)
+  await member.open('long')
+  goOffline()
+  const names = Array.from({ length: 1010 }, (_, index) => `${index}`.padStart(4, '0'))
+  for (const name of names) await edit(member, name)
+  await member.close()
+  goOnline()
+
+  const next = await Member.signIn(ada, port, storage)
+  await next.open('long')
+  expect(tracks(next)).toEqual(names)
+  await next.close()
+  expect([...storage.texts.keys()]).toEqual([])
+}, 30_000)
+
+test('edits belong to who made them, whoever signs in next', async () => {
+  const browser = await studio.signIn('bea')
+  const [bea, dan] = [browser.user, await studio.createUser('dan')]
+  await browser.post(projectPaths.create, { id: 'hers', title: '', opData: '[]' })
+  const member = await Member.signIn(browser, port)
+  await member.open('hers')
+  goOffline()
+  await edit(member, 'a')
+  goOnline()
+
+  Object.assign(browser, { user: dan })
+  await browser.logIn(dan.email)
+  await member.become(dan.id)
+  expect([member.project.id, member.history.undoStack]).toEqual(['', []])
+  await member.store.perform(new LoadProject('hers'), 'persist')
+  await member.until(() => sync(member).loadFailure?.projectId === 'hers')
+  await browser.post(projectPaths.create, { id: 'his', title: '', opData: '[]' })
+  await member.open('his')
+  await edit(member, 'b')
+  await member.until(() => member.history.unacknowledged.length === 0)
+
+  Object.assign(browser, { user: bea })
+  await browser.logIn(bea.email)
+  await member.become(bea.id)
+  await member.open('hers')
+  expect(tracks(member)).toEqual(['a'])
+  await member.close()
+}, 30_000)
+
+test('edits that the service refuses say so, and are sent once it takes them', async () => {
+  const [eve, fay] = [await studio.signIn('eve'), await studio.signIn('fay')]
+  await eve.post(projectPaths.create, { id: 'closed', title: '', opData: '[]' })
+  projects.join('closed', fay.user.id, '')
+  const member = await Member.signIn(fay, port)
+  await member.open('closed')
+  projects.leave('closed', fay.user.id)
+  await edit(member, 'a')
+  await member.until(() => sync(member).saveFailure !== undefined)
+  expect(sync(member).saveFailure).toMatchObject({
+    projectId: 'closed',
+    error: { name: 'AccessDeniedException' },
+  })
+  projects.join('closed', fay.user.id, '')
+  await member.until(() => member.history.unacknowledged.length === 0)
+  expect(sync(member).saveFailure).toBeUndefined()
+  await member.close()
+}, 30_000)
+
+test('edits are sent also when the device has no room to keep them', async () => {
+  const hal = await studio.signIn('hal')
+  await hal.post(projectPaths.create, { id: 'full', title: '', opData: '[]' })
+  const storage = new MemoryStorage()
+  storage.write = () => Promise.reject(new Error('QuotaExceededError'))
+  const member = await Member.signIn(hal, port, storage)
+  await member.open('full')
+  await edit(member, 'a')
+  await member.until(() => member.history.unacknowledged.length === 0)
+  await member.close()
+})
+
+test('a project opens at once and is live, even when the one before hangs', async () => {
+  const gus = await studio.signIn('gus')
+  for (const id of ['slow', 'fast']) await gus.post(projectPaths.create, { id, title: '', opData: '[]' })
+  const member = await Member.signIn(gus, port)
+  proxy.faults = Array(2).fill(() => new Promise(() => {}))
+  await member.store.perform(new LoadProject('slow'), 'persist')
+  await expect.poll(() => proxy.faults.length).toBe(0)
+  await member.open('fast')
+
+  const other = await Member.signIn(gus, port)
+  await other.open('fast')
+  await edit(other, 'a')
+  await member.until(() => member.project.tracks.has('a'))
+  await Promise.all([member.close(), other.close()])
+}, 5000)
