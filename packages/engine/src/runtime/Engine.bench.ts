@@ -7,8 +7,15 @@ const insert = (id: number, name: string, controls = {}): FlatInsert => ({
   name,
   controls: { on: 1, ...controls },
 })
-const bands = Object.fromEntries(Array.from({ length: 10 }, (_, i) => [`band${i + 1}`, i % 2 ? 3 : -3]))
-const strip = [insert(1, 'equalizerfx', bands), insert(2, 'compressorfx', { rate: 4 })]
+/** An equalizer with so many of its ten bands in use, and a compressor. */
+const strip = (bands: number) => [
+  insert(
+    1,
+    'equalizerfx',
+    Object.fromEntries(Array.from({ length: bands }, (_, i) => [`band${i + 1}`, i % 2 ? 3 : -3])),
+  ),
+  insert(2, 'compressorfx', { rate: 4 }),
+]
 
 const audioTrack = (id: number, inserts: readonly FlatInsert[]): FlatTrack => ({
   id,
@@ -43,8 +50,9 @@ const projects: [name: string, tracks: readonly FlatTrack[], rate: number][] = [
   ['8 audio tracks', tracks(8, []), sampleRate],
   ['32 audio tracks', tracks(32, []), sampleRate],
   ['32 audio tracks at another sample rate', tracks(32, []), 44100],
-  ['32 audio tracks, equalizer and compressor each', tracks(32, strip), sampleRate],
-  ['the same with four synthesizers', [...tracks(32, strip), ...synths], sampleRate],
+  ['32 audio tracks, equalizer and compressor each', tracks(32, strip(4)), sampleRate],
+  ['the same with four synthesizers', [...tracks(32, strip(4)), ...synths], sampleRate],
+  ['the same with all ten bands in use', [...tracks(32, strip(10)), ...synths], sampleRate],
 ]
 
 // A second of sound each time, so that the milliseconds are thousandths of real time.
