@@ -31,6 +31,18 @@ export interface FlatChannel {
   readonly inserts: readonly FlatInsert[]
 }
 
+/** Lets sound pass as it is. */
+export const plainChannel: FlatChannel = {
+  muted: false,
+  soloed: false,
+  fxBypassed: false,
+  volume: 0,
+  preGain: 0,
+  pan: 0.5,
+  sends: [],
+  inserts: [],
+}
+
 /** An insert keeps its sound as long as its id and name stay in the channel's list. */
 export interface FlatInsert {
   readonly id: number

@@ -1,4 +1,9 @@
-import type { FlatAutomation, FlatChannel, FlatInsert } from '@quavella/korvane_flat/FlatProject'
+import {
+  type FlatAutomation,
+  type FlatChannel,
+  type FlatInsert,
+  plainChannel,
+} from '@quavella/korvane_flat/FlatProject'
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
@@ -14,17 +19,6 @@ const inaudible = 1e-5
 /** No effect is silent for longer than this before it sounds again. */
 const sleepAfterSeconds = 10
 
-const empty: FlatChannel = {
-  muted: false,
-  soloed: false,
-  fxBypassed: false,
-  volume: 0,
-  preGain: 0,
-  pan: 0.5,
-  sends: [],
-  inserts: [],
-}
-
 /**
  * Tracks keep their power while they are panned, which takes 3 dB off each side at the centre; buses and the
  * master pass the centre unchanged.
@@ -38,7 +32,7 @@ interface Send {
 
 /** One strip of the mixer: pre-gain, inserts, then volume, pan and mute. */
 export class Channel {
-  settings: FlatChannel = empty
+  settings: FlatChannel = plainChannel
   /** What `process` leaves still has to pass the fader, and for the buses one of the sends instead. */
   readonly fader = new StereoGain()
   readonly sends: Send[] = []

@@ -1,11 +1,12 @@
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
-import type {
-  FlatAudioRegion,
-  FlatChannel,
-  FlatNoteRegion,
-  FlatProject,
-  FlatTrack,
+import {
+  type FlatAudioRegion,
+  type FlatChannel,
+  type FlatNoteRegion,
+  type FlatProject,
+  type FlatTrack,
+  plainChannel,
 } from '@quavella/korvane_flat/FlatProject'
 import { Engine } from '../runtime/Engine.ts'
 
@@ -88,14 +89,7 @@ export class EngineRun {
 }
 
 export const channel = (settings: Partial<FlatChannel> = {}): FlatChannel => ({
-  muted: false,
-  soloed: false,
-  fxBypassed: false,
-  volume: 0,
-  preGain: 0,
-  pan: 0.5,
-  sends: [],
-  inserts: [],
+  ...plainChannel,
   ...settings,
 })
 

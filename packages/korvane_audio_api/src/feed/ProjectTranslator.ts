@@ -1,16 +1,17 @@
 import { channelsAudiblyEqual, regionsAudiblyEqual } from '@quavella/acp/audio/freezing/audibleEquality'
 import { FxDefinitionsState } from '@quavella/acp/fx_registry/FxDefinitionsState'
 import { lookupParamInfo } from '@quavella/acp/fx_registry/ParamInfoLookup'
-import type {
-  FlatAudioRegion,
-  FlatAutomation,
-  FlatChannel,
-  FlatDifference,
-  FlatInstrument,
-  FlatListDifference,
-  FlatNoteRegion,
-  FlatProject,
-  FlatTrackDifference,
+import {
+  type FlatAudioRegion,
+  type FlatAutomation,
+  type FlatChannel,
+  type FlatDifference,
+  type FlatInstrument,
+  type FlatListDifference,
+  type FlatNoteRegion,
+  type FlatProject,
+  type FlatTrackDifference,
+  plainChannel,
 } from '@quavella/korvane_flat/FlatProject'
 import { FxParamPath, type ParamPath } from '@quavella/qparam/ParamPath'
 import { identityScale } from '@quavella/qparam/ValueScale'
@@ -31,7 +32,6 @@ import { changesBetween } from './changesBetween.ts'
 import { flattenNotes } from './flattenNotes.ts'
 import { keyMapText } from './keyMapText.ts'
 import type { NumberedTexts } from './NumberedTexts.ts'
-import { plainChannel } from './plainChannel.ts'
 
 /** The send of tracks needs a reverb to go to, also in a project without buses. */
 const defaultBus: FlatChannel = {

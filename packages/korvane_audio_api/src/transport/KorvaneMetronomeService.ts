@@ -3,7 +3,7 @@ import type { MetronomeState } from '@quavella/acp/audio/transport/MetronomeStat
 import { MetronomeStyles } from '@quavella/acp/audio/transport/MetronomeStyles'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
-import type { FlatProject } from '@quavella/korvane_flat/FlatProject'
+import { type FlatProject, plainChannel } from '@quavella/korvane_flat/FlatProject'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { equals } from '@quavella/qutils/equals'
@@ -12,7 +12,6 @@ import { combineLatest, distinctUntilChanged, map, type Subscription } from 'rxj
 import type { EngineInvoker } from '../EngineInvoker.ts'
 import type { AudioLibrary } from '../feed/AudioLibrary.ts'
 import { flattenNotes } from '../feed/flattenNotes.ts'
-import { plainChannel } from '../feed/plainChannel.ts'
 import { metronomeSounds } from './metronomeSounds.ts'
 
 const logger = new Logger('KorvaneMetronomeService')

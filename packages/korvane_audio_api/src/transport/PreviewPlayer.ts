@@ -1,14 +1,13 @@
 import type { AudioBlobPreviewData } from '@quavella/acp/audio/KorvaneAudioApi'
 import { TransportState } from '@quavella/acp/audio/transport/TransportState'
 import type { LatestValueStream } from '@quavella/freedux/StateStream'
-import type { FlatProject } from '@quavella/korvane_flat/FlatProject'
+import { type FlatProject, plainChannel } from '@quavella/korvane_flat/FlatProject'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { ignored } from '@quavella/qutils/promises'
 import { BehaviorSubject } from 'rxjs'
 import type { EngineHost } from '../EngineHost.ts'
 import type { EngineInvoker } from '../EngineInvoker.ts'
 import type { AudioLibrary } from '../feed/AudioLibrary.ts'
-import { plainChannel } from '../feed/plainChannel.ts'
 import { RuntimeTransport } from './RuntimeTransport.ts'
 
 /** Longer than anybody listens. */
