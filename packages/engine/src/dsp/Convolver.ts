@@ -1,68 +1,68 @@
-import { type ImpulseSpectrum, longFrames, shortFrames } from './ImpulseSpectrum.ts'
+import { type ImpulseSpectrum, longFrames, middleFrames, shortFrames } from './ImpulseSpectrum.ts'
 import { RealFft } from './RealFft.ts'
 import { StereoSpectrum } from './StereoSpectrum.ts'
 
-const steps = longFrames / shortFrames
+/** Two transforms there, the products, two transforms back. */
+const fewestSteps = 5
 
 /** Answers sound as the space of an impulse response does, without delay and with its work spread evenly. */
 export class Convolver {
   private readonly impulse: ImpulseSpectrum
   private readonly early: Stage
+  private readonly middle: Stage
   private readonly late: Stage
+  private readonly answerLeft = new Float32Array(shortFrames)
+  private readonly answerRight = new Float32Array(shortFrames)
   private place = 0
-  private step = 0
 
   constructor(impulse: ImpulseSpectrum) {
     this.impulse = impulse
     this.early = new Stage(shortFrames, impulse.short)
+    this.middle = new Stage(middleFrames, impulse.middle)
     this.late = new Stage(longFrames, impulse.long)
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
-    const { early, late } = this
+    const { early, answerLeft, answerRight } = this
     for (let i = 0; i < frames; i++) {
       const place = this.place++
-      const latePlace = this.step * shortFrames + place
       early.nextLeft[place] = left[i] as number
       early.nextRight[place] = right[i] as number
-      left[i] = (early.left[place] as number) + (late.left[latePlace] as number)
-      right[i] = (early.right[place] as number) + (late.right[latePlace] as number)
+      left[i] = answerLeft[place] as number
+      right[i] = answerRight[place] as number
       if (this.place === shortFrames) this.finishBlock()
     }
   }
 
   reset(): void {
     this.early.reset()
+    this.middle.reset()
     this.late.reset()
+    this.answerLeft.fill(0)
+    this.answerRight.fill(0)
     this.place = 0
-    this.step = 0
   }
 
   private finishBlock(): void {
-    const { early, late, step } = this
+    const { early, middle, late, answerLeft, answerRight } = this
     this.place = 0
     this.impulse.advance()
-    late.nextLeft.set(early.nextLeft, step * shortFrames)
-    late.nextRight.set(early.nextRight, step * shortFrames)
-    early.begin()
-    for (let part = 0; part < steps; part++) early.work(part)
-    early.finish()
-    late.work(step)
-    this.step = (step + 1) % steps
-    if (this.step > 0) return
-    late.finish()
-    late.begin()
+    answerLeft.fill(0)
+    answerRight.fill(0)
+    middle.advance(early.nextLeft, early.nextRight, answerLeft, answerRight)
+    late.advance(early.nextLeft, early.nextRight, answerLeft, answerRight)
+    early.answer(answerLeft, answerRight)
   }
 }
 
 /** Convolution in blocks of one length. */
 class Stage {
-  /** The sound of the block at hand. */
-  readonly left: Float32Array
-  readonly right: Float32Array
   /** The block that is being gathered. */
   readonly nextLeft: Float32Array
   readonly nextRight: Float32Array
+  /** The sound of the block at hand. */
+  private readonly left: Float32Array
+  private readonly right: Float32Array
   private readonly fft: RealFft
   private readonly answers: readonly StereoSpectrum[]
   private readonly past: readonly StereoSpectrum[]
@@ -71,6 +71,9 @@ class Stage {
   private readonly worked: readonly [Float32Array, Float32Array]
   private readonly results: readonly [Float32Array, Float32Array]
   private latest = 0
+  /** The work on a block has as many parts of about the same length as there are short blocks in it. */
+  private readonly steps: number
+  private step = 0
 
   constructor(blockFrames: number, answers: readonly StereoSpectrum[]) {
     const pair = () => [new Float32Array(2 * blockFrames), new Float32Array(2 * blockFrames)] as const
@@ -85,18 +88,47 @@ class Stage {
     this.results = [this.worked[0].subarray(blockFrames), this.worked[1].subarray(blockFrames)]
     this.left = new Float32Array(blockFrames)
     this.right = new Float32Array(blockFrames)
+    this.steps = blockFrames / shortFrames
+  }
+
+  /** Adds the answer to the block that is gathered now. */
+  answer(toLeft: Float32Array, toRight: Float32Array): void {
+    this.begin()
+    for (let step = 0; step < fewestSteps; step++) this.work(step, fewestSteps)
+    add(this.results[0], 0, toLeft)
+    add(this.results[1], 0, toRight)
+  }
+
+  /** Gathers a short block, works on the block before, and adds a piece of the answer to the one before that. */
+  advance(left: Float32Array, right: Float32Array, toLeft: Float32Array, toRight: Float32Array): void {
+    this.nextLeft.set(left, this.step * shortFrames)
+    this.nextRight.set(right, this.step * shortFrames)
+    this.work(this.step, this.steps)
+    this.step = (this.step + 1) % this.steps
+    if (this.step === 0) {
+      this.left.set(this.results[0])
+      this.right.set(this.results[1])
+      this.begin()
+    }
+    add(this.left, this.step * shortFrames, toLeft)
+    add(this.right, this.step * shortFrames, toRight)
+  }
+
+  reset(): void {
+    for (const samples of [this.left, this.right, ...this.gathered, ...this.worked]) samples.fill(0)
+    for (const spectrum of this.past) spectrum.clear()
+    this.step = 0
   }
 
   /** Takes the gathered block over; the next one may come. */
-  begin(): void {
+  private begin(): void {
     this.worked[0].set(this.gathered[0])
     this.worked[1].set(this.gathered[1])
     this.gathered[0].set(this.nextLeft)
     this.gathered[1].set(this.nextRight)
   }
 
-  /** One of `steps` parts of about the same length. */
-  work(step: number): void {
+  private work(step: number, steps: number): void {
     const { fft, answers, past, sum, worked } = this
     if (answers.length === 0) return
     if (step === 0) {
@@ -119,18 +151,13 @@ class Stage {
     }
   }
 
-  finish(): void {
-    this.left.set(this.results[0])
-    this.right.set(this.results[1])
-  }
-
-  reset(): void {
-    for (const samples of [this.left, this.right, ...this.gathered, ...this.worked]) samples.fill(0)
-    for (const spectrum of this.past) spectrum.clear()
-  }
-
   private ago(blocks: number): StereoSpectrum {
     const { past, latest } = this
     return past[(latest - blocks + past.length) % past.length] as StereoSpectrum
   }
+}
+
+/** Adds so many samples as `sum` has, from index `start` on. */
+function add(samples: Float32Array, start: number, sum: Float32Array): void {
+  for (let i = 0; i < sum.length; i++) sum[i] = (sum[i] as number) + (samples[start + i] as number)
 }

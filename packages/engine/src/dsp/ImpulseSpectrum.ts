@@ -2,18 +2,21 @@ import { ImpulseResponse, type SpaceName, silentFrames } from './ImpulseResponse
 import { RealFft } from './RealFft.ts'
 import { StereoSpectrum } from './StereoSpectrum.ts'
 
-/** The early part of an answer is cut into short blocks, which are ready at once, the rest into long ones. */
+/** The beginning of an answer is cut into short blocks, which are ready at once, the rest into ever longer ones. */
 export const shortFrames = silentFrames
-export const longFrames = 2048
-/** Long blocks answer two of their lengths later: one to gather a block, one to work on it. */
+export const middleFrames = 1024
+export const longFrames = 4096
+/** These blocks answer two of their lengths later: one to gather a block, one to work on it. */
+const middleStart = 2 * middleFrames
 const longStart = 2 * longFrames
 const inaudible = 4e-4
 const renderedAtOnce = 256
 
 /** An impulse response for a `Convolver`. Long blocks are made one after the other, while the first sound comes. */
 export class ImpulseSpectrum {
-  /** An even number of blocks, as are the long ones. */
+  /** An even number of blocks, as are the others. */
   readonly short: readonly StereoSpectrum[]
+  readonly middle: readonly StereoSpectrum[]
   readonly long: readonly StereoSpectrum[]
   private readonly response: ImpulseResponse
   private readonly longFft = new RealFft(2 * longFrames)
@@ -25,9 +28,15 @@ export class ImpulseSpectrum {
 
   constructor(name: SpaceName, sampleRate: number) {
     this.response = new ImpulseResponse(name, sampleRate)
-    this.short = this.createShort()
-    const count = 2 * Math.ceil(Math.max(0, this.response.frames - longStart) / longFrames / 2)
-    this.long = Array.from({ length: count }, () => new StereoSpectrum(longFrames + 1))
+    const left = new Float32Array(longStart)
+    const right = new Float32Array(longStart)
+    this.response.render(left, right)
+    this.short = cut(left, right, shortFrames, shortFrames, middleStart)
+    this.middle = cut(left, right, middleFrames, middleStart, longStart)
+    this.long = Array.from(
+      { length: countBlocks(this.response.frames - longStart, longFrames) },
+      () => new StereoSpectrum(longFrames + 1),
+    )
     this.pieces = Array.from({ length: longFrames / renderedAtOnce }, (_, i) => {
       const piece = (samples: Float32Array) => samples.subarray(i * renderedAtOnce, (i + 1) * renderedAtOnce)
       return [piece(this.left), piece(this.right)]
@@ -48,24 +57,33 @@ export class ImpulseSpectrum {
       this.step = 0
     }
   }
+}
 
-  private createShort(): readonly StereoSpectrum[] {
-    // The last of these blocks stays empty: there the long ones begin.
-    const left = new Float32Array(longStart + shortFrames)
-    const right = new Float32Array(longStart + shortFrames)
-    this.response.render(left.subarray(0, longStart), right.subarray(0, longStart))
-    const fft = new RealFft(2 * shortFrames)
-    const block = new Float32Array(2 * shortFrames)
-    return Array.from({ length: longStart / shortFrames }, (_, i) => {
-      const spectrum = new StereoSpectrum(shortFrames + 1)
-      const start = (i + 1) * shortFrames
-      block.set(left.subarray(start, start + shortFrames))
-      spectrum.transformLeft(fft, block)
-      block.set(right.subarray(start, start + shortFrames))
-      spectrum.transformRight(fft, block)
-      return spectrum
-    })
-  }
+/** An even number, since two are multiplied at once. */
+const countBlocks = (frames: number, blockFrames: number): number =>
+  2 * Math.ceil(Math.max(0, frames) / blockFrames / 2)
+
+/** The spectra of what lies between two frames. */
+function cut(
+  left: Float32Array,
+  right: Float32Array,
+  blockFrames: number,
+  start: number,
+  end: number,
+): readonly StereoSpectrum[] {
+  const fft = new RealFft(2 * blockFrames)
+  const block = new Float32Array(2 * blockFrames)
+  return Array.from({ length: countBlocks(end - start, blockFrames) }, (_, i) => {
+    const spectrum = new StereoSpectrum(blockFrames + 1)
+    const from = Math.min(end, start + i * blockFrames)
+    const to = Math.min(end, from + blockFrames)
+    block.fill(0)
+    block.set(left.subarray(from, to))
+    spectrum.transformLeft(fft, block)
+    block.set(right.subarray(from, to))
+    spectrum.transformRight(fft, block)
+    return spectrum
+  })
 }
 
 const made = new Map<string, ImpulseSpectrum>()
