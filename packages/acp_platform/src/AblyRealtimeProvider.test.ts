@@ -7,7 +7,7 @@ import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectPaths } from '@quavella/qv_api_client/contract/projects'
 import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import { Projects } from '@quavella/service/projects/Projects'
-import { clientOf, TestStudio } from '@quavella/service/TestStudio'
+import { clientOf, TestStudio } from '@quavella/service/testing/TestStudio'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { AblyRealtimeProvider } from './AblyRealtimeProvider.ts'
 

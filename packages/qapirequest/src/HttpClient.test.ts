@@ -1,11 +1,11 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { beforeEach, describe, expect, test } from 'vitest'
-import { answerFrom, bodyOf } from './answerFrom.test.fixture.ts'
 import { HttpClient } from './HttpClient.ts'
 import { Origins } from './Origins.ts'
 import { OfflineException, RemoteLimboException } from './RemoteException.ts'
 import { ForeverRetry, NoRetry } from './Retry.ts'
 import type { Span } from './Tracer.ts'
+import { answerFrom, bodyOf } from './testing/answerFrom.ts'
 
 let client: HttpClient
 beforeEach(() => {

@@ -1,10 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { buffer } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
-import { answerFrom } from './answerFrom.test.fixture.ts'
 import { HttpClient } from './HttpClient.ts'
 import { Origins } from './Origins.ts'
 import { ForeverRetry, NoRetry } from './Retry.ts'
+import { answerFrom } from './testing/answerFrom.ts'
 import { uploadBlob } from './uploadBlob.ts'
 
 const mebibyte = 2 ** 20

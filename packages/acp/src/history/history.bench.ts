@@ -6,7 +6,7 @@ import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { test } from 'vitest'
 import { SetProject } from '../project_management/commands/projectCommands.ts'
 import { SetRegionStartBeat } from '../project_management/commands/regionCommands.ts'
-import { createHistoryStore } from './testStore.ts'
+import { createHistoryStore } from '../testing/historyStore.ts'
 
 /** 50 tracks with 40 regions each. */
 const project = Array.from({ length: 50 }, (_, index) => `track ${index}`).reduce(

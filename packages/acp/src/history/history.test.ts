@@ -15,10 +15,10 @@ import {
 } from '../project_management/commands/projectCommands.ts'
 import { SetTrackName } from '../project_management/commands/trackCommands.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
+import { createHistoryStore } from '../testing/historyStore.ts'
 import { AcknowledgeEntries } from './AcknowledgeEntries.ts'
 import { HistoryState } from './HistoryState.ts'
 import { Redo, SetHistoryFreeze, SetJournalEntryEnabled, Undo } from './historyCommands.ts'
-import { createHistoryStore } from './testStore.ts'
 
 let store: Store
 const project = () => store.rootStateStream.value.get(ProjectState).project

@@ -18,6 +18,7 @@ import type { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { beforeEach, describe, expect, test } from 'vitest'
+import { createProjectStore, projectOf } from '../testing/projectStore.ts'
 import { AddTrack, findAvailableTrackName } from './commands/AddTrack.ts'
 import * as channel from './commands/channelCommands.ts'
 import * as groups from './commands/groupAndPartCommands.ts'
@@ -26,7 +27,6 @@ import * as region from './commands/regionCommands.ts'
 import * as selection from './commands/selectionCommands.ts'
 import * as sound from './commands/soundCommands.ts'
 import * as track from './commands/trackCommands.ts'
-import { createProjectStore, projectOf } from './testStore.ts'
 
 let store: Awaited<ReturnType<typeof createProjectStore>>
 const perform = <Value>(command: Command<Value>) => store.perform(command, 'persist')

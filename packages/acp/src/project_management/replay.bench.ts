@@ -1,8 +1,8 @@
 import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
 import type { JsonObject } from '@quavella/qutils/json'
 import { test } from 'vitest'
+import { createProjectStore } from '../testing/projectStore.ts'
 import { ProjectManagementSlice } from './ProjectManagementSlice.ts'
-import { createProjectStore } from './testStore.ts'
 
 const marshaller = new CombinedMarshaller(new ProjectManagementSlice().marshallers)
 const channel = (id: string) => ({ type: 'track', id })

@@ -1,11 +1,11 @@
 import { AudioSlice } from '@quavella/acp/audio/AudioSlice'
 import { AudioState } from '@quavella/acp/audio/AudioState'
-import { memoryStorage } from '@quavella/acp/audio/testStore'
 import { CoreSlice } from '@quavella/acp/core/CoreSlice'
 import { FxRegistrySlice } from '@quavella/acp/fx_registry/FxRegistrySlice'
 import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectManagementSlice } from '@quavella/acp/project_management/ProjectManagementSlice'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { UserSlice } from '@quavella/acp/user/UserState'
 import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
 import { Store } from '@quavella/freedux/Store'
@@ -40,7 +40,7 @@ export class EngineStudio {
     this.api = new EngineAudioApi(host)
     this.slice = new AudioSlice({
       api: this.api,
-      storage: memoryStorage(),
+      storage: new MemoryStorage(),
       saveAudioBlob: async (blob) => blob,
     })
   }

@@ -1,6 +1,6 @@
-import { answerFrom, bodyOf } from '@quavella/qapirequest/answerFrom.test.fixture'
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
+import { answerFrom, bodyOf } from '@quavella/qapirequest/testing/answerFrom'
 import { MusicKey } from '@quavella/qpitch/MusicKey'
 import { expect, test } from 'vitest'
 import type * as wire from '../contract/catalogue.ts'

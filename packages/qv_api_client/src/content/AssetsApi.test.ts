@@ -1,7 +1,7 @@
-import { answerFrom, bodyOf } from '@quavella/qapirequest/answerFrom.test.fixture'
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { NoRetry } from '@quavella/qapirequest/Retry'
+import { answerFrom, bodyOf } from '@quavella/qapirequest/testing/answerFrom'
 import { toUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
 import { expect, test } from 'vitest'
 import { ProjectApi } from '../projects/ProjectApi.ts'

@@ -5,7 +5,7 @@ import {
 } from '@quavella/qv_api_client/contract/account'
 import { appServicePaths } from '@quavella/qv_api_client/contract/appServices'
 import { afterAll, describe, expect, test } from 'vitest'
-import { TestStudio, testPassword, type Visitor } from '../TestStudio.ts'
+import { TestStudio, testPassword, type Visitor } from '../testing/TestStudio.ts'
 
 const studio = new TestStudio()
 afterAll(() => studio.close())

@@ -1,7 +1,7 @@
 import { Agent, request } from 'node:http'
 import { accountPaths } from '@quavella/qv_api_client/contract/account'
 import { afterAll, test } from 'vitest'
-import { TestStudio } from '../TestStudio.ts'
+import { TestStudio } from '../testing/TestStudio.ts'
 
 const studio = new TestStudio()
 afterAll(() => studio.close())

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { apiKeyHeader, appServicePaths as paths } from '@quavella/qv_api_client/contract/appServices'
 import { afterAll, expect, test } from 'vitest'
 import { administer } from '../administer.ts'
-import { TestStudio } from '../TestStudio.ts'
+import { TestStudio } from '../testing/TestStudio.ts'
 
 const studio = new TestStudio()
 afterAll(() => studio.close())

@@ -10,8 +10,8 @@ import { projectPaths } from '@quavella/qv_api_client/contract/projects'
 import { Realtime } from 'ably'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { testClientOptions } from '../realtime/testClientOptions.ts'
-import { TestStudio } from '../TestStudio.ts'
+import { TestStudio } from '../testing/TestStudio.ts'
+import { testClientOptions } from '../testing/testClientOptions.ts'
 
 type Person = Awaited<ReturnType<TestStudio['signIn']>>
 

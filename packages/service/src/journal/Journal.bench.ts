@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { accountPaths } from '@quavella/qv_api_client/contract/account'
 import { afterAll, beforeAll, test } from 'vitest'
-import { TestProcess } from '../TestProcess.ts'
+import { TestProcess } from '../testing/TestProcess.ts'
 
 const others = 49
 const savesPerSecond = 2000

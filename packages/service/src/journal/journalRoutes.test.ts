@@ -2,7 +2,7 @@ import { journalPaths, snapshotPaths } from '@quavella/qv_api_client/contract/jo
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectPaths } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { TestStudio } from '../TestStudio.ts'
+import { TestStudio } from '../testing/TestStudio.ts'
 import { Snapshots } from './Snapshots.ts'
 
 const studio = new TestStudio()

@@ -1,14 +1,14 @@
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { findSwitches } from '@quavella/acp/history/historyCommands'
-import { RandomEdits, roundNumbers } from '@quavella/acp/history/RandomEdits'
-import { createHistoryStore } from '@quavella/acp/history/testStore'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import { RandomEdits, roundNumbers } from '@quavella/acp/testing/RandomEdits'
 import type { Project } from '@quavella/qproject/project/Project'
 import { encodeJson } from '@quavella/qutils/json'
 import { expect, test } from 'vitest'
-import { createRandom } from '../random.ts'
+import { createRandom } from '../testing/random.ts'
 import { readEntry, replayJournal } from './replayJournal.ts'
 
 const write = (project: Project) => encodeJson(writeProject(project))

@@ -12,8 +12,8 @@ import { journalPaths, type SnapshotInfo, snapshotPaths } from '@quavella/qv_api
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectPaths } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { Member } from '../live/Member.ts'
-import { TestStudio } from '../TestStudio.ts'
+import { Member } from '../testing/Member.ts'
+import { TestStudio } from '../testing/TestStudio.ts'
 import { SnapshotMaker } from './SnapshotMaker.ts'
 import { Snapshots } from './Snapshots.ts'
 

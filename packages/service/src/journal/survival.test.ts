@@ -3,8 +3,8 @@ import type { Entry } from '@quavella/qv_api_client/contract/journal'
 import { journalPaths } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { createRandom } from '../random.ts'
-import { TestProcess } from '../TestProcess.ts'
+import { createRandom } from '../testing/random.ts'
+import { TestProcess } from '../testing/TestProcess.ts'
 
 // QUAVELLA_SEED repeats a run, QUAVELLA_KILLS makes it longer.
 const seed = Number(process.env.QUAVELLA_SEED ?? Date.now() % 1_000_000)

@@ -1,6 +1,6 @@
 import { projectPaths } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, test, vi } from 'vitest'
-import { TestStudio } from '../TestStudio.ts'
+import { TestStudio } from '../testing/TestStudio.ts'
 import { Journal } from './Journal.ts'
 import { SnapshotMaker } from './SnapshotMaker.ts'
 import { Snapshots } from './Snapshots.ts'

@@ -1,15 +1,16 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { RandomEdits, roundNumbers } from '@quavella/acp/history/RandomEdits'
+import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
+import { RandomEdits, roundNumbers } from '@quavella/acp/testing/RandomEdits'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { snapshotPaths } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { answer503, cutAfterRequest, cutBeforeRequest, FaultProxy } from '../FaultProxy.ts'
-import { createRandom } from '../random.ts'
-import { TestProcess } from '../TestProcess.ts'
-import { clientOf } from '../TestStudio.ts'
-import { Member, MemoryStorage } from './Member.ts'
+import { answer503, cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
+import { Member } from '../testing/Member.ts'
+import { createRandom } from '../testing/random.ts'
+import { TestProcess } from '../testing/TestProcess.ts'
+import { clientOf } from '../testing/TestStudio.ts'
 
 // QUAVELLA_SEED repeats the choices of a run, QUAVELLA_SECONDS makes it longer.
 const seed = Number(process.env.QUAVELLA_SEED ?? Date.now() % 1_000_000)

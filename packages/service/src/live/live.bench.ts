@@ -6,8 +6,8 @@ import { projectPaths } from '@quavella/qv_api_client/contract/projects'
 import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import { afterAll, beforeAll, test } from 'vitest'
 import { Projects } from '../projects/Projects.ts'
-import { clientOf, TestStudio } from '../TestStudio.ts'
-import { Member } from './Member.ts'
+import { Member } from '../testing/Member.ts'
+import { clientOf, TestStudio } from '../testing/TestStudio.ts'
 
 const studio = new TestStudio()
 let port: number

@@ -9,8 +9,8 @@ import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { projectPaths } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Projects } from '../projects/Projects.ts'
-import { TestStudio } from '../TestStudio.ts'
-import { Member } from './Member.ts'
+import { Member } from '../testing/Member.ts'
+import { TestStudio } from '../testing/TestStudio.ts'
 
 const studio = new TestStudio()
 let port: number

@@ -1,15 +1,16 @@
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { SyncState } from '@quavella/acp/sync/SyncState'
+import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { projectPaths } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { cutBeforeRequest, FaultProxy } from '../FaultProxy.ts'
 import { Projects } from '../projects/Projects.ts'
-import { TestStudio } from '../TestStudio.ts'
-import { Member, MemoryStorage } from './Member.ts'
+import { cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
+import { Member } from '../testing/Member.ts'
+import { TestStudio } from '../testing/TestStudio.ts'
 
 const studio = new TestStudio()
 const projects = new Projects(studio.database)

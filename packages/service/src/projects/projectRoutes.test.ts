@@ -3,7 +3,7 @@ import { journalPaths } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { folderPaths, projectPaths as paths } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { TestStudio } from '../TestStudio.ts'
+import { TestStudio } from '../testing/TestStudio.ts'
 
 const studio = new TestStudio()
 let ada: Awaited<ReturnType<TestStudio['signIn']>>

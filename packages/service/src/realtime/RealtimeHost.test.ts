@@ -6,8 +6,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { type ConnectionState, type PresenceMessage, Realtime } from 'ably'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { testClientOptions } from '../testing/testClientOptions.ts'
 import { RealtimeHost } from './RealtimeHost.ts'
-import { testClientOptions } from './testClientOptions.ts'
 
 const key = randomBytes(32)
 const grants = new Map<string, { userId: string; channel: string; expiresAt: number }>()

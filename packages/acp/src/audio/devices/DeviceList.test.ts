@@ -1,7 +1,7 @@
 import { Project } from '@quavella/qproject/project/Project'
 import { equals } from '@quavella/qutils/equals'
 import { expect, test, vi } from 'vitest'
-import { createAudioStore } from '../testStore.ts'
+import { createAudioStore } from '../../testing/audioStore.ts'
 import { AudioController } from '../transport/AudioController.ts'
 import { ChannelDescription, DeviceDescription, DeviceUid } from './DeviceDescription.ts'
 import { DeviceList } from './DeviceList.ts'

@@ -2,7 +2,7 @@ import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { Project } from '@quavella/qproject/project/Project'
 import { from, lastValueFrom, throwError, toArray } from 'rxjs'
 import { expect, test } from 'vitest'
-import { createAudioStore } from '../testStore.ts'
+import { createAudioStore } from '../../testing/audioStore.ts'
 import { AudioPreviewController } from './AudioPreviewController.ts'
 import { finishMixdown } from './finishMixdown.ts'
 

@@ -1,6 +1,6 @@
 import { Project } from '@quavella/qproject/project/Project'
 import { expect, test, vi } from 'vitest'
-import { createAudioStore } from '../testStore.ts'
+import { createAudioStore } from '../../testing/audioStore.ts'
 import { NotePlaybackController } from './NotePlaybackController.ts'
 
 test('a note has its id at once, and the player hears of no engine error', async () => {

@@ -1,7 +1,8 @@
 import { Project } from '@quavella/qproject/project/Project'
 import { expect, test, vi } from 'vitest'
 import { FxDefinitionsState } from '../../fx_registry/FxDefinitionsState.ts'
-import { createAudioStore, memoryStorage } from '../testStore.ts'
+import { createAudioStore } from '../../testing/audioStore.ts'
+import { MemoryStorage } from '../../testing/MemoryStorage.ts'
 import { PluginDescription } from './PluginDescription.ts'
 import type { PluginScanEvent } from './PluginScanEvent.ts'
 import { PluginScanState, StartPluginScan } from './PluginScanState.ts'
@@ -19,11 +20,11 @@ const plugin = (identifier: string, fields: Partial<PluginDescription> = {}) =>
     ...fields,
   })
 
-async function open(texts = new Map<string, string>()) {
-  const { store, api } = await createAudioStore(Project.empty, { storage: memoryStorage(texts) })
+async function open(storage = new MemoryStorage()) {
+  const { store, api } = await createAudioStore(Project.empty, { storage })
   return {
     store,
-    texts,
+    storage,
     state: () => store.stateStream(PluginScanState).value,
     send: (...events: PluginScanEvent[]) => {
       for (const event of events) api.pluginScanEventStream.next(event)
@@ -32,10 +33,10 @@ async function open(texts = new Map<string, string>()) {
 }
 
 test('a scan fills the catalogue and offers the effects', async () => {
-  const { store, texts, state, send } = await open()
+  const { store, storage, state, send } = await open()
   await store.perform(new StartPluginScan())
   expect(state()).toMatchObject({ status: 'Scanning', scanCount: 1, progress: 0 })
-  expect(texts.size).toBe(0)
+  expect(storage.texts.size).toBe(0)
 
   const found = [
     plugin('a'),
@@ -56,7 +57,7 @@ test('a scan fills the catalogue and offers the effects', async () => {
   expect(state()).toMatchObject({ status: 'Idle', progress: 1, failedFiles: ['broken.vst3'] })
   expect([definitions().get('b'), definitions().get('c')]).toEqual([undefined, undefined])
 
-  const again = await open(texts)
+  const again = await open(storage)
   expect(again.state().plugins).toEqual(state().plugins)
 })
 
@@ -64,8 +65,12 @@ test.each([
   ['no JSON', 'oops'],
   ['a plug-in without identifier', JSON.stringify([{ ...plugin('a').toJson(), identifier: undefined }])],
 ])('a kept catalogue with %s counts as empty until the next change', async (_, text) => {
-  const { texts, state, send } = await open(new Map([['audio_plugins', text]]))
-  expect([state().plugins, texts.get('audio_plugins')]).toEqual([[], text])
+  const storage = new MemoryStorage()
+  storage.texts.set('audio_plugins', text)
+  const { state, send } = await open(storage)
+  expect([state().plugins, storage.texts.get('audio_plugins')]).toEqual([[], text])
   send({ type: 'PluginDiscovered', plugin: plugin('b') })
-  await vi.waitFor(() => expect(texts.get('audio_plugins')).toBe(JSON.stringify([plugin('b').toJson()])))
+  await vi.waitFor(() =>
+    expect(storage.texts.get('audio_plugins')).toBe(JSON.stringify([plugin('b').toJson()])),
+  )
 })

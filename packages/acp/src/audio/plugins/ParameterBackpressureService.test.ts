@@ -9,7 +9,7 @@ import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SetAutomation, type SetParam } from '../../project_management/commands/channelCommands.ts'
-import { createAudioStore } from '../testStore.ts'
+import { createAudioStore } from '../../testing/audioStore.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -8,10 +8,10 @@ import { csrfHeader, sessionCookie } from '@quavella/qv_api_client/contract/acco
 import type { Entry, NewEntry } from '@quavella/qv_api_client/contract/journal'
 import { journalPaths } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
-import { Accounts } from './accounts/Accounts.ts'
-import { authTokenOf, Sessions } from './accounts/Sessions.ts'
-import { Projects } from './projects/Projects.ts'
-import { Database } from './storage/Database.ts'
+import { Accounts } from '../accounts/Accounts.ts'
+import { authTokenOf, Sessions } from '../accounts/Sessions.ts'
+import { Projects } from '../projects/Projects.ts'
+import { Database } from '../storage/Database.ts'
 
 /** The service as a process of its own, which may be killed and started again on the same data. */
 export class TestProcess {
@@ -23,7 +23,7 @@ export class TestProcess {
   #port = '0'
 
   async start() {
-    const child = spawn(process.execPath, [join(import.meta.dirname, 'main.ts')], {
+    const child = spawn(process.execPath, [join(import.meta.dirname, '../main.ts')], {
       env: { ...process.env, QUAVELLA_PORT: this.#port, QUAVELLA_DATA: this.folder },
       stdio: ['ignore', 'pipe', 'inherit'],
     })

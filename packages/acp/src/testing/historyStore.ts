@@ -2,11 +2,11 @@ import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
 import { Store } from '@quavella/freedux/Store'
 import { CoreSlice } from '../core/CoreSlice.ts'
 import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
+import { HistoryManager } from '../history/HistoryManager.ts'
+import { HistorySlice } from '../history/HistorySlice.ts'
 import { SoftwareInstrumentRegistrySlice } from '../instrument_registry/SoftwareInstrumentRegistrySlice.ts'
 import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
 import { UserSlice } from '../user/UserState.ts'
-import { HistoryManager } from './HistoryManager.ts'
-import { HistorySlice } from './HistorySlice.ts'
 
 /** A store that edits projects with undo and a journal, on its own. */
 export async function createHistoryStore() {

@@ -18,6 +18,7 @@ import { TimeSignature } from '@quavella/qtime/TimeSignature'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { allFxDefinitions } from '../fx_registry/FxDefinitionsState.ts'
 import { toFxInfo } from '../fx_registry/FxStateUtil.ts'
+import { Redo, Undo } from '../history/historyCommands.ts'
 import { AddTrack } from '../project_management/commands/AddTrack.ts'
 import * as channel from '../project_management/commands/channelCommands.ts'
 import * as group from '../project_management/commands/groupAndPartCommands.ts'
@@ -26,7 +27,6 @@ import * as region from '../project_management/commands/regionCommands.ts'
 import * as selection from '../project_management/commands/selectionCommands.ts'
 import * as sound from '../project_management/commands/soundCommands.ts'
 import * as track from '../project_management/commands/trackCommands.ts'
-import { Redo, Undo } from './historyCommands.ts'
 
 /**
  * Reads a stored project to compare it with another. Seconds and beats are worked out from each other, so their

@@ -3,8 +3,8 @@ import { Store } from '@quavella/freedux/Store'
 import type { Project } from '@quavella/qproject/project/Project'
 import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
 import { SoftwareInstrumentRegistrySlice } from '../instrument_registry/SoftwareInstrumentRegistrySlice.ts'
-import { ProjectManagementSlice } from './ProjectManagementSlice.ts'
-import { ProjectState } from './ProjectState.ts'
+import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
+import { ProjectState } from '../project_management/ProjectState.ts'
 
 /** A store that edits projects and keeps no journal. */
 export const createProjectStore = (): Promise<Store> =>

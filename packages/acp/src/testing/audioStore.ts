@@ -2,21 +2,22 @@ import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
 import { Store } from '@quavella/freedux/Store'
 import type { AudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { Project } from '@quavella/qproject/project/Project'
+import { AudioSlice } from '../audio/AudioSlice.ts'
+import { AudioState } from '../audio/AudioState.ts'
+import type { NoteSource } from '../audio/notes/NoteSource.ts'
+import { SilentAudioApi } from '../audio/SilentAudioApi.ts'
 import { CoreSlice } from '../core/CoreSlice.ts'
 import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
 import { SetProject } from '../project_management/commands/projectCommands.ts'
 import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
-import { type StorageApi, StorageKey } from '../resources/StorageApi.ts'
-import { AudioSlice } from './AudioSlice.ts'
-import { AudioState } from './AudioState.ts'
-import type { NoteSource } from './notes/NoteSource.ts'
-import { SilentAudioApi } from './SilentAudioApi.ts'
+import type { StorageApi } from '../resources/StorageApi.ts'
+import { MemoryStorage } from './MemoryStorage.ts'
 
 /** A store with this project open, its audio slice, and the engine client that makes no sound. */
 export async function createAudioStore(
   project: Project,
   {
-    storage = memoryStorage(),
+    storage = new MemoryStorage(),
     api = new SilentAudioApi(),
     noteSources = [],
   }: { storage?: StorageApi<string>; api?: SilentAudioApi; noteSources?: readonly NoteSource[] } = {},
@@ -39,10 +40,3 @@ export async function createAudioStore(
   await store.perform(new SetProject(project), 'persist')
   return { store, api, slice, saved, audio: () => store.stateStream(AudioState).value }
 }
-
-export const memoryStorage = (texts = new Map<string, string>()): StorageApi<string> => ({
-  read: async (key) => texts.get(`${key}`),
-  write: async (key, value) => void texts.set(`${key}`, value),
-  delete: async (key) => void texts.delete(`${key}`),
-  listKeys: async () => [...texts.keys()].flatMap((text) => StorageKey.parse(text) ?? []),
-})

@@ -4,7 +4,7 @@ import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
-import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
+import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { SetUser, User } from '@quavella/acp/user/UserState'
 import { AblyRealtimeProvider } from '@quavella/acp_platform/AblyRealtimeProvider'
 import { Origins } from '@quavella/qapirequest/Origins'
@@ -12,28 +12,7 @@ import { ForeverRetry } from '@quavella/qapirequest/Retry'
 import type { Project } from '@quavella/qproject/project/Project'
 import { encodeJson } from '@quavella/qutils/json'
 import { type AppSettings, appServicePaths } from '@quavella/qv_api_client/contract/appServices'
-import { clientOf } from '../TestStudio.ts'
-
-/** What a device keeps for a user, whatever happens to the app. */
-export class MemoryStorage implements StorageApi<string> {
-  readonly texts = new Map<string, string>()
-
-  async read(key: StorageKey) {
-    return this.texts.get(`${key}`)
-  }
-
-  async write(key: StorageKey, value: string) {
-    this.texts.set(`${key}`, value)
-  }
-
-  async delete(key: StorageKey) {
-    this.texts.delete(`${key}`)
-  }
-
-  async listKeys() {
-    return [...this.texts.keys()].flatMap((name) => StorageKey.parse(name) ?? [])
-  }
-}
+import { clientOf } from './TestStudio.ts'
 
 /** Somebody with the app open, for tests of people who work together. */
 export class Member {

@@ -1,0 +1,22 @@
+import { type StorageApi, StorageKey } from '../resources/StorageApi.ts'
+
+/** What a device keeps for a user, whatever happens to the app. */
+export class MemoryStorage implements StorageApi<string> {
+  readonly texts = new Map<string, string>()
+
+  async read(key: StorageKey) {
+    return this.texts.get(`${key}`)
+  }
+
+  async write(key: StorageKey, value: string) {
+    this.texts.set(`${key}`, value)
+  }
+
+  async delete(key: StorageKey) {
+    this.texts.delete(`${key}`)
+  }
+
+  async listKeys() {
+    return [...this.texts.keys()].flatMap((name) => StorageKey.parse(name) ?? [])
+  }
+}
