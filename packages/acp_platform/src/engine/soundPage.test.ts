@@ -50,7 +50,7 @@ async function serveBuild() {
 test.each([
   ['the sources', serveSources],
   ['the build', serveBuild],
-])('%s have sound and files', { timeout: 60_000 }, async (_, serve) => {
+])('sound and files work with %s', { timeout: 60_000 }, async (_, serve) => {
   const server = await serve()
   onTestFinished(() => server.close())
   const page = await browser.newPage()
