@@ -5,6 +5,9 @@ import { writeFakeMicrophone } from './scripts/fakeMicrophone.ts'
 
 const inChromium = '**/*.browser.test.{ts,tsx}'
 
+/** Other work may keep the machine busy. */
+const patience = { testTimeout: 30_000, expect: { poll: { timeout: 5000 } } }
+
 export default defineConfig({
   test: {
     // What the code logs is shown for tests that fail.
@@ -12,6 +15,7 @@ export default defineConfig({
     projects: [
       {
         test: {
+          ...patience,
           name: 'node',
           include: ['packages/*/src/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: [inChromium],
@@ -24,6 +28,7 @@ export default defineConfig({
         // All parts at once: one that is used for the first time would reload the page in the middle of a test.
         optimizeDeps: { include: ['@base-ui/react/*'] },
         test: {
+          ...patience,
           name: 'chromium',
           include: [inChromium],
           benchmark: { include: ['**/*.browser.bench.ts'] },

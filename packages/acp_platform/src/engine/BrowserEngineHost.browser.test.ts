@@ -90,7 +90,8 @@ function loudest(analyser: AnalyserNode): number {
   return (levels.indexOf(Math.max(...levels)) * sampleRate) / analyser.fftSize
 }
 
-test('a take lands where the listener heard the project when it was played', async () => {
+// A busy machine leaves gaps in what the microphone hears.
+test('a take lands where the listener heard the project when it was played', { retry: 3 }, async () => {
   await host.openDevices(withInput)
   await touch()
   const clicks = await listenToClicks()

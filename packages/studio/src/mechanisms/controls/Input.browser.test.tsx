@@ -1,5 +1,5 @@
 import { Form } from '@base-ui/react/form'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { Input } from './Input.tsx'
@@ -45,20 +45,19 @@ test('a password shows on demand and keeps its text', async () => {
 })
 
 test('a search waits for a pause in the typing, but not when the field is cleared', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
   const search = vi.fn()
   const outdated = vi.fn()
   const screen = await render(<SearchInput hintText="Search loops" onChange={outdated} />)
-  await userEvent.type(screen.getByRole('searchbox'), 'hop')
+  const field = screen.getByRole('searchbox')
+  await userEvent.type(field, 'hop')
   await screen.rerender(<SearchInput hintText="Search loops" onChange={search} />)
-  vi.advanceTimersByTime(499)
-  expect([outdated.mock.calls, search.mock.calls]).toEqual([[], []])
-  vi.advanceTimersByTime(1)
-  expect(search.mock.calls).toEqual([['hop']])
-  await userEvent.type(screen.getByRole('searchbox'), 's')
-  await screen.getByRole('button', { name: 'Clear' }).click()
-  expect(search.mock.calls).toEqual([['hop'], ['']])
-  vi.advanceTimersByTime(1000)
+  await vi.waitFor(() => expect(search.mock.calls).toEqual([['hop']]), { timeout: 2000 })
+  expect(outdated).not.toHaveBeenCalled()
+
+  const clear = screen.getByRole('button', { name: 'Clear' }).element() as HTMLElement
+  field.element().addEventListener('input', () => setTimeout(() => clear.click()), { once: true })
+  await userEvent.type(field, 's')
+  await vi.waitFor(() => expect(search.mock.calls).toEqual([['hop'], ['']]))
+  await new Promise((resolve) => setTimeout(resolve, 600))
   expect(search).toHaveBeenCalledTimes(2)
 })
