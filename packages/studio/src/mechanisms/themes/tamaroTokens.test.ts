@@ -6,8 +6,11 @@ import { tamaroTokens } from './tamaroTokens.ts'
 
 const kebab = (name: string) => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)
 
-/** `vitest run -u` writes the styles anew after a change of the table. */
+const origin =
+  '/* Made from the table in tamaroTokens.ts: after a change there, `npx vitest run tamaroTokens -u` writes it anew. */\n\n'
+
 const tokensCss = () =>
+  origin +
   Object.entries(tamaroTokens)
     .map(([set, colors]) => {
       const lines = Object.entries<string | readonly string[]>(colors).map(
