@@ -52,7 +52,8 @@ export abstract class MediaRegion extends Region implements MediaWindow {
     const dataStart = Math.max(this.dataStart, 0)
     const covered = clamp(dataLength, minLength, length)
     const dataEnd = covered === dataLength ? this.dataEnd : dataStart + this.secondsOf(covered)
-    return this.set({ length, dataStart, dataEnd }).constrainFades()
+    const isWithin = length === this.length && dataStart === this.dataStart && dataEnd === this.dataEnd
+    return (isWithin ? this : this.copy({ length, dataStart, dataEnd })).constrainFades()
   }
 
   trimStart(delta: number): this {

@@ -110,7 +110,8 @@ export class NoteRegion extends Region {
     const window = this.dataEndBeat - this.dataStartBeat
     const covered = clamp(window, minLength, length)
     const dataEndBeat = covered === window ? this.dataEndBeat : this.dataStartBeat + covered
-    return this.set({ length, dataEndBeat }).constrainFades()
+    const isWithin = length === this.length && dataEndBeat === this.dataEndBeat
+    return (isWithin ? this : this.copy({ length, dataEndBeat })).constrainFades()
   }
 
   trimStart(delta: number): this {

@@ -147,7 +147,9 @@ export abstract class Region implements Readonly<RegionFields> {
   /** Brings the fades within the length; the last beats belong to the fade-out first. */
   protected constrainFades(): this {
     const fadeOutBeats = clamp(this.fadeOutBeats, 0, this.length)
-    return this.set({ fadeOutBeats, fadeInBeats: clamp(this.fadeInBeats, 0, this.length - fadeOutBeats) })
+    const fadeInBeats = clamp(this.fadeInBeats, 0, this.length - fadeOutBeats)
+    const isWithin = fadeOutBeats === this.fadeOutBeats && fadeInBeats === this.fadeInBeats
+    return isWithin ? this : this.copy({ fadeInBeats, fadeOutBeats })
   }
 
   protected refuseSplit(beat: number): never {
