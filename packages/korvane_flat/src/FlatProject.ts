@@ -43,7 +43,7 @@ export const plainChannel: FlatChannel = {
   inserts: [],
 }
 
-/** An insert keeps its sound as long as its id and name stay in the channel's list. */
+/** An insert keeps its sound as long as its id and name stay in the channel's list, behind the same ones. */
 export interface FlatInsert {
   readonly id: number
   readonly name: string

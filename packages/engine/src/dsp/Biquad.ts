@@ -7,6 +7,9 @@ import { withoutDenormals } from './withoutDenormals.ts'
  */
 export class Biquad {
   private readonly sampleRate: number
+  /** Of the latest frequency and `q`. An object for the two would take memory with each change. */
+  private cos = 0
+  private alpha = 0
   private b0 = 1
   private b1 = 0
   private b2 = 0
@@ -23,33 +26,27 @@ export class Biquad {
   }
 
   lowpass(frequency: number, q = Math.SQRT1_2): void {
-    const { cos, alpha } = this.angle(frequency, q)
+    this.turn(frequency, q)
+    const { cos, alpha } = this
     this.set((1 - cos) / 2, 1 - cos, (1 - cos) / 2, 1 + alpha, -2 * cos, 1 - alpha)
   }
 
   highpass(frequency: number, q = Math.SQRT1_2): void {
-    const { cos, alpha } = this.angle(frequency, q)
+    this.turn(frequency, q)
+    const { cos, alpha } = this
     this.set((1 + cos) / 2, -1 - cos, (1 + cos) / 2, 1 + alpha, -2 * cos, 1 - alpha)
   }
 
   /** 0 dB at its centre. */
   bandpass(frequency: number, q: number): void {
-    const { cos, alpha } = this.angle(frequency, q)
+    this.turn(frequency, q)
+    const { cos, alpha } = this
     this.set(alpha, 0, -alpha, 1 + alpha, -2 * cos, 1 - alpha)
   }
 
-  notch(frequency: number, q: number): void {
-    const { cos, alpha } = this.angle(frequency, q)
-    this.set(1, -2 * cos, 1, 1 + alpha, -2 * cos, 1 - alpha)
-  }
-
-  allpass(frequency: number, q: number): void {
-    const { cos, alpha } = this.angle(frequency, q)
-    this.set(1 - alpha, -2 * cos, 1 + alpha, 1 + alpha, -2 * cos, 1 - alpha)
-  }
-
   peak(frequency: number, q: number, gain: number): void {
-    const { cos, alpha } = this.angle(frequency, q)
+    this.turn(frequency, q)
+    const { cos, alpha } = this
     const a = 10 ** (gain / 40)
     this.set(1 + alpha * a, -2 * cos, 1 - alpha * a, 1 + alpha / a, -2 * cos, 1 - alpha / a)
   }
@@ -123,6 +120,10 @@ export class Biquad {
     const b2Step = (this.b2 - b2) * step
     const a1Step = (this.a1 - a1) * step
     const a2Step = (this.a2 - a2) * step
+    let l1 = state[0] as number
+    let l2 = state[1] as number
+    let r1 = state[2] as number
+    let r2 = state[3] as number
     for (let i = 0; i < frames; i++) {
       b0 += b0Step
       b1 += b1Step
@@ -131,25 +132,31 @@ export class Biquad {
       a2 += a2Step
       const l = left[i] as number
       const r = right[i] as number
-      const outL = b0 * l + (state[0] as number)
-      const outR = b0 * r + (state[2] as number)
-      state[0] = b1 * l + (state[1] as number) - a1 * outL
-      state[1] = b2 * l - a2 * outL
-      state[2] = b1 * r + (state[3] as number) - a1 * outR
-      state[3] = b2 * r - a2 * outR
+      const outL = b0 * l + l1
+      const outR = b0 * r + r1
+      l1 = b1 * l + l2 - a1 * outL
+      l2 = b2 * l - a2 * outL
+      r1 = b1 * r + r2 - a1 * outR
+      r2 = b2 * r - a2 * outR
       left[i] = outL
       right[i] = outR
     }
+    state[0] = l1
+    state[1] = l2
+    state[2] = r1
+    state[3] = r2
   }
 
-  private angle(frequency: number, q: number) {
+  private turn(frequency: number, q: number): void {
     const w = (2 * Math.PI * Math.min(Math.max(frequency, 1), this.sampleRate * 0.49)) / this.sampleRate
-    return { cos: Math.cos(w), alpha: Math.sin(w) / (2 * q) }
+    this.cos = Math.cos(w)
+    this.alpha = Math.sin(w) / (2 * q)
   }
 
   /** `side` is 1 for the low shelf and -1, its mirror, for the high one. */
   private shelf(frequency: number, gain: number, q: number, side: 1 | -1): void {
-    const { cos: plain, alpha } = this.angle(frequency, q)
+    this.turn(frequency, q)
+    const { cos: plain, alpha } = this
     const a = 10 ** (gain / 40)
     const cos = plain * side
     const bend = 2 * Math.sqrt(a) * alpha

@@ -28,6 +28,8 @@ export class Compressor {
   private dry = 0
   private wet = 1
   private gain = Number.NaN
+  private formerDry = 0
+  private formerWet = 0
 
   constructor(sampleRate: number) {
     this.peaks = new PeakHold(sampleRate)
@@ -46,15 +48,24 @@ export class Compressor {
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
-    const { peaks, rider, dry, wet } = this
-    if (Number.isNaN(this.gain)) this.gain = dry + wet
+    const { peaks, rider } = this
+    if (Number.isNaN(this.gain)) {
+      this.gain = this.dry + this.wet
+      this.formerDry = this.dry
+      this.formerWet = this.wet
+    }
+    const dryStep = (this.dry - this.formerDry) / frames
+    const wetStep = (this.wet - this.formerWet) / frames
     for (let from = 0; from < frames; from += stepFrames) {
       const to = Math.min(frames, from + stepFrames)
       const wanted = this.reductionAt(peaks.next(left, right, from, to))
-      const gain = dry + wet * rider.next(wanted, to - from)
+      const dry = this.formerDry + dryStep * to
+      const gain = dry + (this.formerWet + wetStep * to) * rider.next(wanted, to - from)
       if (gain !== 1 || this.gain !== 1) ramp(left, right, from, to, this.gain, gain)
       this.gain = gain
     }
+    this.formerDry = this.dry
+    this.formerWet = this.wet
   }
 
   reset(): void {

@@ -1,5 +1,5 @@
 import { type ImpulseSpectrum, longFrames, middleFrames, shortFrames } from './ImpulseSpectrum.ts'
-import { RealFft } from './RealFft.ts'
+import { type RealFft, realFft } from './RealFft.ts'
 import { StereoSpectrum } from './StereoSpectrum.ts'
 
 /** Two transforms there, the products, two transforms back. */
@@ -77,7 +77,7 @@ class Stage {
 
   constructor(blockFrames: number, answers: readonly StereoSpectrum[]) {
     const pair = () => [new Float32Array(2 * blockFrames), new Float32Array(2 * blockFrames)] as const
-    this.fft = new RealFft(2 * blockFrames)
+    this.fft = realFft(2 * blockFrames)
     this.answers = answers
     this.past = answers.map(() => new StereoSpectrum(blockFrames + 1))
     this.sum = new StereoSpectrum(blockFrames + 1)

@@ -1,5 +1,5 @@
-import { copy } from '../mixer/sound.ts'
 import { Biquad } from './Biquad.ts'
+import { copy } from './sound.ts'
 
 /** Splits a sound at a frequency into two parts that give it back when they are added. */
 export class Crossover {

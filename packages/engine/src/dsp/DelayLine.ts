@@ -16,19 +16,16 @@ export class DelayLine {
     this.samples[this.position] = sample
   }
 
-  /** The sample written `frames` writes before the latest one; 0 is the latest. */
-  tap(frames: number): number {
-    return this.samples[(this.position - frames) & this.mask] as number
-  }
-
-  /** As `tap`, for any real number from 1 up: a curve through four samples. */
+  /** What was written `frames` before the latest sample, any real number from 1 up: a curve through four samples. */
   read(frames: number): number {
-    const whole = Math.floor(frames)
+    const { samples, mask } = this
+    const whole = frames | 0
     const t = frames - whole
-    const a = this.tap(whole - 1)
-    const b = this.tap(whole)
-    const c = this.tap(whole + 1)
-    const d = this.tap(whole + 2)
+    const at = this.position - whole
+    const a = samples[(at + 1) & mask] as number
+    const b = samples[at & mask] as number
+    const c = samples[(at - 1) & mask] as number
+    const d = samples[(at - 2) & mask] as number
     const slope = (c - a) / 2
     const bend = b - c
     const rest = slope + bend

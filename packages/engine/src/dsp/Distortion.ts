@@ -8,6 +8,8 @@ const relativeRate = 8000
 const reach = 8
 const stepsPerUnit = 256
 const tableFrames = 2 * reach * stepsPerUnit
+/** Where silence stands in the table. */
+const centre = reach * stepsPerUnit
 
 /**
  * Bends every sample by a curve, without the false tones that its harmonics would fold back to. New gains take over
@@ -24,10 +26,10 @@ export class Distortion {
   private readonly table = new Float64Array(tableFrames + 2)
   /** The area under the curve up to each place. */
   private readonly area = new Float64Array(tableFrames + 2)
-  private readonly left: Side = { sample: 0, place: reach * stepsPerUnit, area: 0 }
-  private readonly right: Side = { sample: 0, place: reach * stepsPerUnit, area: 0 }
+  private readonly left: Side = { sample: 0, place: centre }
+  private readonly right: Side = { sample: 0, place: centre }
   /** An uneven curve leaves a constant behind, which this takes away. */
-  private readonly centre = new Biquad(relativeRate)
+  private readonly leveller = new Biquad(relativeRate)
 
   /** Without a curve the sound only goes the same way, so that it stays in phase with a distorted one. */
   constructor(curve?: Curve) {
@@ -36,7 +38,7 @@ export class Distortion {
       this.bent = 1
       this.plain = 0
     }
-    this.centre.highpass(1.5, 0.5)
+    this.leveller.highpass(1.5, 0.5)
   }
 
   bendBy(curve: Curve): void {
@@ -44,7 +46,6 @@ export class Distortion {
     for (let i = 0; i < table.length; i++) table[i] = curve(i / stepsPerUnit - reach)
     for (let i = 1; i < table.length; i++)
       area[i] = (area[i - 1] as number) + ((table[i - 1] as number) + (table[i] as number)) / 2
-    this.begin()
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
@@ -54,25 +55,23 @@ export class Distortion {
     if (bent !== 0 || plain !== 1 || former.bent !== 0 || former.plain !== 1) {
       this.bend(oversampler.left, frames * oversampling, this.left)
       this.bend(oversampler.right, frames * oversampling, this.right)
+    } else {
+      this.pass(oversampler.left, frames * oversampling, this.left)
+      this.pass(oversampler.right, frames * oversampling, this.right)
     }
     oversampler.down(left, right, frames)
-    this.centre.process(left, right, frames)
+    this.leveller.process(left, right, frames)
     if (former.drive !== drive || former.bent !== bent || former.plain !== plain) this.arrive()
   }
 
   /** The next gains hold at once. */
   reset(): void {
     this.oversampler.reset()
-    this.centre.reset()
+    this.leveller.reset()
     this.former.drive = Number.NaN
-    this.begin()
-  }
-
-  private begin(): void {
     for (const side of [this.left, this.right]) {
       side.sample = 0
-      side.place = reach * stepsPerUnit
-      side.area = this.area[side.place] as number
+      side.place = centre
     }
   }
 
@@ -92,7 +91,9 @@ export class Distortion {
     const driveStep = (this.drive - drive) / frames
     const bentStep = (this.bent - bent) / frames
     const plainStep = (this.plain - plain) / frames
-    let { sample: lastSample, place: lastPlace, area: lastArea } = side
+    let { sample: lastSample, place: lastPlace } = side
+    // The curve may have become another one since.
+    let lastArea = this.areaUpTo(lastPlace)
     for (let i = 0; i < frames; i++) {
       drive += driveStep
       bent += bentStep
@@ -116,13 +117,33 @@ export class Distortion {
     }
     side.sample = lastSample
     side.place = lastPlace
-    side.area = lastArea
+  }
+
+  /** What `bend` makes of plain sound alone, in less time. */
+  private pass(samples: Float32Array, frames: number, side: Side): void {
+    let last = side.sample
+    for (let i = 0; i < frames; i++) {
+      const sample = samples[i] as number
+      samples[i] = (sample + last) / 2
+      last = sample
+    }
+    side.sample = last
+    side.place = (last * this.drive + reach) * stepsPerUnit
+  }
+
+  private areaUpTo(place: number): number {
+    const { table, area } = this
+    const inTable = Math.max(0, Math.min(tableFrames, place))
+    const index = inTable | 0
+    const beyond = inTable - index
+    const from = table[index] as number
+    const bentHere = from + ((table[index + 1] as number) - from) * beyond
+    return (area[index] as number) + (beyond * (from + bentHere)) / 2 + (place - inTable) * bentHere
   }
 }
 
-/** The latest sample of one channel: where it stands in the table, and the area under the curve up to there. */
+/** The latest sample of one channel, and where it stands in the table. */
 interface Side {
   sample: number
   place: number
-  area: number
 }

@@ -1,4 +1,4 @@
-import { copy } from '../mixer/sound.ts'
+import { copy } from './sound.ts'
 
 interface Part {
   process(left: Float32Array, right: Float32Array, frames: number): void

@@ -97,6 +97,8 @@ export class FeedbackDelayNetwork {
   reset(): void {
     this.memory.fill(0)
     this.damped.fill(0)
+    this.offsets.fill(0)
+    this.phase = 0
     for (const diffuser of [...this.leftDiffusers, ...this.rightDiffusers]) diffuser.reset()
   }
 

@@ -1,6 +1,5 @@
 /** Fourier transform of a power-of-two number of complex values, in place, without scaling. */
 export class Fft {
-  readonly size: number
   private readonly swaps: Uint32Array
   /** Whether values are joined by twos before they are joined by fours. */
   private readonly odd: boolean
@@ -8,7 +7,6 @@ export class Fft {
   private readonly passes: readonly Float64Array[]
 
   constructor(size: number) {
-    this.size = size
     const bits = Math.log2(size)
     const swaps: number[] = []
     for (let i = 0; i < size; i++) {

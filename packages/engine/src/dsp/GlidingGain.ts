@@ -1,4 +1,4 @@
-import { scale } from '../mixer/sound.ts'
+import { scale } from './sound.ts'
 
 /** A gain that may be set anew for each block and changes over within it. */
 export class GlidingGain {

@@ -1,5 +1,5 @@
 import { ImpulseResponse, type SpaceName, silentFrames } from './ImpulseResponse.ts'
-import { RealFft } from './RealFft.ts'
+import { realFft } from './RealFft.ts'
 import { StereoSpectrum } from './StereoSpectrum.ts'
 
 /** The beginning of an answer is cut into short blocks, which are ready at once, the rest into ever longer ones. */
@@ -19,7 +19,7 @@ export class ImpulseSpectrum {
   readonly middle: readonly StereoSpectrum[]
   readonly long: readonly StereoSpectrum[]
   private readonly response: ImpulseResponse
-  private readonly longFft = new RealFft(2 * longFrames)
+  private readonly longFft = realFft(2 * longFrames)
   private readonly left = new Float32Array(2 * longFrames)
   private readonly right = new Float32Array(2 * longFrames)
   private readonly pieces: readonly (readonly [Float32Array, Float32Array])[]
@@ -71,7 +71,7 @@ function cut(
   start: number,
   end: number,
 ): readonly StereoSpectrum[] {
-  const fft = new RealFft(2 * blockFrames)
+  const fft = realFft(2 * blockFrames)
   const block = new Float32Array(2 * blockFrames)
   return Array.from({ length: countBlocks(end - start, blockFrames) }, (_, i) => {
     const spectrum = new StereoSpectrum(blockFrames + 1)

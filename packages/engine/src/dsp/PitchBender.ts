@@ -30,8 +30,8 @@ export class PitchBender {
   private readonly right: Float32Array
   private readonly mask: number
   private position = 0
-  private delay: number
-  private formerDelay = 0
+  private readonly current: Reader
+  private readonly former: Reader = { delay: 0, share: 0 }
   private fade = 0
   private fadeStep = 0
   private period: number
@@ -42,7 +42,7 @@ export class PitchBender {
     this.left = new Float32Array(size)
     this.right = new Float32Array(size)
     this.mask = size - 1
-    this.delay = this.latency
+    this.current = { delay: this.latency, share: 1 }
     this.period = sampleRate / 200
   }
 
@@ -51,55 +51,68 @@ export class PitchBender {
     if (period > 0) this.period = period
   }
 
-  /** `ratio` is how much higher the sound becomes. */
-  process(left: Float32Array, right: Float32Array, at: number, ratio: number): void {
-    const { mask } = this
-    this.position = (this.position + 1) & mask
-    this.left[this.position] = left[at] as number
-    this.right[this.position] = right[at] as number
-    this.delay += 1 - ratio
-    if (this.fade > 0) {
-      this.formerDelay += 1 - ratio
-      this.fade = Math.max(0, this.fade - this.fadeStep)
-    } else if (Math.abs(this.delay - this.latency) > this.period / 2) this.slip()
-    let l = this.read(this.left, this.delay)
-    let r = this.read(this.right, this.delay)
-    if (this.fade > 0) {
-      const share = this.fade * this.fade * (3 - 2 * this.fade)
-      l += (this.read(this.left, this.formerDelay) - l) * share
-      r += (this.read(this.right, this.formerDelay) - r) * share
+  /** `ratios` holds for each sample how much higher it becomes. */
+  process(left: Float32Array, right: Float32Array, ratios: Float32Array, frames: number): void {
+    const { mask, current, former } = this
+    for (let i = 0; i < frames; i++) {
+      const drift = 1 - (ratios[i] as number)
+      this.position = (this.position + 1) & mask
+      this.left[this.position] = left[i] as number
+      this.right[this.position] = right[i] as number
+      current.delay += drift
+      if (this.fade > 0) {
+        former.delay += drift
+        this.fade = Math.max(0, this.fade - this.fadeStep)
+      } else if (Math.abs(current.delay - this.latency) > this.period / 2) this.slip()
+      former.share = this.fade * this.fade * (3 - 2 * this.fade)
+      current.share = 1 - former.share
+      left[i] = 0
+      right[i] = 0
+      this.addTo(left, right, i, current)
+      if (former.share > 0) this.addTo(left, right, i, former)
     }
-    left[at] = l
-    right[at] = r
   }
 
   reset(): void {
     this.left.fill(0)
     this.right.fill(0)
-    this.delay = this.latency
+    this.current.delay = this.latency
     this.fade = 0
   }
 
   private slip(): void {
-    this.formerDelay = this.delay
-    this.delay += this.delay < this.latency ? this.period : -this.period
+    const { current, former } = this
+    former.delay = current.delay
+    current.delay += current.delay < this.latency ? this.period : -this.period
     this.fade = 1
     this.fadeStep = 1.25 / this.period
   }
 
-  private read(samples: Float32Array, delay: number): number {
-    const { mask } = this
+  private addTo(left: Float32Array, right: Float32Array, at: number, { delay, share }: Reader): void {
+    const { mask, left: pastLeft, right: pastRight } = this
     const place = this.position - Math.max(taps / 2, delay)
     const whole = Math.floor(place)
     const phase = (place - whole) * phases
     const kernel = Math.floor(phase)
     const between = phase - kernel
-    let sum = 0
+    let l = 0
+    let r = 0
     for (let tap = 0; tap < taps; tap++) {
       const a = kernels[kernel * taps + tap] as number
       const b = kernels[(kernel + 1) * taps + tap] as number
-      sum += (samples[(whole + tap - taps / 2 + 1) & mask] as number) * (a + (b - a) * between)
+      const weight = a + (b - a) * between
+      const index = (whole + tap - taps / 2 + 1) & mask
+      l += (pastLeft[index] as number) * weight
+      r += (pastRight[index] as number) * weight
     }
-    return sum
+    left[at] = (left[at] as number) + l * share
+    right[at] = (right[at] as number) + r * share
   }
+}
+
+/** Where the past is read, and the share of it that is heard. As plain arguments both would take memory. */
+interface Reader {
+  /** In frames. */
+  delay: number
+  share: number
 }

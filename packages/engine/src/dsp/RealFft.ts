@@ -2,7 +2,7 @@ import { Fft } from './Fft.ts'
 
 /** Fourier transform of real samples: `size` of them give `size / 2 + 1` complex values. */
 export class RealFft {
-  readonly size: number
+  private readonly size: number
   private readonly half: Fft
   private readonly even: Float32Array
   private readonly odd: Float32Array
@@ -64,4 +64,15 @@ export class RealFft {
       samples[2 * i + 1] = odd[i] as number
     }
   }
+}
+
+const made = new Map<number, RealFft>()
+
+/** One for all who need this size: its tables take a while, and it keeps nothing from call to call. */
+export function realFft(size: number): RealFft {
+  const known = made.get(size)
+  if (known) return known
+  const fft = new RealFft(size)
+  made.set(size, fft)
+  return fft
 }

@@ -15,7 +15,7 @@ const curve = (x: number): number => {
 const bessel = (x: number): number => {
   let term = 1
   let sum = 1
-  for (let n = 1; n < 25; n++) {
+  for (let n = 1; term > sum * 1e-12; n++) {
     term *= (x / (2 * n)) ** 2
     sum += term
   }
@@ -38,14 +38,11 @@ const kernels = [1, 1.06, 1.125, 1.19, 1.26, 1.41, 1.68, 2, 2.83, 4, 5.66, 8].ma
   const places = 256 >> Math.log2(speed)
   const weights = new Float64Array((places + 1) * taps)
   for (let place = 0; place <= places; place++) {
-    const row = Float64Array.from({ length: taps }, (_, tap) =>
-      curve((tap - taps / 2 + 1 - place / places) / speed),
-    )
-    const sum = row.reduce((total, weight) => total + weight)
-    weights.set(
-      row.map((weight) => weight / sum),
-      place * taps,
-    )
+    const row = weights.subarray(place * taps, (place + 1) * taps)
+    let sum = 0
+    for (let tap = 0; tap < taps; tap++)
+      sum += row[tap] = curve((tap - taps / 2 + 1 - place / places) / speed)
+    for (let tap = 0; tap < taps; tap++) row[tap] = (row[tap] as number) / sum
   }
   return { speed, taps, places, weights }
 })

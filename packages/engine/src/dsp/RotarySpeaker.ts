@@ -1,7 +1,7 @@
-import { mix } from '../mixer/sound.ts'
 import { Crossover } from './Crossover.ts'
 import { MovingDelay } from './MovingDelay.ts'
 import { Swing } from './Swing.ts'
+import { mix } from './sound.ts'
 
 const splitFrequency = 800
 

@@ -1,6 +1,6 @@
 /** A parameter that reaches each new value in a straight line, so that nothing clicks. */
 export class SmoothedValue {
-  /** The value of the latest sample. */
+  /** Where it stands after the latest `skip`. */
   value: number
   private target: number
   private slope = 0
@@ -34,11 +34,6 @@ export class SmoothedValue {
   /** Takes the value that it was gliding to. */
   settle(): void {
     this.jumpTo(this.target)
-  }
-
-  next(): number {
-    if (this.left > 0) this.value = --this.left === 0 ? this.target : this.value + this.slope
-    return this.value
   }
 
   /** Goes on by `frames` samples at once. */

@@ -1,7 +1,7 @@
-import { copy, mix } from '../mixer/sound.ts'
 import { Convolver } from './Convolver.ts'
 import type { SpaceName } from './ImpulseResponse.ts'
 import { impulseSpectrum } from './ImpulseSpectrum.ts'
+import { copy, mix } from './sound.ts'
 
 const leaveSeconds = 0.1
 /** How much of each channel is heard from the other side too. */
@@ -14,6 +14,8 @@ export class SpaceReverb {
   private current: Convolver
   private former: Convolver | undefined
   private fading = 0
+  /** Whether there is something to fade. */
+  private heard = false
   private readonly left = new Float32Array(128)
   private readonly right = new Float32Array(128)
 
@@ -27,7 +29,7 @@ export class SpaceReverb {
   enter(space: SpaceName): void {
     if (space === this.space) return
     this.space = space
-    if (this.fading === 0) {
+    if (this.heard && this.fading === 0) {
       this.former = this.current
       this.fading = 1
     }
@@ -36,6 +38,7 @@ export class SpaceReverb {
 
   /** Replaces the sound by its reverberation. */
   process(left: Float32Array, right: Float32Array, frames: number): void {
+    this.heard = true
     for (let i = 0; i < frames; i++) {
       const l = left[i] as number
       const r = right[i] as number
@@ -61,5 +64,6 @@ export class SpaceReverb {
     this.current.reset()
     this.former = undefined
     this.fading = 0
+    this.heard = false
   }
 }

@@ -5,7 +5,6 @@ import { Envelope } from './Envelope.ts'
 import { Oscillator } from './Oscillator.ts'
 import { RealFft } from './RealFft.ts'
 import { SmoothedValue } from './SmoothedValue.ts'
-import { StateVariableFilter } from './StateVariableFilter.ts'
 import { saw, sine, square, triangle, type Waveform } from './waveforms.ts'
 
 const rate = 48000
@@ -80,15 +79,6 @@ describe('Biquad', () => {
         [15000, 6],
       ],
     ],
-    [
-      'allpass',
-      (f) => f.allpass(1000, 1),
-      [
-        [100, 0],
-        [1000, 0],
-        [10000, 0],
-      ],
-    ],
   ])('%s', (_, shape, expected) => {
     for (const [frequency, gain] of expected) {
       const filter = new Biquad(rate)
@@ -97,31 +87,16 @@ describe('Biquad', () => {
     }
   })
 
-  test('takes the notch out, and both channels alike', () => {
-    const filter = new Biquad(rate)
-    filter.notch(1000, 1)
-    const left = Float32Array.from({ length: rate }, (_, i) => Math.sin((2 * Math.PI * 1000 * i) / rate))
+  test('filters both channels alike, in blocks as sample by sample', () => {
+    const [blocks, single] = [new Biquad(rate), new Biquad(rate)]
+    for (const filter of [blocks, single]) filter.peak(1000, 2, 9)
+    const left = Float32Array.from({ length: 480 }, (_, i) => Math.sin(i / 7))
     const right = left.slice()
-    filter.process(left, right, rate)
-    expect(right).toEqual(left)
-    expect(Math.max(...left.subarray(rate - 100))).toBeLessThan(0.001)
+    const expected = left.map((sample) => single.next(sample))
+    blocks.process(left, right, 480)
+    expect(left).toEqual(expected)
+    expect(right).toEqual(expected)
   })
-})
-
-test('a state-variable filter gives low, band and high of one frequency', () => {
-  const at = (frequency: number, part: 'low' | 'band' | 'high') => {
-    const filter = new StateVariableFilter(rate)
-    filter.tune(1000, Math.SQRT1_2)
-    return response(frequency, (sample) => {
-      filter.next(sample)
-      return filter[part]
-    })
-  }
-  expect(
-    [at(50, 'low'), at(1000, 'low'), at(1000, 'band'), at(1000, 'high'), at(15000, 'high')].map((gain) =>
-      Math.round(Math.abs(gain)),
-    ),
-  ).toEqual([0, 3, 0, 3, 0])
 })
 
 test('a delay line reads between its samples', () => {
@@ -129,7 +104,6 @@ test('a delay line reads between its samples', () => {
   for (let i = 0; i <= 200; i++) line.write(Math.sin(i / 10))
   for (const frames of [1, 7.25, 50.5, 99.9])
     expect(line.read(frames)).toBeCloseTo(Math.sin((200 - frames) / 10), 4)
-  expect(line.tap(0)).toBeCloseTo(Math.sin(20), 6)
 })
 
 test('an envelope takes the time it is given and ends', () => {
@@ -150,16 +124,12 @@ test('an envelope takes the time it is given and ends', () => {
   expect(envelope.idle).toBe(true)
 })
 
-test('a smoothed value goes straight and arrives exactly, sample by sample or in steps', () => {
-  const single = new SmoothedValue(rate, 0, 0.01)
-  const stepped = new SmoothedValue(rate, 0, 0.01)
-  single.glideTo(0.3)
-  stepped.glideTo(0.3)
-  for (let i = 0; i < 240; i++) single.next()
-  expect(single.value).toBeCloseTo(0.15, 9)
-  expect(stepped.skip(240)).toBeCloseTo(0.15, 9)
-  for (let i = 0; i < 240; i++) single.next()
-  expect([single.value, stepped.skip(500), single.still]).toEqual([0.3, 0.3, true])
+test('a smoothed value goes straight and arrives exactly', () => {
+  const value = new SmoothedValue(rate, 0, 0.01)
+  value.glideTo(0.3)
+  expect(value.skip(120)).toBeCloseTo(0.075, 9)
+  expect(value.skip(120)).toBeCloseTo(0.15, 9)
+  expect([value.skip(500), value.still]).toEqual([0.3, true])
 })
 
 test('a real Fourier transform finds its sine and comes back', () => {

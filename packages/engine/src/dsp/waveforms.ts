@@ -1,4 +1,4 @@
-import { Fft } from './Fft.ts'
+import { RealFft } from './RealFft.ts'
 
 /** One period of a wave, without harmonics above what its frequency range can carry. */
 export type WaveTable = Float32Array
@@ -15,33 +15,31 @@ export const tableIndex = (share: number): number =>
 
 const tableCount = 1 + tablesPerOctave * 11
 
-const waveform = (harmonic: (n: number) => { sine: number } | { cosine: number }): Waveform => {
-  const fft = new Fft(tableFrames)
-  return Array.from({ length: tableCount }, (_, index) => {
-    const real = new Float32Array(tableFrames)
-    const imaginary = new Float32Array(tableFrames)
+const fft = new RealFft(tableFrames)
+const cosines = new Float32Array(tableFrames / 2 + 1)
+
+/** `level` gives the amplitude of each harmonic, a sine. */
+const waveTable = (harmonics: number, level: (n: number) => number): WaveTable => {
+  const sines = new Float32Array(tableFrames / 2 + 1)
+  for (let n = 1; n <= harmonics; n++) sines[n] = (-level(n) * tableFrames) / 2
+  // One sample more, so that interpolation never wraps.
+  const table = new Float32Array(tableFrames + 1)
+  fft.inverse(cosines, sines, table)
+  table[tableFrames] = table[0] as number
+  return table
+}
+
+const waveform = (level: (n: number) => number): Waveform =>
+  Array.from({ length: tableCount }, (_, index) => {
     const highestShare = lowestShare * 2 ** (index / tablesPerOctave)
     const harmonics = Math.min(tableFrames / 2 - 1, Math.max(1, Math.floor(0.5 / highestShare)))
-    for (let n = 1; n <= harmonics; n++) {
-      const part = harmonic(n)
-      if ('sine' in part) imaginary[n] = -part.sine
-      else real[n] = part.cosine
-    }
-    fft.inverse(real, imaginary)
-    // One sample more, so that interpolation never wraps.
-    const table = new Float32Array(tableFrames + 1)
-    table.set(real)
-    table[tableFrames] = real[0] as number
-    return table
+    return waveTable(harmonics, level)
   })
-}
 
 const odd = (n: number) => n % 2 === 1
 
-export const sine: Waveform = waveform((n) => ({ sine: n === 1 ? 1 : 0 }))
+export const sine: Waveform = new Array(tableCount).fill(waveTable(1, () => 1))
 /** Falls from 1 to -1 within each period. */
-export const saw: Waveform = waveform((n) => ({ sine: 2 / (Math.PI * n) }))
-export const square: Waveform = waveform((n) => ({ sine: odd(n) ? 4 / (Math.PI * n) : 0 }))
-export const triangle: Waveform = waveform((n) => ({
-  sine: odd(n) ? (n % 4 === 1 ? 8 : -8) / (Math.PI * n) ** 2 : 0,
-}))
+export const saw: Waveform = waveform((n) => 2 / (Math.PI * n))
+export const square: Waveform = waveform((n) => (odd(n) ? 4 / (Math.PI * n) : 0))
+export const triangle: Waveform = waveform((n) => (odd(n) ? (n % 4 === 1 ? 8 : -8) / (Math.PI * n) ** 2 : 0))

@@ -8,12 +8,18 @@ import { decibelsToGain } from '../dsp/decibels.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
 import { bassTones, guitarTones, ToneStack } from '../dsp/ToneStack.ts'
 import type { Range } from './Control.ts'
-import { controlledEffect } from './controlledEffect.ts'
+import { type Controls, controlledEffect } from './controlledEffect.ts'
 import { inSeries } from './inSeries.ts'
 
 /** Decibels at the positions 0 and 1 of the guitar amplifiers' tone controls: so many below and above 0. */
 const widest = { bass: 12, mid: 16, treble: 18 }
 const decibelsAt = (position: number, most: number) => (2 * position - 1) * most
+const tuneByPositions = (tones: ToneStack, { bass, mid, treble }: Controls<'bass' | 'mid' | 'treble'>) =>
+  tones.tune(
+    decibelsAt(bass.value, widest.bass),
+    decibelsAt(mid.value, widest.mid),
+    decibelsAt(treble.value, widest.treble),
+  )
 
 interface GuitarAmp {
   readonly drive: Range
@@ -46,7 +52,7 @@ const guitarAmp = (
       treble: [0, 1, positions[2]],
       presence: [0, mostPresence, presence],
     },
-    ({ drive, bass, mid, treble, presence }, { sampleRate }) => {
+    ({ drive, presence, ...positions }, { sampleRate }) => {
       const input = new Cuts(sampleRate)
       input.tune(tightness)
       const valves = new Drive(curve)
@@ -55,11 +61,7 @@ const guitarAmp = (
       const cabinet = new Cabinet(sampleRate, guitarSpeaker)
       return inSeries([input, valves, tones, sparkle, cabinet], () => {
         valves.tune(gain ? gain(drive.value) : drive.value)
-        tones.tune(
-          decibelsAt(bass.value, widest.bass),
-          decibelsAt(mid.value, widest.mid),
-          decibelsAt(treble.value, widest.treble),
-        )
+        tuneByPositions(tones, positions)
         sparkle.highShelf(2800, decibelsAt(presence.value / mostPresence, 6))
       })
     },
@@ -96,17 +98,11 @@ export const guitarAmps = [
 export const acousticAmp = controlledEffect(
   'acousticguitarampfx',
   { bass: [0, 1, 0.5], mid: [0, 1, 0.5], treble: [0, 1, 0.5] },
-  ({ bass, mid, treble }, { sampleRate }) => {
+  (positions, { sampleRate }) => {
     const warmth = new Drive(softClip)
     warmth.tune(0)
     const tones = new ToneStack(sampleRate, guitarTones)
-    return inSeries([warmth, tones], () =>
-      tones.tune(
-        decibelsAt(bass.value, widest.bass),
-        decibelsAt(mid.value, widest.mid),
-        decibelsAt(treble.value, widest.treble),
-      ),
-    )
+    return inSeries([warmth, tones], () => tuneByPositions(tones, positions))
   },
 )
 

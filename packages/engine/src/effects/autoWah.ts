@@ -1,5 +1,6 @@
+import { Biquad } from '../dsp/Biquad.ts'
 import { DryWet } from '../dsp/DryWet.ts'
-import { StateVariableFilter } from '../dsp/StateVariableFilter.ts'
+import { GlidingGain } from '../dsp/GlidingGain.ts'
 import { Swing } from '../dsp/Swing.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { withDry } from './withDry.ts'
@@ -7,7 +8,6 @@ import { withDry } from './withDry.ts'
 const middle = 850
 const octaves = 1.3
 const resonance = 3.5
-const stepFrames = 8
 /** A narrow band is quieter than the whole sound. */
 const loudness = 2.5
 
@@ -18,29 +18,22 @@ export const autoWah = controlledEffect(
     const swing = new Swing(sampleRate, 0.75)
     swing.depth = octaves
     const positions = new Float32Array(128)
-    const leftFilter = new StateVariableFilter(sampleRate)
-    const rightFilter = new StateVariableFilter(sampleRate)
+    const filter = new Biquad(sampleRate)
+    const volume = new GlidingGain()
+    volume.gain = loudness
     const blend = new DryWet()
     const wah = {
       process(left: Float32Array, right: Float32Array, frames: number) {
         swing.fill(positions, frames)
-        for (let i = 0; i < frames; i++) {
-          if (i % stepFrames === 0) {
-            const frequency = middle * 2 ** (positions[i] as number)
-            leftFilter.tune(frequency, resonance)
-            rightFilter.tune(frequency, resonance)
-          }
-          leftFilter.next(left[i] as number)
-          rightFilter.next(right[i] as number)
-          left[i] = leftFilter.band * loudness
-          right[i] = rightFilter.band * loudness
-        }
+        filter.bandpass(middle * 2 ** (positions[frames - 1] as number), resonance)
+        filter.process(left, right, frames)
       },
       reset() {
-        for (const part of [swing, leftFilter, rightFilter]) part.reset()
+        swing.reset()
+        filter.reset()
       },
     }
-    return withDry(blend, [wah], () => {
+    return withDry(blend, [wah, volume], () => {
       swing.rate = rate.value
       blend.setPowerMix(mix.value)
     })

@@ -34,13 +34,17 @@ export const clipperPro = controlledEffect(
     const bend = valve(triodeBias)
     // What a soft sound loses in the bent part of the curve.
     const soft = 0.001 / bend(0.001)
+    const state = { even: Number.NaN, odd: Number.NaN }
     return withDry(blend, [input, valves, low, high, output], () => {
       const even = triode.value
       const odd = pentode.value
-      valves.bendBy((x) => {
-        const first = x + (bend(x) * soft - x) * even
-        return first + (softClip(first * pentodeDrive) / pentodeDrive - first) * odd
-      })
+      if (even !== state.even || odd !== state.odd)
+        valves.bendBy((x) => {
+          const first = x + (bend(x) * soft - x) * even
+          return first + (softClip(first * pentodeDrive) / pentodeDrive - first) * odd
+        })
+      state.even = even
+      state.odd = odd
       input.gain = decibelsToGain(inputgain.value)
       output.gain = decibelsToGain(outputgain.value)
       low.lowShelf(tiltFrequency, -tilt.value, 0.4)

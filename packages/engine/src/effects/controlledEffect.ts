@@ -1,4 +1,4 @@
-import { clear, peak } from '../mixer/sound.ts'
+import { clear, peak } from '../dsp/sound.ts'
 import type { Clock } from '../runtime/Clock.ts'
 import { Control, type Range } from './Control.ts'
 import type { Effect, EffectType } from './Effect.ts'

@@ -1,7 +1,7 @@
 import { Crossover } from '../dsp/Crossover.ts'
 import { gainToDecibels } from '../dsp/decibels.ts'
 import { GainRider, PeakHold, ramp, stepFrames } from '../dsp/GainRider.ts'
-import { mix } from '../mixer/sound.ts'
+import { mix } from '../dsp/sound.ts'
 import { controlledEffect } from './controlledEffect.ts'
 
 const most = 18

@@ -75,21 +75,21 @@ test('the repeater plays the beginning of each beat again until the next one', (
   // Captures every 24000 frames, repeats of 6000.
   const [output] = run.hear(impulses(60000, 1000, 8000, 25000, 26000))
   const heard = [...output.keys()].filter((i) => output[i] === 1)
-  expect(heard).toEqual([
-    1000,
-    7000,
-    13000,
-    19000,
-    25000,
-    26000,
-    31000,
-    32000,
-    37000,
-    38000,
-    43000,
-    44000,
-    ...[],
-  ])
+  expect(heard).toEqual([1000, 7000, 13000, 19000, 25000, 26000, 31000, 32000, 37000, 38000, 43000, 44000])
+})
+
+test('the repeater lets the sound go and takes it again without a click', () => {
+  const run = new EffectRun('repeaterfx', { repeat_size: 1, capture_interval: 1 })
+  const steady = new Float32Array(30000).fill(1)
+  const repeated = run.hear(steady)[0]
+  // A slice as long as the time between two captures is never repeated.
+  run.set({ repeat_size: 3 })
+  const free = run.hear(steady)[0]
+  run.set({ repeat_size: 1, attack: 0.02 })
+  const output = [...repeated, ...free, ...run.hear(steady)[0]].slice(1000)
+  const steps = output.map((sample, i) => Math.abs(sample - (output[i - 1] ?? sample)))
+  expect(Math.max(...steps)).toBeLessThan(0.005)
+  expect(free.subarray(20000).every((sample) => sample === 1)).toBe(true)
 })
 
 /** Seconds until the energy that is left has sunk by 60 dB, taken from the part between 5 and 35 dB. */
@@ -148,6 +148,13 @@ describe('reverbs', () => {
     )
     expect(left.reduce((most, sample) => Math.max(most, sample), 0)).toBeGreaterThan(0.02)
     expect(mistake).toBeLessThan(0.003)
+  })
+
+  test('a new reverb begins in its own space', () => {
+    const run = new EffectRun('roomfx', { type: 2, mix: 1 })
+    const [first] = run.hear(impulses(9600, 0))
+    run.effect.reset()
+    expect(first).toEqual(run.hear(impulses(9600, 0))[0])
   })
 
   test('another space takes over without a gap or a click', () => {

@@ -111,3 +111,29 @@ test('a moving volume neither clicks nor steps', () => {
   expect(Math.min(...steps)).toBeGreaterThanOrEqual(0)
   expect(output[4799]).toBeCloseTo(0.5 * 10 ** (-36 / 20), 6)
 })
+
+test.each([
+  ['clipfx', { mix: 0, amount: 1, makeupfactor: 1 }, { mix: 0.2 }],
+  ['clipperprofx', { pentode: 0.5 }, { pentode: 0.501 }],
+  ['dynamicscompressor', { gain: 0 }, { gain: 6 }],
+  ['tremolofx', { shape: 0 }, { shape: 0.5 }],
+  ['tubesaturationfx', { bias: 0.1 }, { bias: 0.1001 }],
+])('%s goes from %o to %o without a click', (name, before, after) => {
+  const run = new EffectRun(name, before)
+  run.hear(sine(100, 9600, 0.4))
+  run.set(after)
+  const [output] = run.hear(sine(100, 4800, 0.4))
+  const at = (i: number) => output[i] as number
+  const bends = output.subarray(3).map((_, i) => Math.abs(at(i + 3) - 3 * at(i + 2) + 3 * at(i + 1) - at(i)))
+  expect(Math.max(...bends)).toBeLessThan(0.0007)
+})
+
+test.each([...effectTypes.keys()])('%s sounds as new once it is reset', (name) => {
+  const run = new EffectRun(name)
+  const first = run.hear(signals.noise, signals.square)
+  run.effect.reset()
+  run.clock.beat = 0
+  expect(
+    loudest(run.hear(signals.noise, signals.square)[0].map((sample, i) => sample - (first[0][i] as number))),
+  ).toBe(0)
+})

@@ -1,4 +1,5 @@
 import { Biquad } from '../dsp/Biquad.ts'
+import { mix } from '../dsp/sound.ts'
 import { controlledEffect } from './controlledEffect.ts'
 
 /** Takes away what both channels have in common, as lead voices mostly are, but not the bass. */
@@ -9,16 +10,16 @@ export const karaoke = controlledEffect('karaokefx', { bass: [80, 500, 200] }, (
   return {
     tune: () => lowpass.lowpass(bass.value),
     process(left, right, frames) {
-      for (let i = 0; i < frames; i++) middle[i] = ((left[i] as number) + (right[i] as number)) / 2
       for (let i = 0; i < frames; i++) {
-        left[i] = (left[i] as number) - (middle[i] as number)
-        right[i] = (right[i] as number) - (middle[i] as number)
+        const l = left[i] as number
+        const r = right[i] as number
+        middle[i] = (l + r) / 2
+        left[i] = (l - r) / 2
+        right[i] = (r - l) / 2
       }
       lowpass.process(middle, spare, frames)
-      for (let i = 0; i < frames; i++) {
-        left[i] = (left[i] as number) + (middle[i] as number)
-        right[i] = (right[i] as number) + (middle[i] as number)
-      }
+      mix(middle, left, frames, 1, 1)
+      mix(middle, right, frames, 1, 1)
     },
     reset: () => lowpass.reset(),
   }

@@ -4,7 +4,7 @@ import { DryWet } from '../dsp/DryWet.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { StereoMatrix } from '../dsp/StereoMatrix.ts'
 import { Swing } from '../dsp/Swing.ts'
-import { copy, mix } from '../mixer/sound.ts'
+import { copy, mix } from '../dsp/sound.ts'
 import { controlledEffect, type Processor } from './controlledEffect.ts'
 import { longestEcho, secondsOf } from './echoTime.ts'
 import { withDry } from './withDry.ts'
@@ -41,10 +41,11 @@ export const modDelay = controlledEffect(
     const blend = new DryWet()
     for (const swing of swings) swing.rate = 0.7
 
-    const readEchoes = (side: 0 | 1, echoes: Float32Array, frames: number) => {
-      const line = lines[side]
-      swings[side].centre = distance.value
-      swings[side].fill(seconds, frames)
+    const readEchoes = (side: number, echoes: Float32Array, frames: number) => {
+      const line = lines[side] as DelayLine
+      const swing = swings[side] as Swing
+      swing.centre = distance.value
+      swing.fill(seconds, frames)
       for (let i = 0; i < frames; i++) echoes[i] = line.read((seconds[i] as number) * sampleRate - 1 - i)
     }
     const loop = {
@@ -57,8 +58,8 @@ export const modDelay = controlledEffect(
         copy(left, nextLeft, frames)
         copy(right, nextRight, frames)
         entrance.process(nextLeft, nextRight, frames)
-        readEchoes(0, left, frames)
-        readEchoes(1, right, frames)
+        // Two separate calls would be too much for the compiler, and each number that is read take memory.
+        for (let side = 0; side < 2; side++) readEchoes(side, side === 0 ? left : right, frames)
         copy(left, spareLeft, frames)
         copy(right, spareRight, frames)
         returns.process(spareLeft, spareRight, frames)

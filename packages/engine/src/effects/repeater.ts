@@ -10,6 +10,8 @@ const shortestCapture = 1 / 2
 
 /** In place of a slice while the sound goes through as it is. */
 const endless = Number.POSITIVE_INFINITY
+/** Frames since a capture whose fade is over, however long fades become. */
+const longAgo = Number.MAX_SAFE_INTEGER / 2
 
 /** At each capture a slice of the sound is kept, and repeated until the next one. */
 class SliceLoop implements Processor {
@@ -25,7 +27,7 @@ class SliceLoop implements Processor {
   private beat = 0
   private sliceFrames = endless
   /** Since the latest capture. */
-  private frame = Number.MAX_SAFE_INTEGER / 2
+  private frame = longAgo
 
   constructor(clock: Clock) {
     this.clock = clock
@@ -36,10 +38,14 @@ class SliceLoop implements Processor {
   process(left: Float32Array, right: Float32Array, frames: number): void {
     const { clock } = this
     if (clock.playing) this.beat = clock.beat
-    const untilCapture = this.framesUntilCapture()
-    this.beat += (frames / clock.sampleRate) * clock.beatsPerSecond
     const next = this.nextSlice()
-    if (this.sliceFrames === endless && next === endless) return
+    const free = this.sliceFrames === endless && next === endless
+    const untilCapture = free ? endless : this.framesUntilCapture()
+    this.beat += (frames / clock.sampleRate) * clock.beatsPerSecond
+    if (free && this.frame >= this.attack * clock.sampleRate) {
+      this.frame = longAgo
+      return
+    }
     for (let i = 0; i < frames; i++) {
       if (i === untilCapture) {
         this.frame = 0
@@ -51,7 +57,7 @@ class SliceLoop implements Processor {
 
   reset(): void {
     this.sliceFrames = endless
-    this.frame = Number.MAX_SAFE_INTEGER / 2
+    this.frame = longAgo
   }
 
   private framesUntilCapture(): number {
@@ -59,7 +65,7 @@ class SliceLoop implements Processor {
     const framesPerBeat = clock.sampleRate / clock.beatsPerSecond
     const past = ((beat % captureBeats) + captureBeats) % captureBeats
     // Half a frame late is still in time.
-    return past * framesPerBeat < 0.5 ? 0 : Math.round((captureBeats - past) * framesPerBeat)
+    return past * framesPerBeat <= 0.5 ? 0 : Math.round((captureBeats - past) * framesPerBeat)
   }
 
   private nextSlice(): number {

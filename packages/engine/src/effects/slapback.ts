@@ -1,5 +1,6 @@
 import { DryWet } from '../dsp/DryWet.ts'
 import { Echo } from '../dsp/Echo.ts'
+import { copy } from '../dsp/sound.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { withDry } from './withDry.ts'
 
@@ -14,7 +15,7 @@ export const slapback = controlledEffect(
     const input = new Float32Array(128)
     const blend = new DryWet()
     const repeat = (echo: Echo, samples: Float32Array, frames: number) => {
-      for (let i = 0; i < frames; i++) input[i] = samples[i] as number
+      copy(samples, input, frames)
       echo.delay = delay.goal * sampleRate
       echo.read(samples, frames)
       echo.write(input, frames)

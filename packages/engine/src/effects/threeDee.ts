@@ -4,7 +4,7 @@ import { FeedbackDelayNetwork } from '../dsp/FeedbackDelayNetwork.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
 import { MovingDelay } from '../dsp/MovingDelay.ts'
 import { Swing } from '../dsp/Swing.ts'
-import { copy, mix } from '../mixer/sound.ts'
+import { copy, mix } from '../dsp/sound.ts'
 import { controlledEffect } from './controlledEffect.ts'
 
 /** Seconds from one ear to the other. */

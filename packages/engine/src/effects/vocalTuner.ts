@@ -24,6 +24,7 @@ export const vocalTuner = controlledEffect(
     const detector = new PitchDetector(sampleRate)
     const bender = new PitchBender(sampleRate, latencySeconds)
     const tuning = new Tuning(sampleRate)
+    const ratios = new Float32Array(128)
     return {
       latency: bender.latency,
       tune() {
@@ -37,8 +38,9 @@ export const vocalTuner = controlledEffect(
             bender.follow(detector.period)
             tuning.hear(detector.period)
           }
-          bender.process(left, right, i, tuning.next())
+          ratios[i] = tuning.next()
         }
+        bender.process(left, right, ratios, frames)
       },
       reset() {
         for (const part of [detector, bender, tuning]) part.reset()

@@ -1,9 +1,16 @@
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { CommandResult, FlatEvent } from '@quavella/korvane_flat/FlatEvent'
 import { expect, test } from 'vitest'
-import { type Asked, audioRegion, impulses, peaksOf, project, sampleRate } from '../testing/EngineRun.ts'
+import {
+  type Asked,
+  audioRegion,
+  EngineRun,
+  impulses,
+  peaksOf,
+  project,
+  sampleRate,
+} from '../testing/EngineRun.ts'
 import workerUrl from './offlineWorker.ts?worker&url'
-import { renderProject } from './renderProject.ts'
 import workletUrl from './worklet.ts?worker&url'
 
 const marks = () => impulses(sampleRate, 100, 30000)
@@ -56,8 +63,6 @@ test('worklet, worker and plain call give the same sound', async () => {
   worker.terminate()
   expect(block?.channels[0]).toEqual(played)
 
-  const audio = new Map([[1, { sampleRate, channels: [marks()] }]])
-  const options = { sampleRate, start: 0, end: 1, blockFrames: sampleRate, audio }
-  const [[left] = []] = renderProject(song, options)
+  const [left] = new EngineRun().audio(1, marks()).open(song.tracks).play(sampleRate)
   expect(left).toEqual(played)
 })

@@ -39,7 +39,7 @@ export interface Zone {
   readonly sample: Sample
 }
 
-/** What a key map says of the instrument as a whole. */
+/** Its times are added to those of the controls, its sustain level scales theirs. */
 interface Envelope {
   readonly attack: number
   readonly decay: number
@@ -49,8 +49,8 @@ interface Envelope {
 
 /** The written form, whose numbers are texts. */
 interface KeyMapJson {
-  readonly samples: readonly SampleJson[]
-  readonly zones: readonly ZoneJson[]
+  readonly samples?: readonly SampleJson[]
+  readonly zones?: readonly ZoneJson[]
   readonly envelope?: Readonly<Record<keyof Envelope, string>>
   /** In decibels. */
   readonly volume?: string
@@ -91,7 +91,7 @@ export class KeyMap {
   readonly velocitySensibility: number
   private readonly byKey: readonly (readonly Zone[])[]
 
-  private constructor({ samples, zones, envelope, volume, velocitysensibility }: KeyMapJson) {
+  private constructor({ samples = [], zones = [], envelope, volume, velocitysensibility }: KeyMapJson) {
     this.gain = decibelsToGain(Number(volume ?? 0))
     this.velocitySensibility = Number(velocitysensibility ?? 1)
     this.envelope = envelope
@@ -116,7 +116,7 @@ export class KeyMap {
 
   /** `text` is a key map as projects write it, or "". */
   static parse(text: string): KeyMap {
-    return new KeyMap(text === '' ? { samples: [], zones: [] } : JSON.parse(text))
+    return new KeyMap(text === '' ? {} : JSON.parse(text))
   }
 
   /** All zones of the key that is nearest to the pitch. Not all may take the note's velocity. */

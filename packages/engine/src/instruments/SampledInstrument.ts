@@ -1,6 +1,6 @@
 import { decibelsToGain } from '../dsp/decibels.ts'
+import { clear, mix } from '../dsp/sound.ts'
 import type { Range } from '../effects/Control.ts'
-import { clear, mix } from '../mixer/sound.ts'
 import type { AudioContent } from '../players/AudioContent.ts'
 import type { AudioContents } from '../players/AudioContents.ts'
 import type { Clock } from '../runtime/Clock.ts'

@@ -1,6 +1,6 @@
 import { Envelope } from '../dsp/Envelope.ts'
+import { mix } from '../dsp/sound.ts'
 import type { Control, Range } from '../effects/Control.ts'
-import { mix } from '../mixer/sound.ts'
 import type { Clock } from '../runtime/Clock.ts'
 import { cutSeconds, type Ranges, Voice, VoicedInstrument } from './VoicedInstrument.ts'
 import { velocityGain } from './velocityGain.ts'

@@ -127,6 +127,8 @@ describe('while its recordings arrive', () => {
     const undisturbed = play(() => {})
     expect(play((run) => void run.load(single(), sine(700, second)))).toEqual(undisturbed)
     expect(play((run) => run.instrument.setData?.('', {}))).toEqual(undisturbed)
+    // A project may hold data without a key map, and has to play all the same.
+    expect(play((run) => void run.load({}))).toEqual(undisturbed)
   })
 
   test('a recording sounds as soon as it is there', () => {

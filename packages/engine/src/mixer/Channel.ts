@@ -6,13 +6,13 @@ import {
 } from '@quavella/korvane_flat/FlatProject'
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
+import { peak, scale } from '../dsp/sound.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
 import type { AutomationPlayer } from '../players/AutomationPlayer.ts'
 import type { Clock } from '../runtime/Clock.ts'
 import { Aligner } from './Aligner.ts'
 import { Insert } from './Insert.ts'
 import { StereoGain } from './StereoGain.ts'
-import { peak, scale } from './sound.ts'
 
 const sendOff = -20
 const inaudible = 1e-5
@@ -185,9 +185,13 @@ export class Channel {
   }
 
   private changeInserts(settings: readonly FlatInsert[]): void {
+    let place = -1
     const next = settings.map((setting) => {
       const before = this.insert(setting.id)
-      const insert = before?.name === setting.name ? before : this.createInsert(setting)
+      const placeBefore = before?.name === setting.name ? this.inserts.indexOf(before) : -1
+      // An effect that falls behind one it came before begins anew: its sound would jump.
+      const insert = before && placeBefore > place ? before : this.createInsert(setting)
+      place = Math.max(place, placeBefore)
       insert.setControls(setting.controls)
       if (insert !== before && !this.fresh) insert.appear()
       return insert

@@ -1,8 +1,8 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
+import { clear, copy, isBroken, mix, scale } from '../dsp/sound.ts'
 import type { Effect } from '../effects/Effect.ts'
 import { Aligner } from './Aligner.ts'
-import { clear, copy, isBroken, mix, scale } from './sound.ts'
 
 /** One effect of a channel with its switch. Switched off it costs nothing, but keeps its delay. */
 export class Insert {

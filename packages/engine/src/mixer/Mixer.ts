@@ -1,8 +1,8 @@
 import type { FlatChannel } from '@quavella/korvane_flat/FlatProject'
+import { clear } from '../dsp/sound.ts'
 import type { Clock } from '../runtime/Clock.ts'
 import { Aligner } from './Aligner.ts'
 import { Channel } from './Channel.ts'
-import { clear } from './sound.ts'
 
 interface Bus {
   readonly channel: Channel

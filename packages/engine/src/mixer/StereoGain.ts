@@ -1,4 +1,4 @@
-import { mix } from './sound.ts'
+import { mix } from '../dsp/sound.ts'
 
 /** A gain for each side that moves in a straight line over each block. */
 export class StereoGain {

@@ -15,14 +15,6 @@ export class AudioContent {
     this.blocks = new Array(Math.ceil(frames / blockFrames)).fill(undefined)
   }
 
-  /** Audio that is there at once. */
-  static of(sampleRate: number, channels: readonly Float32Array[]): AudioContent {
-    const frames = channels[0]?.length ?? 0
-    const content = new AudioContent(sampleRate, channels.length, frames, Math.max(frames, 1))
-    if (frames > 0) content.setBlock(0, channels)
-    return content
-  }
-
   setBlock(index: number, channels: readonly Float32Array[]): void {
     if (index >= 0 && index < this.blocks.length && channels.length > 0) this.blocks[index] = channels
   }
@@ -42,6 +34,6 @@ export class AudioContent {
   }
 }
 
-function copyRange(from: Float32Array, start: number, count: number, into: Float32Array, at = 0): void {
+function copyRange(from: Float32Array, start: number, count: number, into: Float32Array, at: number): void {
   for (let i = 0; i < count; i++) into[at + i] = from[start + i] as number
 }

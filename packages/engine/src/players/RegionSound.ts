@@ -1,5 +1,5 @@
 import { Resampler } from '../dsp/Resampler.ts'
-import { clear, mix } from '../mixer/sound.ts'
+import { clear, mix } from '../dsp/sound.ts'
 import { fade } from './fade.ts'
 
 /** Collects the sound of a track for one stretch. A region writes to `left` and `right`, then adds that. */

@@ -1,3 +1,4 @@
+import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { describe, expect, test } from 'vitest'
 import {
   audioRegion,
@@ -16,6 +17,9 @@ import {
 
 const second = sampleRate
 const half = Math.SQRT1_2
+const boost = { id: 1, name: 'equalizerfx', controls: { on: 1, band1: 3 } }
+const limiter = { id: 2, name: 'w1limiterfx', controls: { on: 1 } }
+const secondLimiter = { ...limiter, id: 3 }
 
 describe('where audio sounds', () => {
   const click = impulses(second, 0)
@@ -195,15 +199,8 @@ describe('no clicks', () => {
     ['pan', (run) => change(run, { channel: { pan: 1 } })],
     ['insert an equalizer', (run) => change(run, { channel: { inserts: [boost] } })],
     ['insert a limiter, which takes time', (run) => change(run, { channel: { inserts: [limiter] } })],
-    [
-      'take a limiter out',
-      (run) => {
-        change(run, { channel: { inserts: [limiter] } })
-        const [between] = run.render(4800)
-        change(run, { channel: { inserts: [] } })
-        return between
-      },
-    ],
+    ['take a limiter out', changeInserts([limiter], [])],
+    ['change the order of effects', changeInserts([limiter, secondLimiter], [secondLimiter, limiter])],
   ])('%s', (_, act) => {
     const run = playing()
     const [before] = run.render(1280)
@@ -262,9 +259,6 @@ describe('no clicks', () => {
   })
 })
 
-const boost = { id: 1, name: 'equalizerfx', controls: { on: 1, band1: 3 } }
-const limiter = { id: 2, name: 'w1limiterfx', controls: { on: 1 } }
-
 test('tracks and sends stay together when an effect takes time, and an offline render begins on time', () => {
   const inserts = [limiter]
   const tracks = [{ channel: channel({ ...unity, inserts }) }, { channel: channel({ ...unity, sends: [0] }) }]
@@ -283,6 +277,16 @@ test('tracks and sends stay together when an effect takes time, and an offline r
 
 function change(run: EngineRun, difference: object): void {
   run.ask({ type: 'ProjectChange', runtime: 1, difference: { tracks: [{ id: 1, ...difference }] } })
+}
+
+/** Lets the first effects sound for a while, and gives what was heard of them. */
+function changeInserts(before: readonly FlatInsert[], after: readonly FlatInsert[]) {
+  return (run: EngineRun): Float32Array => {
+    change(run, { channel: { inserts: before } })
+    const [between] = run.render(4800)
+    change(run, { channel: { inserts: after } })
+    return between
+  }
 }
 
 test('automation moves volume, and gives it back', () => {

@@ -1,6 +1,6 @@
 import type { RenderedBlock } from '@quavella/korvane_flat/FlatEvent'
 import { decibelsToGain } from '../dsp/decibels.ts'
-import { peak } from '../mixer/sound.ts'
+import { peak } from '../dsp/sound.ts'
 import type { Runtime } from './Runtime.ts'
 
 const quantum = 128

@@ -27,7 +27,11 @@ export class InstrumentRun {
   /** Gives a sampled instrument its key map. Each sample's audio has the number of its place in `audio`. */
   load(keyMap: object, ...audio: readonly Float32Array[]): this {
     const samples = Object.fromEntries(audio.map((_, i) => [`${i}`, i]))
-    audio.forEach((content, i) => void this.contents.announce(i, AudioContent.of(sampleRate, [content])))
+    for (const [i, recording] of audio.entries()) {
+      const content = new AudioContent(sampleRate, 1, recording.length, recording.length)
+      content.setBlock(0, [recording])
+      this.contents.announce(i, content)
+    }
     this.instrument.setData?.(JSON.stringify(keyMap), samples)
     return this
   }
