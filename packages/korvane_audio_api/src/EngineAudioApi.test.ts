@@ -74,21 +74,27 @@ test('the store hears of a start when the listener does, and of nothing that is 
 })
 
 test('when the engine breaks down, calls fail instead of waiting', async () => {
-  const { api, host } = await EngineStudio.open(clicking)
+  const studio = await EngineStudio.open(clicking)
+  const { api, host } = studio
+  const recording = api.startRecording(0)
+  await studio.settle()
   const waiting = api.play()
   host.live.events.error(new Error('Out of memory'))
   await expect(waiting).rejects.toThrow('Out of memory')
+  await expect(recording).rejects.toThrow()
   await expect(api.pause()).rejects.toThrow('Out of memory')
 })
 
 test.each([
   ['the devices', ({ api }: EngineStudio) => api.suspend()],
+  // The last block was not full yet.
+  ['the engine', ({ host }: EngineStudio) => host.live.events.error(new Error('Out of memory')), 23 * 2048],
   [
     'the microphone',
     ({ host, audio }: EngineStudio) =>
       host.openDevices(audio.liveAudioBindingsState.requested.copy({ inputDeviceUid: undefined })),
   ],
-])('a take lands where it was played, and ends with %s', async (_, loseInput) => {
+])('a take lands where it was played, and ends with %s', async (_, loseInput, frames = second + 128) => {
   const studio = await EngineStudio.open(projectOf([]))
   const { api, slice } = studio
   const takes: Extract<RecordingEvent, { type: 'RecordingCompletedEvent' }>[] = []
@@ -121,7 +127,7 @@ test.each([
     transportState: { playing: false },
     recordingState: { status: 'processing' },
   })
-  expect(takes).toMatchObject([{ trackId: 'track 0', startPosition: 1.5, length: (second + 128) / second }])
+  expect(takes).toMatchObject([{ trackId: 'track 0', startPosition: 1.5, length: frames / second }])
   const blob = await api.inflateAudioBlob(takes[0]?.audioData.blob as never)
   expect(peaksOf(blob.channels[0] as Float32Array)).toEqual([10_128])
 })

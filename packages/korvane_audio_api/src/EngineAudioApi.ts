@@ -29,7 +29,6 @@ import { UserState } from '@quavella/acp/user/UserState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { LatestValueStream } from '@quavella/freedux/StateStream'
 import type { BaseStore } from '@quavella/freedux/Store'
-import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { type AudioBlob, BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
@@ -47,7 +46,7 @@ import {
 } from 'rxjs'
 import { KorvaneDeviceService } from './devices/KorvaneDeviceService.ts'
 import type { EngineHost } from './EngineHost.ts'
-import { EngineInvoker } from './EngineInvoker.ts'
+import { EngineInvoker, type EngineNotice, projectRuntime } from './EngineInvoker.ts'
 import { AudioLibrary } from './feed/AudioLibrary.ts'
 import { applyLocalOverride, FrozenPlaybackProjector } from './feed/FrozenPlaybackProjector.ts'
 import { ProjectAudioStreamAdapter } from './feed/ProjectAudioStreamAdapter.ts'
@@ -58,9 +57,8 @@ import { RuntimeTransport } from './transport/RuntimeTransport.ts'
 
 const logger = new Logger('KorvaneAudioApi')
 
-/** The runtime of the open project; those above the metronome's are for previews. */
-const projectRuntime = 1
-const metronomeRuntime = 2
+/** Those above it are for previews. */
+const metronomeRuntime = projectRuntime + 1
 
 const stopTypes: Record<StopType, number> = { RELEASE: 0, ZIPPED: 1 }
 
@@ -110,7 +108,11 @@ export class EngineAudioApi implements KorvaneAudioApi {
         .pipe(distinctUntilChanged(playsTheSame), map(playedProject))
         .subscribe((project) => this.follow(project)),
       transport.states.subscribe((state) => void store.perform(new UpdateTransportState(state))),
-      engine.events.subscribe((event) => this.passRecording(event)),
+      engine.events.subscribe({
+        next: (event) => this.passRecording(event),
+        // An engine that breaks down reports neither that it stands nor the end of a take.
+        complete: () => void this.stopPlaying().then(() => this.recordingEventStream.complete()),
+      }),
       devices.subscribe(({ active }) => {
         // A take never goes on with another input.
         if (!active || this.audioState.recordingState.status === 'recording') void this.stopPlaying()
@@ -264,8 +266,8 @@ export class EngineAudioApi implements KorvaneAudioApi {
     if (this.audioState.transportState.playing) await ignored(this.pause())
   }
 
-  private passRecording(event: FlatEvent): void {
-    if (event.type === 'TransportReport' || event.type === 'CommandResult') return
+  private passRecording(event: EngineNotice): void {
+    if (event.type === 'TransportReport') return
     const id = this.feed.ids.textOf(event.track)
     if (id === undefined) return
     const { type } = event

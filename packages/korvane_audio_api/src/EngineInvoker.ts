@@ -1,20 +1,27 @@
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { CommandResult, FlatEvent, RenderedBlock } from '@quavella/korvane_flat/FlatEvent'
 import { Logger } from '@quavella/qlogger/Logger'
-import { filter, type Observable, Subject, type Subscription } from 'rxjs'
+import { type Observable, Subject, type Subscription } from 'rxjs'
 import type { EngineLink } from './EngineHost.ts'
 
 const logger = new Logger('EngineInvoker')
+
+/** The runtime of the open project. */
+export const projectRuntime = 1
 
 /** A command as its sender writes it. */
 export type EngineRequest<Command = FlatCommand> = Command extends FlatCommand
   ? Omit<Command, 'transaction'>
   : never
 
+/** What the engine says unasked. */
+export type EngineNotice = Exclude<FlatEvent, CommandResult>
+
 /** Sends commands to one engine and waits for the answer to each. */
 export class EngineInvoker {
-  /** Everything that the engine says unasked. */
-  readonly events: Observable<Exclude<FlatEvent, CommandResult>>
+  /** Completes when the engine has ended, for whatever reason. */
+  readonly events: Observable<EngineNotice>
+  private readonly notices = new Subject<EngineNotice>()
   private readonly link: EngineLink
   private readonly waiting = new Map<number, PromiseWithResolvers<RenderedBlock | undefined>>()
   private readonly subscription: Subscription
@@ -24,12 +31,11 @@ export class EngineInvoker {
 
   constructor(link: EngineLink) {
     this.link = link
-    const events = new Subject<FlatEvent>()
-    this.events = events.pipe(filter((event) => event.type !== 'CommandResult'))
+    this.events = this.notices
     this.subscription = link.events.subscribe({
       next: (event) => {
         if (event.type === 'CommandResult') this.settle(event)
-        else events.next(event)
+        else this.notices.next(event)
       },
       error: (error) => {
         logger.error('The sound engine has broken down', error)
@@ -66,5 +72,6 @@ export class EngineInvoker {
     this.ended ??= reason
     for (const answer of this.waiting.values()) answer.reject(reason)
     this.waiting.clear()
+    this.notices.complete()
   }
 }

@@ -57,6 +57,7 @@ export interface KorvaneAudioApi {
    * store shows the transport playing; when it no longer does, the take is over.
    */
   startRecording(seconds: number): Promise<void>
+  /** Completes when the engine breaks down, which ends all takes. */
   readonly recordingEventStream: Observable<AudioStreamEvent>
 
   /** At once through the track's instrument and effects, also while the transport is stopped. */

@@ -5,13 +5,13 @@ import type { Project } from '@quavella/qproject/project/Project'
 import { AudioSlice } from '../audio/AudioSlice.ts'
 import { AudioState } from '../audio/AudioState.ts'
 import type { NoteSource } from '../audio/notes/NoteSource.ts'
-import { SilentAudioApi } from '../audio/SilentAudioApi.ts'
 import { CoreSlice } from '../core/CoreSlice.ts'
 import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
 import { SetProject } from '../project_management/commands/projectCommands.ts'
 import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
 import type { StorageApi } from '../resources/StorageApi.ts'
 import { MemoryStorage } from './MemoryStorage.ts'
+import { SilentAudioApi } from './SilentAudioApi.ts'
 
 /** A store with this project open, its audio slice, and the engine client that makes no sound. */
 export async function createAudioStore(

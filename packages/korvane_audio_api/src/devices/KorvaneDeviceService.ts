@@ -25,7 +25,7 @@ import { ignored } from '@quavella/qutils/promises'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import type { Subscription } from 'rxjs'
 import type { DeviceInformation, EngineHost } from '../EngineHost.ts'
-import type { EngineInvoker } from '../EngineInvoker.ts'
+import { type EngineInvoker, projectRuntime } from '../EngineInvoker.ts'
 
 const logger = new Logger('KorvaneDeviceService')
 
@@ -83,7 +83,7 @@ export class KorvaneDeviceService {
       const { record, monitored, armed, wires } = routing
       await this.engine.invoke({
         type: 'InputRouteSet',
-        runtime: 1,
+        runtime: projectRuntime,
         track: this.trackNumber(channel.trackId),
         record,
         monitored,
@@ -174,7 +174,7 @@ export class KorvaneDeviceService {
   private async removeRoutings(channels: readonly TrackChannelId[]): Promise<void> {
     for (const { trackId } of channels) {
       const track = this.trackNumber(trackId)
-      await ignored(this.engine.invoke({ type: 'InputRouteRemove', runtime: 1, track }))
+      await ignored(this.engine.invoke({ type: 'InputRouteRemove', runtime: projectRuntime, track }))
     }
     await this.store.perform(traverseCommand(channels, (channel) => new RemoveTrackRouting(channel)))
   }

@@ -1,5 +1,6 @@
 import { Logger } from '@quavella/qlogger/Logger'
 import { type AudioBlob, BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { ignored } from '@quavella/qutils/promises'
 import type { DecodedAudio, EngineHost } from '../EngineHost.ts'
 import type { EngineInvoker } from '../EngineInvoker.ts'
 
@@ -84,16 +85,23 @@ export class AudioLibrary {
     const content = this.contents.get(blob)
     if (!content || --content.uses > 0) return
     content.expiry = setTimeout(() => {
-      content.released = true
       this.contents.delete(blob)
-      this.engine.invoke({ type: 'AudioRelease', audio: content.id }).catch(() => {})
+      void this.release(content)
     }, keptMilliseconds)
+  }
+
+  private async release(content: Content): Promise<void> {
+    content.released = true
+    // What came after the release would stay in the engine for good.
+    await ignored(content.arrival)
+    await ignored(this.engine.invoke({ type: 'AudioRelease', audio: content.id }))
   }
 
   private async send(blob: AudioBlob, content: Content): Promise<void> {
     const audio = content.id
     await this.turn()
     try {
+      if (content.released) return
       const { sampleRate, numberOfChannels, frames, blocks } = await this.read(blob)
       await this.engine.invoke({
         type: 'AudioAnnounce',

@@ -5,6 +5,15 @@ import type { Track } from '@quavella/qproject/tracks/Track'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 
+interface Frozen {
+  readonly freeze: FreezeState
+  readonly tempo: ITempo
+  readonly playback: Track
+}
+
+/** What each frozen track last played, so that an edit elsewhere leaves it the same. */
+const known = new WeakMap<Track, Frozen>()
+
 /** Lets frozen tracks play their rendered audio instead of regions, instrument and effects. */
 export const FrozenPlaybackProjector = {
   project(project: Project, freezes: TrackFreezeState): Project {
@@ -34,7 +43,15 @@ function changeTracks(project: Project, change: (track: Track) => Track): Projec
   return tracks === project.tracks ? project : project.copy({ tracks })
 }
 
-function freezeTrack(track: Track, { data, startPosition = 0 }: FreezeState, tempo: ITempo): Track {
+function freezeTrack(track: Track, freeze: FreezeState, tempo: ITempo): Track {
+  const last = known.get(track)
+  if (last?.freeze === freeze && last.tempo.equals(tempo)) return last.playback
+  const playback = playFrozen(track, freeze, tempo)
+  known.set(track, { freeze, tempo, playback })
+  return playback
+}
+
+function playFrozen(track: Track, { data, startPosition = 0 }: FreezeState, tempo: ITempo): Track {
   if (!data) return track
   const startBeat = tempo.positionToBeat(startPosition)
   const region = new AudioRegion({

@@ -152,6 +152,40 @@ test('audio is silent until it comes, and is let go some time after its last use
   ])
 })
 
+test('audio that is let go before it was read stays out of the engine', async () => {
+  const reading = Promise.withResolvers<void>()
+  const read: string[] = []
+  const decodeAudio: NodeEngineHost['decodeAudio'] = async (path) => {
+    read.push(path)
+    await reading.promise
+    async function* blocks() {
+      yield [new Float32Array(128)]
+    }
+    return { sampleRate, numberOfChannels: 1, frames: 128, blocks: blocks() }
+  }
+  const shape = { duration: 1, frames: second, sampleRate, numberOfChannels: 1 }
+  const regions = Array.from({ length: 8 }, (_, index) => {
+    const region = regionOf(a, { id: `${index}` })
+    const blob = new FileAudioBlob({ filePath: `${index}.ogg`, ...shape })
+    return region.copy({ audioData: region.audioData.derive(blob) })
+  })
+  const studio = await EngineStudio.open(projectOf(regions), new NodeEngineHost({ decodeAudio }))
+  const begun = read.length
+  studio.takeCommands()
+  vi.useFakeTimers()
+  await studio.store.perform(new SetProject(projectOf()), 'persist')
+  await vi.advanceTimersByTimeAsync(60_000)
+  reading.resolve()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(read).toHaveLength(begun)
+  const held = new Set<number>()
+  for (const command of studio.takeCommands()) {
+    if (command.type === 'AudioAnnounce') held.add(command.audio)
+    if (command.type === 'AudioRelease') held.delete(command.audio)
+  }
+  expect(held).toEqual(new Set())
+})
+
 test('a frozen track plays its rendered audio through its own channel', async () => {
   const studio = await EngineStudio.open(song)
   const freezeState = new FreezeState({

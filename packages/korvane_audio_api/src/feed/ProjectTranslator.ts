@@ -24,7 +24,7 @@ import type { Project } from '@quavella/qproject/project/Project'
 import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
-import { Track } from '@quavella/qproject/tracks/Track'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { equals } from '@quavella/qutils/equals'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import type { AudioLibrary } from './AudioLibrary.ts'
@@ -100,8 +100,10 @@ export class ProjectTranslator {
     })
   }
 
-  private forget(track: Track): void {
-    this.describeTrack(track, new Track({ id: track.id, type: track.type }))
+  /** Its audio is no longer in use. */
+  private forget({ audioRegions, softwareInstrumentState }: Track): void {
+    for (const { audioData } of audioRegions.values) this.audio.exchange(audioData.blob, undefined)
+    for (const blob of samplesOf(softwareInstrumentState).values) this.audio.exchange(blob, undefined)
   }
 
   /** Holds the parts that differ; all of them without `before`. */
@@ -126,7 +128,7 @@ export class ProjectTranslator {
     before: MixerChannelState | undefined,
     after: MixerChannelState,
   ): Partial<FlatChannel> | undefined {
-    if (before && channelsAudiblyEqual(before, after)) return undefined
+    if (before === after) return undefined
     const changed = <Name extends keyof FlatChannel>(name: Name, read: () => FlatChannel[Name]) =>
       before && equals(before[name], after[name]) ? undefined : read()
     return whatIsSet({
@@ -199,6 +201,10 @@ export class ProjectTranslator {
   }
 
   private changedAutomations(before: Track | undefined, after: Track): readonly FlatAutomation[] | undefined {
+    const isSame =
+      before?.automations === after.automations &&
+      before.mixerChannelState.inserts === after.mixerChannelState.inserts
+    if (isSame) return undefined
     const lanes = playedAutomations(after)
     if (equals(before ? playedAutomations(before) : [], lanes)) return undefined
     return lanes.map((automation) => this.toAutomation(automation, after))

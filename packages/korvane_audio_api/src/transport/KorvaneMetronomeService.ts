@@ -9,7 +9,7 @@ import type { ITempo } from '@quavella/qtime/ITempo'
 import { equals } from '@quavella/qutils/equals'
 import { latestAsyncListen } from '@quavella/qutils/streams'
 import { combineLatest, distinctUntilChanged, map, type Subscription } from 'rxjs'
-import type { EngineInvoker } from '../EngineInvoker.ts'
+import { type EngineInvoker, projectRuntime } from '../EngineInvoker.ts'
 import type { AudioLibrary } from '../feed/AudioLibrary.ts'
 import { flattenNotes } from '../feed/flattenNotes.ts'
 import { metronomeSounds } from './metronomeSounds.ts'
@@ -85,7 +85,7 @@ export class KorvaneMetronomeService {
     const project = this.makeProject(metronome, tempo)
     const starts = !this.running
     if (starts) {
-      const follows = wanted === 'following' ? 1 : undefined
+      const follows = wanted === 'following' ? projectRuntime : undefined
       await engine.invoke({ type: 'RuntimeCreate', runtime, follows })
       this.running = wanted
     }
@@ -100,7 +100,7 @@ export class KorvaneMetronomeService {
   /** One track with the bar's clicks, repeated: from some bars before beat 0 on, for 20 minutes. */
   private makeProject(metronome: MetronomeState, tempo: ITempo): FlatProject {
     const { volume, preRollBars, style, freeRunningBpm } = metronome
-    const { notes } = MetronomeStyles.generateStyle(style, tempo.timeSignature)
+    const notes = MetronomeStyles.generateStyle(style, tempo.timeSignature)
     const bar = barLength(tempo)
     const bpm = freeRunningBpm ?? tempo.bpm
     const region = {

@@ -6,7 +6,7 @@ import type { ITempo } from '@quavella/qtime/ITempo'
 import { ignored } from '@quavella/qutils/promises'
 import { BehaviorSubject } from 'rxjs'
 import type { EngineHost } from '../EngineHost.ts'
-import type { EngineInvoker } from '../EngineInvoker.ts'
+import { type EngineInvoker, projectRuntime } from '../EngineInvoker.ts'
 import type { AudioLibrary } from '../feed/AudioLibrary.ts'
 import { RuntimeTransport } from './RuntimeTransport.ts'
 
@@ -60,7 +60,11 @@ export class PreviewPlayer {
     const { engine, runtime, transport, audio } = this
     const { blob, loop, duration, followTransport } = this.preview
     audio.exchange(undefined, blob)
-    await engine.invoke({ type: 'RuntimeCreate', runtime, follows: followTransport ? 1 : undefined })
+    await engine.invoke({
+      type: 'RuntimeCreate',
+      runtime,
+      follows: followTransport ? projectRuntime : undefined,
+    })
     await engine.invoke({ type: 'ProjectLoad', runtime, project: this.makeProject(tempo) })
     await audio.arrivalOf(blob)
     if (loop) await transport.setCycle(true, 0, duration * tempo.beatsPerSecond)

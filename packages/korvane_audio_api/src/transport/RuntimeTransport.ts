@@ -22,7 +22,10 @@ export class RuntimeTransport {
     this.host = host
     this.subscription = engine.events
       .pipe(filter((event) => event.type === 'TransportReport' && event.runtime === runtime))
-      .subscribe((event) => this.follow(event as TransportReport))
+      .subscribe({
+        next: (event) => this.follow(event as TransportReport),
+        complete: () => this.states.complete(),
+      })
   }
 
   /** From now on, reports that say otherwise are out of date. */

@@ -1,4 +1,5 @@
 import { FxParamPath, SoftwareInstrumentParamPath } from '@quavella/qparam/ParamPath'
+import type { ChannelId } from '@quavella/qproject/channels/ChannelId'
 import { KeyMapInstrumentData } from '@quavella/qproject/instruments/KeyMapInstrumentData'
 import type { SoftwareInstrumentState } from '@quavella/qproject/instruments/SoftwareInstrumentState'
 import type { Project } from '@quavella/qproject/project/Project'
@@ -7,8 +8,14 @@ import { encodeJson, type Json } from '@quavella/qutils/json'
 import type { SortedMap } from '@quavella/qutils/SortedMap'
 import { md5 } from 'js-md5'
 
-/** The last checksum of each track value, with the tempo it was made for. */
-const known = new WeakMap<Track, { readonly bpm: number; readonly checksum: string }>()
+interface Known {
+  readonly track: Track
+  readonly bpm: number
+  readonly checksum: string
+}
+
+/** The last checksum of each track, by the id of its channel, which all edits keep. */
+const known = new WeakMap<ChannelId, Known>()
 
 export const FreezeChecksum = {
   /** The same on every device for a track that sounds the same. Refuses a track that the project does not hold. */
@@ -16,13 +23,24 @@ export const FreezeChecksum = {
     const track = project.tracks.get(trackId)
     if (!track) throw new RangeError(`Track ${trackId} does not exist in project ${project.id}`)
     const { bpm } = project
-    const last = known.get(track)
-    if (last?.bpm === bpm) return last.checksum
+    const { id } = track.mixerChannelState
+    const last = known.get(id)
+    // A fader that moves gives many tracks a second.
+    if (last?.bpm === bpm && haveSameParts(last.track, track)) return last.checksum
     const checksum = md5(encodeJson({ bpm, track: trackForm(track) }))
-    known.set(track, { bpm, checksum })
+    known.set(id, { track, bpm, checksum })
     return checksum
   },
 }
+
+/** Whether nothing was replaced that `trackForm` reads. */
+const haveSameParts = (a: Track, b: Track): boolean =>
+  a.audioRegions === b.audioRegions &&
+  a.noteRegions === b.noteRegions &&
+  a.trackPreset === b.trackPreset &&
+  a.softwareInstrumentState === b.softwareInstrumentState &&
+  a.automations === b.automations &&
+  a.mixerChannelState.inserts === b.mixerChannelState.inserts
 
 /** All that a rendering in front of the track's channel settings depends on. */
 function trackForm(track: Track): Json {

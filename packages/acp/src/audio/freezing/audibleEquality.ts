@@ -3,7 +3,6 @@ import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
-import type { Track } from '@quavella/qproject/tracks/Track'
 import { equals } from '@quavella/qutils/equals'
 
 const same = <Value>(a: Value, b: Value, names: readonly (keyof Value)[]): boolean =>
@@ -12,12 +11,6 @@ const same = <Value>(a: Value, b: Value, names: readonly (keyof Value)[]): boole
 /** Whether the channels sound the same. Solo of other channels is not theirs to tell. */
 export const channelsAudiblyEqual = (a: MixerChannelState, b: MixerChannelState): boolean =>
   same(a, b, ['muted', 'soloed', 'fxBypassed', 'pan', 'volume', 'preGain', 'sends', 'inserts'])
-
-/** Whether the tracks sound the same, as far as can be told without looking into their regions. */
-export const tracksAudiblyEqual = (a: Track, b: Track): boolean =>
-  a === b ||
-  (channelsAudiblyEqual(a.mixerChannelState, b.mixerChannelState) &&
-    same(a, b, ['softwareInstrumentState', 'audioRegions', 'noteRegions', 'automations']))
 
 const placement = ['id', 'startBeat', 'length', 'fadeInBeats', 'fadeOutBeats', 'muted'] as const
 

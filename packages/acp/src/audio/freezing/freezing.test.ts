@@ -12,7 +12,7 @@ import { SortedMap } from '@quavella/qutils/SortedMap'
 import { describe, expect, test } from 'vitest'
 import { SetProject } from '../../project_management/commands/projectCommands.ts'
 import { createAudioStore } from '../../testing/audioStore.ts'
-import { channelsAudiblyEqual, regionsAudiblyEqual, tracksAudiblyEqual } from './audibleEquality.ts'
+import { channelsAudiblyEqual, regionsAudiblyEqual } from './audibleEquality.ts'
 import { FreezeChecksum } from './FreezeChecksum.ts'
 import { FreezeState, MaterializeTrackFreeze, TrackFreezeState } from './TrackFreezeState.ts'
 
@@ -89,7 +89,8 @@ describe('a frozen track', () => {
 
   test('has the same checksum on every device', () => {
     expect(freeze.freezeChecksum).toMatch(/^[\da-f]{32}$/)
-    expect(FreezeChecksum.calculate(project.modifyTrack(track.copy({})), 't')).toBe(freeze.freezeChecksum)
+    const elsewhere = project.modifyTrack(track.updateRegion(region.copy({})))
+    expect(FreezeChecksum.calculate(elsewhere, 't')).toBe(freeze.freezeChecksum)
     expect(() => FreezeChecksum.calculate(project, 'x')).toThrow('Track x does not exist in project p')
   })
 })
@@ -108,6 +109,4 @@ test('what sounds the same is told apart from what is the same', () => {
 
   expect(channelsAudiblyEqual(channel, channel.copy({ otherChannelSolo: true }))).toBe(true)
   expect(channelsAudiblyEqual(channel, channel.copy({ inserts: [] }))).toBe(false)
-  const others = [{ nameExplicit: 'New', index: 3 }, { audioRegions: SortedMap.empty }]
-  expect(others.map((changes) => tracksAudiblyEqual(track, track.copy(changes)))).toEqual([true, false])
 })

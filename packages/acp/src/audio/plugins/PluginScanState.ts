@@ -3,6 +3,7 @@ import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { SubState } from '@quavella/freedux/SubState'
 import { data } from '@quavella/qutils/data'
+import { clamp } from '@quavella/qutils/numbers'
 import type { PluginDescription } from './PluginDescription.ts'
 
 /** The plug-ins of this device, and the scan that looks for them. */
@@ -47,7 +48,7 @@ export const pluginScanInterpreter = new Interpreter(RootState.lens(PluginScanSt
     ),
   )
   .on(UpdatePluginScanProgress, ({ value: progress }, run) =>
-    run.modifySlice((state) => state.copy({ progress: Math.min(1, Math.max(0, progress)) })),
+    run.modifySlice((state) => state.copy({ progress: clamp(progress, 0, 1) })),
   )
   .on(EndPluginScan, ({ value: failedFiles }, run) =>
     run.modifySlice((state) => state.copy({ status: 'Idle', progress: 1, failedFiles })),

@@ -43,7 +43,9 @@ async function open(opened = project) {
 /** Pitch, beat and length of each note. */
 const notesOf = (result: RecordResult | undefined) =>
   result?.type === 'NoteRecordResult'
-    ? result.notes.map(({ pitch, beat, length }) => [pitch.midiPitch, beat, length].map(roundToPrecision))
+    ? result.notes.map(({ pitch, beat, length }) =>
+        [pitch.midiPitch, beat, length].map((value) => roundToPrecision(value)),
+      )
     : undefined
 
 test('a take holds the notes from just before its start to the moment the transport stops', async () => {

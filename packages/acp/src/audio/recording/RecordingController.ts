@@ -4,12 +4,7 @@ import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { type Observable, Subject, type Subscription } from 'rxjs'
-import type {
-  AudioStreamEvent,
-  AudioStreamFrameEvent,
-  AudioStreamStartEvent,
-  AudioStreamStopEvent,
-} from './AudioStreamEvent.ts'
+import type { AudioStreamEvent, AudioStreamFrameEvent, AudioStreamStartEvent } from './AudioStreamEvent.ts'
 import type { RecordingEvent } from './RecordingEvent.ts'
 
 const logger = new Logger('RecordingController', { scope: 'ACP' })
@@ -38,10 +33,15 @@ export class RecordingController implements Controller {
   }
 
   async init(): Promise<void> {
-    this.subscription = this.engineEvents.subscribe((event) => {
-      if (event.type === 'AudioStreamStartEvent') this.start(event)
-      else if (event.type === 'AudioStreamFrameEvent') this.append(event)
-      else this.complete(event)
+    this.subscription = this.engineEvents.subscribe({
+      next: (event) => {
+        if (event.type === 'AudioStreamStartEvent') this.start(event)
+        else if (event.type === 'AudioStreamFrameEvent') this.append(event)
+        else this.complete(event.id)
+      },
+      complete: () => {
+        for (const trackId of this.recordings.keys()) this.complete(trackId)
+      },
     })
   }
 
@@ -71,7 +71,7 @@ export class RecordingController implements Controller {
     this.events.next({ type: 'RecordingFrameEvent', trackId, samplePosition, channels })
   }
 
-  private complete({ id: trackId }: AudioStreamStopEvent): void {
+  private complete(trackId: string): void {
     const recording = this.recordings.get(trackId)
     this.recordings.delete(trackId)
     if (!recording || recording.blocks.length === 0) {

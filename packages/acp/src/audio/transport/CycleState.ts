@@ -1,5 +1,6 @@
 import { INumRange } from '@quavella/qparam/INumRange'
 import { valueData } from '@quavella/qutils/data'
+import { clamp } from '@quavella/qutils/numbers'
 
 /** The range over which the transport loops. */
 export class CycleState extends valueData<{ enabled: boolean; rangeBeats: INumRange }>() {
@@ -13,7 +14,7 @@ export class CycleState extends valueData<{ enabled: boolean; rangeBeats: INumRa
   setStartBeat(beat: number): CycleState {
     const { start, end } = this.rangeBeats
     if (beat === start) return this
-    return this.copy({ rangeBeats: new INumRange(Math.max(0, Math.min(beat, end - 1)), end) })
+    return this.copy({ rangeBeats: new INumRange(clamp(beat, 0, end - 1), end) })
   }
 
   /** Keeps a beat between start and end. */

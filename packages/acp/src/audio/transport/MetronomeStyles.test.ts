@@ -11,8 +11,7 @@ test.each([
   [signature('5/8'), [0, 0.5, 1, 1.5, 2], [down, weak, weak, weak, weak]],
   [TS_6_8, [0, 0.5, 1, 1.5, 2, 2.5], [down, weak, weak, accent, weak, weak]],
 ])('a bar of $code clicks', (timeSignature, beats, clicks) => {
-  const { notes, samplePath } = MetronomeStyles.generateStyle(0, timeSignature)
-  expect(samplePath).toBe('audio/metronome/click.ogg')
+  const notes = MetronomeStyles.generateStyle(0, timeSignature)
   expect(notes.map(({ beat }) => beat)).toEqual(beats)
   expect(notes.map(({ pitch, velocity }) => `${pitch} ${velocity}`)).toEqual(clicks)
 })
