@@ -150,8 +150,8 @@ class Lane {
   }
 
   private async gather(session: AbortSignal): Promise<void> {
-    this.gatheringEnds = new AbortController()
     await pause(gathering, AbortSignal.any([this.gatheringEnds.signal, session]))
+    this.gatheringEnds = new AbortController()
   }
 
   /** Whether the service has the next entries now. */

@@ -25,8 +25,11 @@ export class ProjectJournal {
     this.serializer = serializer
   }
 
-  /** The project from its latest snapshot that no later entry reaches behind. */
-  async load(id: string): Promise<LoadedProject> {
+  /**
+   * The project from its latest snapshot that no later entry reaches behind. `getUnacknowledged` gives what is
+   * going to be played on top; the service may have some of it already.
+   */
+  async load(id: string, getUnacknowledged: () => readonly JournalEntry[]): Promise<LoadedProject> {
     const [project, last = 0] = await Promise.all([
       this.projectApi.getProject1(id),
       this.journalApi.getMaxSequenceNumber(id),
@@ -38,25 +41,27 @@ export class ProjectJournal {
       dataFormat: project.dataFormat ?? 3,
       privateDownloadAllowed: project.privateDownloadAllowed,
       lastSequenceNumber: last,
-      ...(await this.findStart(id, last)),
+      ...(await this.findStart(id, last, getUnacknowledged)),
     }
   }
 
   private async findStart(
     id: string,
     last: number,
+    getUnacknowledged: () => readonly JournalEntry[],
     limit = Math.max(last, 1),
   ): Promise<Pick<LoadedProject, 'snapshot' | 'entries'>> {
     const found = limit > 0 ? await this.snapshotApi.getLatestSnapshotData(id, limit) : undefined
     if (!found) return { snapshot: undefined, entries: await this.fetchEntries(id, 1, last) }
     const { data: snapshot, sequenceNo: number = limit } = found
     const entries = await this.fetchEntries(id, number + 1, last)
-    const unknown = findUnknownTargets(entries)
+    const unknown = new Set([...findUnknownTargets(entries), ...getUnacknowledged().map((entry) => entry.id)])
+    for (const entry of entries) unknown.delete(entry.id)
     if (unknown.size === 0) return { snapshot, entries }
-    // Something in the snapshot has been undone since, or brought back.
+    // Something in the snapshot may have been undone since, or brought back, or would be played twice.
     const before = await this.fetchEntries(id, 1, number)
     const earliest = before.findIndex((entry) => unknown.has(entry.id))
-    return earliest === -1 ? { snapshot, entries } : this.findStart(id, last, earliest)
+    return earliest === -1 ? { snapshot, entries } : this.findStart(id, last, getUnacknowledged, earliest)
   }
 
   /** The entries with these numbers, in order. */

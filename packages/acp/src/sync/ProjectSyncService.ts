@@ -6,7 +6,7 @@ import { Sequencer } from '@quavella/qutils/Sequencer'
 import { AcknowledgeEntries } from '../history/AcknowledgeEntries.ts'
 import { HistoryState } from '../history/HistoryState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
-import { failToOpen, openProject } from './openProject.ts'
+import { failToOpen, type LoadedProject, openProject } from './openProject.ts'
 import { findUnknownTargets, type ProjectJournal } from './ProjectJournal.ts'
 import { persevere } from './pause.ts'
 
@@ -83,7 +83,7 @@ export class ProjectSyncService {
   private async load(projectId: string, signal: AbortSignal): Promise<boolean> {
     try {
       await this.settleEdits(projectId)
-      const loaded = await this.journal.load(projectId)
+      const loaded = await this.fetchProject(projectId)
       if (!signal.aborted) await this.store.perform(openProject(loaded))
       return true
     } catch (error) {
@@ -94,6 +94,10 @@ export class ProjectSyncService {
     }
   }
 
+  private fetchProject(projectId: string): Promise<LoadedProject> {
+    return this.journal.load(projectId, () => this.history.unacknowledged)
+  }
+
   private async fetchNews(projectId: string, signal: AbortSignal): Promise<boolean> {
     if (!this.isOpen(projectId)) return true
     try {
@@ -101,7 +105,7 @@ export class ProjectSyncService {
       const news = await this.journal.fetchEntries(projectId, this.history.lastSequenceNumber + 1, last)
       const change = this.covers(news)
         ? new AcknowledgeEntries(projectId, news)
-        : openProject(await this.journal.load(projectId))
+        : openProject(await this.fetchProject(projectId))
       if (!signal.aborted) await this.store.perform(change)
       return true
     } catch (error) {

@@ -5,10 +5,14 @@ import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { realtimePaths } from '@quavella/qv_api_client/contract/collaboration'
+import { journalPaths, type NewEntry, snapshotPaths } from '@quavella/qv_api_client/contract/journal'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectPaths } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { Journal } from '../journal/Journal.ts'
 import { Projects } from '../projects/Projects.ts'
-import { cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
+import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
 import { Member } from '../testing/Member.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
 
@@ -103,6 +107,60 @@ test('edits that the service refuses say so, and are sent once it takes them', a
   projects.join('closed', fay.user.id, '')
   await member.until(() => member.history.unacknowledged.length === 0)
   expect(sync(member).saveFailure).toBeUndefined()
+  await member.close()
+}, 30_000)
+
+test('an edit whose answer was lost is not done again on top of a snapshot that has it', async () => {
+  const ivy = await studio.signIn('ivy')
+  const projectId = 'twice'
+  await ivy.post(projectPaths.create, { id: projectId, title: '', opData: '[]' })
+  const takeSnapshot = async (number: number) => {
+    await ivy.post(pathTo(snapshotPaths.makeLatest, { projectId }))
+    const path = pathTo(snapshotPaths.latestData, { projectId })
+    const latest = async () => (await ivy.get(path, { maxSequenceNo: '99' })).json().sequenceNo
+    await expect.poll(latest, { timeout: 10_000 }).toBe(number)
+  }
+  const earlier = await Member.signIn(ivy, port)
+  await earlier.open(projectId)
+  for (const name of ['lasting', 'undone']) await edit(earlier, name)
+  await earlier.until(() => earlier.history.unacknowledged.length === 0)
+  const undone = earlier.history.entries.at(-1)?.id
+  await earlier.close()
+  await takeSnapshot(3)
+
+  const member = await Member.signIn(ivy, port)
+  await member.open(projectId)
+  const token = (await ivy.get(pathTo(realtimePaths.authenticate, { projectId }))).json()
+  const isLive = async () => {
+    const headers = { authorization: `Bearer ${token}` }
+    const url = pathTo(realtimePaths.channel, { projectId })
+    return (await ivy.request({ method: 'GET', url, headers })).json().status.isActive
+  }
+  await expect.poll(isLive).toBe(true)
+  proxy.faults = Array(100_000).fill(cutAfterRequest)
+  await edit(member, 'new')
+  await expect.poll(() => new Journal(studio.database).highestNumber(projectId)).toBe(4)
+  // Elsewhere the new track is removed, and something undone that this app knows only from the snapshot.
+  const commands = [
+    { type: 'RemoveTrack', trackId: 'new' },
+    { type: 'SetJournalEntryEnabled', journalEntryId: undone, enabled: false },
+  ]
+  const entry: NewEntry = {
+    projectId,
+    sequenceNo: 0,
+    opData: JSON.stringify(commands),
+    clientUuid: 'elsewhere',
+    name: '',
+    externalUserId: ivy.user.id,
+  }
+  const path = pathTo(journalPaths.save, { projectId })
+  await ivy.post(path, { connectionKey: '', entries: [entry], publish: false })
+  await takeSnapshot(5)
+  goOnline()
+
+  await member.until(() => member.history.lastSequenceNumber === 5)
+  expect(tracks(member)).toEqual(['lasting'])
+  expect(member.history.unacknowledged).toEqual([])
   await member.close()
 }, 30_000)
 
