@@ -1,4 +1,5 @@
 import { Logger } from '@quavella/qlogger/Logger'
+import { Listeners } from '../mechanisms/motion/Listeners.ts'
 import { AppLocale } from './AppLocale.ts'
 import { loadTranslations } from './loadTranslations.ts'
 import { strings_en, type Translations } from './strings_en.ts'
@@ -8,7 +9,7 @@ export let t: Translations = strings_en
 
 const logger = new Logger('LocaleSettings')
 const loaded = new Map<AppLocale, Translations>([[AppLocale.en, strings_en]])
-const listeners = new Set<(locale: AppLocale) => void>()
+const changes = new Listeners<AppLocale>()
 let wanted: AppLocale = AppLocale.en
 let current: AppLocale = AppLocale.en
 
@@ -16,7 +17,7 @@ function show(locale: AppLocale) {
   if (locale === current) return
   current = locale
   t = loaded.get(locale) ?? strings_en
-  for (const listener of listeners) listener(locale)
+  changes.call(locale)
 }
 
 /** Its operations may be handed on as functions. */
@@ -46,10 +47,5 @@ export const LocaleSettings = {
   },
 
   /** Calls back after each change of the language of `t`, until the returned function is called. */
-  subscribe(listener: (locale: AppLocale) => void): () => void {
-    listeners.add(listener)
-    return () => {
-      listeners.delete(listener)
-    }
-  },
+  subscribe: (listener: (locale: AppLocale) => void): (() => void) => changes.add(listener),
 }

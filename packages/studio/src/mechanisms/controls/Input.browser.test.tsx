@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { Input } from './Input.tsx'
 import { PasswordInput } from './PasswordInput.tsx'
+import { Prompt } from './Prompt.tsx'
 import { SearchInput } from './SearchInput.tsx'
 
 test('typing takes the place of the initial text, and the clear button goes with the text', async () => {
@@ -15,6 +16,31 @@ test('typing takes the place of the initial text, and the clear button goes with
   await expect.element(screen.getByRole('textbox')).toHaveValue('')
   await expect.element(screen.getByRole('button')).not.toBeInTheDocument()
   await expect.element(screen.getByRole('textbox')).toHaveFocus()
+})
+
+test('Enter confirms a prompt as its button does: once, also when the key stays down', async () => {
+  const confirm = vi.fn()
+  const page = (onConfirm?: () => void) => (
+    <Prompt title="New folder" value="" onChange={() => {}} onConfirm={onConfirm} onCancel={() => {}} />
+  )
+  const screen = await render(page())
+  await userEvent.keyboard('{Enter}')
+  await screen.rerender(page(confirm))
+  await userEvent.keyboard('{Enter}{Enter}{Enter}')
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce())
+})
+
+test('a click into a field selects its name, the next one places the cursor', async () => {
+  const screen = await render(<Input aria-label="Name" initialText="Lead" />)
+  const field = screen.getByRole('textbox')
+  const selected = () => {
+    const { selectionStart, selectionEnd } = field.element() as HTMLInputElement
+    return Number(selectionEnd) - Number(selectionStart)
+  }
+  await field.click()
+  expect(selected()).toBe(4)
+  await field.click()
+  expect(selected()).toBe(0)
 })
 
 test('a form is sent once its fields are valid', async () => {

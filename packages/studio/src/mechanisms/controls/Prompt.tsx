@@ -17,7 +17,8 @@ interface Props {
 
 /** A page that asks for a name. */
 export const Prompt = ({ title, value, onChange, onConfirm, onCancel }: Props) => (
-  <div className={styles.page}>
+  // A form, so that Enter presses the button and not what the button runs.
+  <form className={styles.page} onSubmit={(event) => event.preventDefault()}>
     <ThemedSafeArea>
       <AppBar
         backgroundColor="transparent"
@@ -32,7 +33,9 @@ export const Prompt = ({ title, value, onChange, onConfirm, onCancel }: Props) =
         }
         actions={
           <span className={styles.done}>
-            <Button onPress={onConfirm}>{t.common.done}</Button>
+            <Button type="submit" onPress={onConfirm}>
+              {t.common.done}
+            </Button>
           </span>
         }
       />
@@ -41,12 +44,11 @@ export const Prompt = ({ title, value, onChange, onConfirm, onCancel }: Props) =
           aria-label={title}
           value={value}
           onChange={onChange}
-          onSubmitted={() => onConfirm?.()}
           enterKeyHint="done"
           autoFocus
           clearButton
         />
       </div>
     </ThemedSafeArea>
-  </div>
+  </form>
 )

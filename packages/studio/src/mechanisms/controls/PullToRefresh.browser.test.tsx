@@ -15,9 +15,10 @@ async function renderList() {
     </div>,
   )
   const list = screen.getByTestId('list').element()
-  const touch = (type: string, clientY?: number) => {
-    const touches =
-      clientY === undefined ? [] : [new Touch({ identifier: 1, target: list, clientX: 0, clientY })]
+  const touch = (type: string, ...places: readonly number[]) => {
+    const touches = places.map(
+      (clientY, identifier) => new Touch({ identifier, target: list, clientX: 0, clientY }),
+    )
     return list.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }))
   }
   const shift = () => new DOMMatrix(getComputedStyle(list.parentElement as Element).transform).f
@@ -51,6 +52,18 @@ test.each([
   touch('touchstart', 100)
   touch('touchmove', 100 + distance)
   touch(end)
+  await vi.waitFor(() => expect(shift()).toBe(0))
+  expect(onRefresh).not.toHaveBeenCalled()
+})
+
+test('a second finger ends a pull, and the list goes back', async () => {
+  const { touch, shift, onRefresh } = await renderList()
+  touch('touchstart', 10)
+  touch('touchmove', 90)
+  touch('touchstart', 90, 20)
+  touch('touchmove', 95, 20)
+  touch('touchend', 20)
+  touch('touchend')
   await vi.waitFor(() => expect(shift()).toBe(0))
   expect(onRefresh).not.toHaveBeenCalled()
 })

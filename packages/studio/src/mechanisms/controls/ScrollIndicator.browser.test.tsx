@@ -52,3 +52,14 @@ test('an item comes to the middle of its row, within the range', async () => {
     await vi.waitFor(() => expect(row.scrollLeft).toBe(offset))
   }
 })
+
+test('a list that scrolls both ways takes an animation for each', async () => {
+  const screen = await render(
+    <div data-testid="map" style={{ width: 100, height: 100, overflow: 'auto', scrollbarWidth: 'none' }}>
+      <div style={{ width: 500, height: 500 }} />
+    </div>,
+  )
+  const map = screen.getByTestId('map').element()
+  await Promise.all([scrollTo(map, 100), scrollTo(map, 200, { side: 'scrollLeft' })])
+  expect([map.scrollTop, map.scrollLeft]).toEqual([100, 200])
+})

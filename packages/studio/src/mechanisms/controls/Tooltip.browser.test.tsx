@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { fingers, middleOf } from '../gestures/fingers.ts'
+import { fingers, middleOf } from '../../testing/fingers.ts'
 import { RoundIconButton } from './RoundIconButton.tsx'
 
 test('a long press shows what a button is for, a tap presses it', async () => {

@@ -1,3 +1,4 @@
+import { clamp } from '@quavella/qutils/numbers'
 import { heavyImpact } from '../gestures/haptics.ts'
 
 /** How far a finger pulls until letting go counts, in pixels. */
@@ -32,10 +33,6 @@ export function connectPull(
     show(next, duration)
   }
 
-  const begin = ({ touches, target }: TouchEvent) => {
-    start = !isRefreshing && touches.length === 1 && isAtTop(target, frame) ? touches[0] : undefined
-  }
-
   const pull = (event: TouchEvent) => {
     const [touch] = event.touches
     if (!start || !touch) return
@@ -46,7 +43,7 @@ export function connectPull(
       return
     }
     event.preventDefault()
-    const next = Math.min(Math.max(distance / armedDistance, 0.01), 1.5)
+    const next = clamp(distance / armedDistance, 0.01, 1.5)
     if (progress < 1 && next >= 1) heavyImpact()
     move(next, 0)
   }
@@ -54,6 +51,12 @@ export function connectPull(
   const cancel = () => {
     if (start) move(0, 300)
     start = undefined
+  }
+
+  const begin = ({ touches, target }: TouchEvent) => {
+    // A second finger ends the pull of the first.
+    cancel()
+    if (!isRefreshing && touches.length === 1 && isAtTop(target, frame)) start = touches[0]
   }
 
   const letGo = async () => {

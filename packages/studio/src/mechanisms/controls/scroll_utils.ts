@@ -1,13 +1,17 @@
+import { clamp } from '@quavella/qutils/numbers'
 import { type Curve, easeInOutQuad, easeOut } from '../motion/curves.ts'
 import { Scroller } from '../scrolling/Scroller.ts'
 
 type Side = 'scrollTop' | 'scrollLeft'
 
-const animations = new WeakMap<Element, Scroller>()
+const animations = {
+  scrollTop: new WeakMap<Element, Scroller>(),
+  scrollLeft: new WeakMap<Element, Scroller>(),
+}
 
-/** One for each element, so that a new animation takes over from the last one; so does the user. */
+/** One for each side of an element, so that a new animation takes over from the last one; so does the user. */
 function animationOf(element: Element, side: Side) {
-  const known = animations.get(element)
+  const known = animations[side].get(element)
   if (known) return known
   const scroller = new Scroller()
   scroller.onChange((offset) => {
@@ -16,7 +20,7 @@ function animationOf(element: Element, side: Side) {
   for (const event of ['pointerdown', 'wheel']) {
     element.addEventListener(event, () => scroller.hold(), { passive: true })
   }
-  animations.set(element, scroller)
+  animations[side].set(element, scroller)
   return scroller
 }
 
@@ -52,6 +56,6 @@ export function scrollToCenterByKey(
   if (!list || !item) return
   const { left, width } = item.getBoundingClientRect()
   const center = list.scrollLeft + left - list.getBoundingClientRect().left + width / 2
-  const target = Math.min(Math.max(center - list.clientWidth / 2, 0), list.scrollWidth - list.clientWidth)
+  const target = clamp(center - list.clientWidth / 2, 0, list.scrollWidth - list.clientWidth)
   void scrollTo(list, target, { side: 'scrollLeft', duration, curve })
 }

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { fingers, middleOf } from '../../testing/fingers.ts'
 import { Scroller } from '../scrolling/Scroller.ts'
 import { ScrollStrip } from '../scrolling/ScrollStrip.tsx'
-import { fingers, middleOf } from './fingers.ts'
 import { HorizontalZoomListener } from './HorizontalZoomListener.tsx'
 
 test('a second finger ends the scrolling and zooms, until one lifts', async () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { ManualClock } from '../../testing/ManualClock.ts'
 import { type AnimationStatus, AnimationValue } from './AnimationValue.ts'
 import { easeOutQuad, linear } from './curves.ts'
-import { ManualClock } from './ManualClock.ts'
 
 function setUp(value = 0) {
   const clock = new ManualClock()
@@ -53,6 +53,12 @@ test('a finger takes over at once, and closes at the bottom', async () => {
   animation.set(-0.2)
   expect(statuses).toEqual(['reverse', 'completed', 'dismissed'])
 })
+
+test.each([
+  [0, 'dismissed'],
+  [0.5, 'forward'],
+  [1, 'completed'],
+])('one that starts at %f is %s', (value, status) => expect(setUp(value).animation.status).toBe(status))
 
 test('a new start is no dismissal', () => {
   const { animation, statuses } = setUp(1)

@@ -1,3 +1,4 @@
+import { clamp } from '@quavella/qutils/numbers'
 import type { Curve } from './curves.ts'
 import { displayClock, type FrameClock } from './FrameClock.ts'
 import { FrameLoop } from './FrameLoop.ts'
@@ -15,8 +16,6 @@ interface AnimationValueOptions {
   clock?: FrameClock
 }
 
-const clamp = (value: number) => Math.min(Math.max(value, 0), 1)
-
 /** How close to its end a fling counts as arrived. */
 const arrived = 0.01
 
@@ -32,7 +31,7 @@ export class AnimationValue {
   private readonly ticks = new Listeners<number>()
   private readonly statuses = new Listeners<AnimationStatus>()
   private current: number
-  private currentStatus: AnimationStatus
+  private currentStatus: AnimationStatus = 'dismissed'
   private finish: ((hasArrived: boolean) => void) | undefined
 
   constructor({
@@ -45,8 +44,8 @@ export class AnimationValue {
     this.collapseDuration = collapseDuration
     this.clock = clock
     this.loop = new FrameLoop(clock)
-    this.current = clamp(value)
-    this.currentStatus = this.current === 1 ? 'completed' : 'dismissed'
+    this.current = clamp(value, 0, 1)
+    this.rest()
   }
 
   get value(): number {
@@ -96,7 +95,7 @@ export class AnimationValue {
     const motion = spring(this.current, target, velocity)
     return this.run(status, target, (elapsed) => {
       const value = motion.position(elapsed / 1000)
-      return Math.abs(target - value) < arrived || clamp(value) === target ? undefined : value
+      return Math.abs(target - value) < arrived || clamp(value, 0, 1) === target ? undefined : value
     })
   }
 
@@ -107,9 +106,9 @@ export class AnimationValue {
     wholeDuration: number,
   ): Promise<boolean> {
     const start = this.current
-    const way = clamp(target) - start
+    const way = clamp(target, 0, 1) - start
     const duration = Math.abs(way) * wholeDuration
-    return this.run(status, clamp(target), (elapsed) =>
+    return this.run(status, clamp(target, 0, 1), (elapsed) =>
       elapsed < duration ? start + way * curve(elapsed / duration) : undefined,
     )
   }
@@ -148,7 +147,7 @@ export class AnimationValue {
   }
 
   private move(value: number): void {
-    const next = clamp(value)
+    const next = clamp(value, 0, 1)
     if (next === this.current) return
     this.current = next
     this.ticks.call(next)

@@ -1,7 +1,8 @@
+import { roundHalfAway } from '@quavella/qutils/numbers'
 import { useEffectEvent, useLayoutEffect, useRef } from 'react'
 import type { Scroller } from '../scrolling/Scroller.ts'
 import styles from './ScrollWheel.module.css'
-import { roundHalfAway, ticksPerLabel, tickWidth } from './scales.ts'
+import { ticksPerLabel, tickWidth } from './scales.ts'
 
 interface Props {
   min: number

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ManualClock } from '../motion/ManualClock.ts'
+import { ManualClock } from '../../testing/ManualClock.ts'
 import { formatDecimals, itemScale, numberScale } from './scales.ts'
 import { Wheel, type WheelScale } from './Wheel.ts'
 

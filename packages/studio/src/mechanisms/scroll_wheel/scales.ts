@@ -1,10 +1,6 @@
 import { equals } from '@quavella/qutils/equals'
-import { roundToPrecision } from '@quavella/qutils/numbers'
+import { clamp, roundHalfAway, roundToPrecision } from '@quavella/qutils/numbers'
 import type { WheelScale } from './Wheel.ts'
-
-const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max)
-
-export const roundHalfAway = (value: number): number => Math.sign(value) * Math.round(Math.abs(value)) + 0
 
 /** The pixels from one tick of a number wheel to the next. */
 export const tickWidth = 7

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { ManualClock } from '../../testing/ManualClock.ts'
 import { linear } from '../motion/curves.ts'
-import { ManualClock } from '../motion/ManualClock.ts'
 import { gridSnap } from './gridSnap.ts'
 import { Scroller } from './Scroller.ts'
 

@@ -1,3 +1,4 @@
+import { clamp } from '@quavella/qutils/numbers'
 import type { Curve } from '../motion/curves.ts'
 import { displayClock, type FrameClock } from '../motion/FrameClock.ts'
 import { FrameLoop } from '../motion/FrameLoop.ts'
@@ -18,8 +19,6 @@ interface Dimensions {
   max: number
   viewport: number
 }
-
-const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max)
 
 /**
  * One axis of scrolling, in pixels and without native scrolling, whose range is too short for a long song

@@ -1,3 +1,4 @@
+import { clamp } from '@quavella/qutils/numbers'
 import { connectGestures } from '../gestures/connectGestures.ts'
 import { Gestures, type Point } from '../gestures/Gestures.ts'
 import type { Scroller } from './Scroller.ts'
@@ -24,44 +25,51 @@ export function connectScroller(
   const letGo = () => {
     if (scroller.isHeld) void scroller.settle()
   }
-  const disconnect = connectGestures(
-    element,
-    new Gestures(
-      {
-        onDown: () => scroller.hold(),
-        onNothing: letGo,
-        onTap(point) {
-          if (scroller.isHeld) letGo()
-          else onTap?.(point)
-        },
-        onDoubleTap(point) {
-          onDoubleTap?.(point)
-          letGo()
-        },
-        onDragStart: () => scroller.beginDrag(),
-        onDrag: (movement) => scroller.dragBy(-movement[axis]),
-        onDragEnd: (velocity) => scroller.endDrag(-velocity[axis]),
-      },
-      axis,
-    ),
-  )
-
   let quiet: ReturnType<typeof setTimeout> | undefined
+  const forgetWheel = () => {
+    clearTimeout(quiet)
+    quiet = undefined
+  }
+  const gestures = new Gestures(
+    {
+      onDown() {
+        forgetWheel()
+        scroller.hold()
+      },
+      onNothing: letGo,
+      onTap(point) {
+        if (scroller.isHeld) letGo()
+        else onTap?.(point)
+      },
+      onDoubleTap(point) {
+        onDoubleTap?.(point)
+        letGo()
+      },
+      onDragStart: () => scroller.beginDrag(),
+      onDrag: (movement) => scroller.dragBy(-movement[axis]),
+      onDragEnd: (velocity) => scroller.endDrag(-velocity[axis]),
+    },
+    axis,
+  )
+  const disconnect = connectGestures(element, gestures)
+
   const turn = (event: WheelEvent) => {
     const { deltaX, deltaY, deltaMode, ctrlKey } = event
     const isAlong = Math.abs(deltaX) > Math.abs(deltaY) === (axis === 'x')
     // With the control key it is a pinch.
     if (ctrlKey || !(isAlong || takesEveryWheel)) return
     event.preventDefault()
+    // A finger that holds the content has it to itself.
+    if (gestures.isDown) return
     const delta = Math.abs(deltaX) > Math.abs(deltaY) ? deltaX : deltaY
     if (quiet === undefined) scroller.beginDrag()
-    clearTimeout(quiet)
+    forgetWheel()
     quiet = setTimeout(() => {
       quiet = undefined
       scroller.endDrag(0)
     }, wheelPause)
     const target = scroller.offset + delta * (deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : wheelLine)
-    scroller.dragBy(Math.min(Math.max(target, scroller.min), scroller.max) - scroller.offset)
+    scroller.dragBy(clamp(target, scroller.min, scroller.max) - scroller.offset)
   }
   element.addEventListener('wheel', turn, { passive: false })
   scroller.isAttached = true
@@ -69,7 +77,7 @@ export function connectScroller(
   return () => {
     scroller.isAttached = false
     element.removeEventListener('wheel', turn)
-    clearTimeout(quiet)
+    forgetWheel()
     disconnect()
     // Ends a movement that nobody can end any more.
     scroller.jumpTo(scroller.offset)

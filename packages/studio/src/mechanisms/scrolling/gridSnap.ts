@@ -1,7 +1,6 @@
+import { roundHalfAway } from '@quavella/qutils/numbers'
 import { restSpeed } from '../motion/simulations.ts'
 import type { SnapTarget } from './Scroller.ts'
-
-const roundHalfAway = (value: number) => Math.sign(value) * Math.round(Math.abs(value))
 
 /** Rests on multiples of an interval in pixels: of a fling on the one ahead, else on the nearest. */
 export const gridSnap =

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { middleOf, swipe } from '../gestures/fingers.ts'
+import { middleOf, swipe } from '../../testing/fingers.ts'
 import { AnimationValue } from '../motion/AnimationValue.ts'
 import { SplitView, topHeightOf } from './SplitView.tsx'
 import { SplitViewBottomScaffold } from './SplitViewBottomScaffold.tsx'

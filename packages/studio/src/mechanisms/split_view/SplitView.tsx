@@ -34,8 +34,7 @@ export function SplitView({ top, bottom, controller }: Props) {
     }
     // Only at rest: a new height lays out the whole top half, which the moving bottom covers anyway.
     const layOut = () => {
-      const isOpen = controller.status === 'completed'
-      upper.style.height = isOpen ? `${topHeightOf(height, 1) + overlap}px` : '100%'
+      upper.style.height = controller.status === 'completed' ? `${keptHeight + overlap}px` : '100%'
       lower.style.visibility = controller.status === 'dismissed' ? 'hidden' : 'visible'
     }
     const size = new ResizeObserver(() => {

@@ -2,7 +2,7 @@ import { createRef } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { middleOf, swipe } from '../gestures/fingers.ts'
+import { middleOf, swipe } from '../../testing/fingers.ts'
 import { TutorialOverlay } from './TutorialOverlay.tsx'
 import { TutorialOverlayEngine } from './TutorialOverlayEngine.ts'
 

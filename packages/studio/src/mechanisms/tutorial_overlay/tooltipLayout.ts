@@ -1,3 +1,4 @@
+import { clamp } from '@quavella/qutils/numbers'
 import type { TutorialTooltipPlacement } from './TutorialStep.ts'
 
 const margin = 8
@@ -14,8 +15,6 @@ interface Target {
   readonly width: number
   readonly bottom: number
 }
-
-const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), Math.max(min, max))
 
 /** Where the pill stands and its caret points, in pixels. `edge` is the end of the caret at the target. */
 export function tooltipLayout(
