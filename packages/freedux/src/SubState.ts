@@ -1,12 +1,7 @@
-import { Data } from '@quavella/qutils/data'
-import { sameFields } from '@quavella/qutils/equals'
+import { ValueData } from '@quavella/qutils/data'
 
 /** The base of every slice's immutable state value: `class TransportState extends data<…>(SubState) {}`. */
-export abstract class SubState extends Data {
-  equals(other: unknown): boolean {
-    return sameFields(this, other)
-  }
-}
+export abstract class SubState extends ValueData {}
 
 /** A sub-state that the history commits, snapshots and restores. */
 export abstract class UndoableSubState extends SubState {}

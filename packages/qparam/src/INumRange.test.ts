@@ -17,13 +17,7 @@ test('wrapping goes round in both directions', () => {
   expect(new INumRange(2, 5).wrap(1)).toBe(4)
 })
 
-test('steps of one from the start, up to the end', () => {
-  expect(new INumRange(0.5, 3).map((value) => value * 2)).toEqual([1, 3, 5])
-  expect(new INumRange(1, 3).map(String)).toEqual(['1', '2', '3'])
-})
-
 test('edits', () => {
-  expect(range.plus(1).times(2).minus(3).equals(new INumRange(-1, 7))).toBe(true)
   expect(range.copy({ end: 0 }).isEmpty).toBe(true)
   expect(range.copy({ start: 1 }).toString()).toBe('(1, 4)')
 })

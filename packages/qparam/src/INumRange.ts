@@ -1,3 +1,5 @@
+import { clamp } from '@quavella/qutils/numbers'
+
 /** A range of numbers from `start` to `end`. */
 export class INumRange {
   readonly start: number
@@ -16,22 +18,6 @@ export class INumRange {
     return this.end === this.start
   }
 
-  get isNotEmpty(): boolean {
-    return !this.isEmpty
-  }
-
-  plus(distance: number): INumRange {
-    return new INumRange(this.start + distance, this.end + distance)
-  }
-
-  minus(distance: number): INumRange {
-    return this.plus(-distance)
-  }
-
-  times(factor: number): INumRange {
-    return new INumRange(this.start * factor, this.end * factor)
-  }
-
   /** Both ends belong to the range. */
   contains(value: number): boolean {
     return this.start <= value && value <= this.end
@@ -48,24 +34,13 @@ export class INumRange {
   }
 
   inverseLerpClamp(value: number): number {
-    return Math.min(1, Math.max(0, this.inverseLerp(value)))
+    return clamp(this.inverseLerp(value), 0, 1)
   }
 
   /** Moves the value by whole lengths into the range; `end` itself becomes `start`. */
   wrap(value: number): number {
     const rest = (value - this.start) % this.length
     return this.start + (rest < 0 ? rest + this.length : rest)
-  }
-
-  forEach(action: (value: number) => void): void {
-    this.map(action)
-  }
-
-  /** For `start`, `start` + 1 and so on, up to `end`. */
-  map<Result>(convert: (value: number) => Result): Result[] {
-    const results: Result[] = []
-    for (let value = this.start; value <= this.end; value++) results.push(convert(value))
-    return results
   }
 
   copy({ start = this.start, end = this.end }: { start?: number; end?: number }): INumRange {

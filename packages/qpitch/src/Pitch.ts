@@ -1,3 +1,4 @@
+import { clamp } from '@quavella/qutils/numbers'
 import { PitchClass } from './PitchClass.ts'
 
 type Letter = 'A' | 'B' | 'C' | 'D' | 'E' | 'F' | 'G'
@@ -98,7 +99,7 @@ export class Pitch extends Constants {
   }
 
   transposeClamped(semitones: number): Pitch {
-    return Pitch.fromMidi(Math.min(lastMidiPitch, Math.max(0, this.midiPitch + semitones)))
+    return Pitch.fromMidi(clamp(this.midiPitch + semitones, 0, lastMidiPitch))
   }
 
   distanceTo(other: Pitch): number {

@@ -1,4 +1,4 @@
-import type { Json, JsonObject } from './json.ts'
+import { isObject, type Json, type JsonObject } from './json.ts'
 
 /** Writes a value of one kind as JSON, and reads it back; what does not fit throws, either way. */
 export interface Codec<Value> {
@@ -36,10 +36,7 @@ export const list = <Value>(codec: Codec<Value>): Codec<readonly Value[]> => ({
   },
 })
 
-export const object = plain<JsonObject>(
-  'an object',
-  (json) => typeof json === 'object' && json !== null && !Array.isArray(json),
-)
+export const object = plain<JsonObject>('an object', isObject)
 
 /** Writes a value as members of an object of its own choosing, and reads it from them. */
 export interface Members<Value> {

@@ -24,7 +24,7 @@ export const data = <Fields extends object>(base: DataClass = Data) =>
   ) => Readonly<Fields> & Copyable<Fields>
 
 /** Values that are equal when all their fields are. */
-class ValueData extends Data {
+export abstract class ValueData extends Data {
   equals(other: unknown): boolean {
     return sameFields(this, other)
   }

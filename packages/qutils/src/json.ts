@@ -10,6 +10,10 @@ export interface JsonObject {
   readonly [name: string]: Json
 }
 
+/** Whether a value from outside is a JSON object. */
+export const isObject = (value: unknown): value is JsonObject =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
 /** The JSON text of a value, with the members in their order. What JSON cannot hold is refused, not turned into null. */
 export function encodeJson(value: Json): string {
   if (typeof value === 'number' && !Number.isFinite(value))

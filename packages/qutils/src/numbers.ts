@@ -1,6 +1,13 @@
-/** Rounded to 10 decimal places, half away from zero; never −0. */
-export const roundToPrecision = (value: number): number =>
-  (Math.sign(value) * Math.round(Math.abs(value) * 1e10)) / 1e10 + 0
+/** To a whole number; never −0. */
+export const roundHalfAway = (value: number): number => Math.sign(value) * Math.round(Math.abs(value)) + 0
+
+/** Rounded to whole parts of one, 10 decimal places if not said otherwise; half away from zero. */
+export const roundToPrecision = (value: number, partsOfOne = 1e10): number =>
+  roundHalfAway(value * partsOfOne) / partsOfOne
+
+/** `low` where the limits cross. */
+export const clamp = (value: number, low: number, high: number): number =>
+  Math.max(low, Math.min(value, high))
 
 /** Reads a whole decimal number and nothing else: no blanks, fractions or trailing text. */
 export function parseInteger(text: string): number {

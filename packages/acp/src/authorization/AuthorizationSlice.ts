@@ -39,7 +39,7 @@ export class AuthorizationSlice extends Slice {
   }
 }
 
-/** Knows what the signed-in user is allowed, and asks again before that runs out. */
+/** Knows what the signed-in user is allowed, and asks again when that runs out. */
 class AuthorizationService implements Service {
   private readonly api: AuthorizationApi
   private subscription: Subscription | undefined

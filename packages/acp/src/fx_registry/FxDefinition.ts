@@ -33,12 +33,6 @@ export class FxDefinition extends data<Required & Defaulted>() {
   equals(other: unknown): boolean {
     return other instanceof FxDefinition && other.id === this.id
   }
-
-  /** From the last id to the first. */
-  compareTo(other: FxDefinition): number {
-    if (this.id === other.id) return 0
-    return this.id < other.id ? 1 : -1
-  }
 }
 
 /** An effect plug-in of this device. Only the plug-in itself knows its parameters. */

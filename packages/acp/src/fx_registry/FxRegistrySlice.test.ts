@@ -29,7 +29,7 @@ test('each scan replaces the plug-ins of the one before and leaves the built-in 
   expect(equals(state(), FxDefinitionsState.empty)).toBe(true)
 })
 
-test('effects are known, ordered and equal by their ids', () => {
+test('effects are known and equal by their ids', () => {
   const { keys } = FxDefinitionsState.empty.definitions
   expect(keys).toHaveLength(83)
   expect([keys[0], keys.at(-1)]).toEqual(['acousticguitarampfx', 'w1limiterfx'])
@@ -38,5 +38,4 @@ test('effects are known, ordered and equal by their ids', () => {
   const [a, b] = [plugin('a', 'A'), plugin('b', 'B')]
   const builtIn = new FxDefinition({ id: 'a', name: 'Other', category: 'eq', params: [] })
   expect([a.equals(builtIn), a.equals(b)]).toEqual([true, false])
-  expect([a, b].toSorted((one, other) => one.compareTo(other))).toEqual([b, a])
 })

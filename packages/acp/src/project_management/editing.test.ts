@@ -150,9 +150,27 @@ describe('regions', () => {
     expect(lengths(['r'])).toEqual([-1])
     const elsewhere = { trackId: 'b', regionId: 'r' }
     await refuses(new region.SetRegionLength({ ...elsewhere, length: 1 }), 'No region r found on track b')
+  })
+
+  test('have a window in seconds of their audio, or in beats of their notes', async () => {
+    await addNotes('n', 'm', 0)
+    const [audio, notes] = [
+      { trackId: 'a', regionId: 'r' },
+      { trackId: 'n', regionId: 'm' },
+    ]
+    await perform(new region.SetRegionDataStart({ ...audio, dataStart: 1 }))
+    await perform(new region.SetRegionDataEnd({ ...audio, dataEnd: 1.5 }))
+    expect(current().getRegion('r')).toMatchObject({ dataStart: 1, dataEnd: 1.5, length: 4 })
+    await perform(new region.SetRegionDataStartBeat({ ...notes, dataStartBeat: 1 }))
+    await perform(new region.SetRegionDataEndBeat({ ...notes, dataEndBeat: 3 }))
+    expect(current().getRegion('m')).toMatchObject({ dataStartBeat: 1, dataEndBeat: 3, length: 4 })
     await refuses(
-      new region.SetRegionDataStartBeat({ trackId: 'a', regionId: 'r', dataStartBeat: 1 }),
+      new region.SetRegionDataStartBeat({ ...audio, dataStartBeat: 1 }),
       "Can't set data start beat of audio region: r",
+    )
+    await refuses(
+      new region.SetRegionDataEnd({ ...notes, dataEnd: 1 }),
+      "Can't set data end of note region: m",
     )
   })
 

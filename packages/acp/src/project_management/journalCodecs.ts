@@ -20,7 +20,7 @@ import {
   optional,
   text,
 } from '@quavella/qutils/codecs'
-import type { Json, JsonObject } from '@quavella/qutils/json'
+import { isObject, type Json, type JsonObject } from '@quavella/qutils/json'
 
 /** A value with a stored form of its own. */
 export const model = <Value extends { toJson(): JsonObject }>(
@@ -77,7 +77,7 @@ export const preset: Codec<Preset> = {
   write: (value) => value.toJson(),
   read(json) {
     const decoded = typeof json === 'string' ? JSON.parse(json) : json
-    if (typeof decoded !== 'object' || decoded === null || Array.isArray(decoded)) {
+    if (!isObject(decoded)) {
       throw new TypeError('mapOrString is not a Map<String, dynamic> or String')
     }
     return Preset.fromJson(decoded)
@@ -87,9 +87,7 @@ export const preset: Codec<Preset> = {
 /** What content was derived from; anything but an object counts as nothing. */
 const lineage = (json: JsonObject) => {
   const read = <Value>(stored: Json | undefined, fromJson: (json: JsonObject) => Value) =>
-    typeof stored === 'object' && stored !== null && !Array.isArray(stored)
-      ? fromJson(object.read(stored))
-      : undefined
+    isObject(stored) ? fromJson(stored) : undefined
   return { ancestor: read(json.ancestor, Ancestor.fromJson), origin: read(json.origin, Origin.fromJson) }
 }
 

@@ -1,9 +1,7 @@
 import { number } from '@quavella/qutils/codecs'
 import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
-
-const round = (value: number, scale: number) =>
-  (Math.sign(value) * Math.round(Math.abs(value) * scale)) / scale + 0
+import { roundToPrecision } from '@quavella/qutils/numbers'
 
 interface Values {
   id: string
@@ -27,8 +25,8 @@ export class APoint extends valueData<Values & Optional>() {
       precedingCurve: 0,
       pairOrder: 0,
       ...fields,
-      beat: round(fields.beat, 1e3),
-      value: round(fields.value, 1e5),
+      beat: roundToPrecision(fields.beat, 1e3),
+      value: roundToPrecision(fields.value, 1e5),
     })
   }
 

@@ -1,4 +1,5 @@
 import type { ValueScale } from '@quavella/qparam/ValueScale'
+import { clamp } from '@quavella/qutils/numbers'
 import { APoint } from './APoint.ts'
 
 const tiny = 1e-6
@@ -12,7 +13,7 @@ export function sampleSegment(from: APoint, to: APoint, scale: ValueScale): APoi
     return [to.copy({ precedingCurve: 0 })]
   }
   const beats = to.beat - from.beat
-  const steps = Math.max(4, Math.min(128, Math.ceil(beats / beatsPerStep)))
+  const steps = clamp(Math.ceil(beats / beatsPerStep), 4, 128)
   return Array.from({ length: steps }, (_, index) => {
     const position = (index + 1) / steps
     return new APoint({
@@ -32,13 +33,13 @@ export function valueAtPositionInSegment(
   position: number,
 ): number {
   const [start, end] = [scale.normalize(from), scale.normalize(to)]
-  const linear = Math.min(1, Math.max(0, position))
+  const linear = clamp(position, 0, 1)
   const bends = Math.abs(end - start) > tiny && !isLinearCurve(curve)
   return scale.denormalize(start + (end - start) * (bends ? bend(linear, midpointTension(curve)) : linear))
 }
 
 /** How much of the change a bent segment has behind it at its middle. */
-export const midpointTension = (curve: number): number => (Math.max(-0.96, Math.min(0.96, curve)) + 1) / 2
+export const midpointTension = (curve: number): number => (clamp(curve, -0.96, 0.96) + 1) / 2
 
 function bend(position: number, tension: number): number {
   const exponent = 2 * Math.log((1 - tension) / tension)

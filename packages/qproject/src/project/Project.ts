@@ -189,10 +189,6 @@ export class Project extends data<{
     return this.copy({ tracks: this.tracks.set(track.id, track) })
   }
 
-  copyWithSingleTrack(track: Track): Project {
-    return this.copy({ tracks: SortedMap.of([[track.id, track]]) })
-  }
-
   /** The new track goes last, or to the given index; those from there on move up. */
   addTrack(id: string, type: TrackType, nameExplicit: string, options: NewTrackOptions = {}): Project {
     const { color, index, transcriptVisible = false } = options

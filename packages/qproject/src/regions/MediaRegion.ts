@@ -1,5 +1,6 @@
 import type { JsonObject } from '@quavella/qutils/json'
-import { clamp, minLength, Region, type RegionFields, readNameMutedMetadata, readNumbers } from './Region.ts'
+import { clamp } from '@quavella/qutils/numbers'
+import { minLength, Region, type RegionFields, readNameMutedMetadata, readNumbers } from './Region.ts'
 
 /** The window of the data that one pass plays, in seconds of the data. */
 export interface MediaWindow {

@@ -1,12 +1,12 @@
 import { ITempo } from '@quavella/qtime/ITempo'
 import { number, optional, text } from '@quavella/qutils/codecs'
 import type { JsonObject } from '@quavella/qutils/json'
+import { clamp } from '@quavella/qutils/numbers'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { NoteData } from '../content/NoteData.ts'
 import {
   type Contents,
   checkVersion,
-  clamp,
   minLength,
   Region,
   type RegionData,

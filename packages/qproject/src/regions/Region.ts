@@ -2,6 +2,7 @@ import type { ITempo } from '@quavella/qtime/ITempo'
 import { flag, list, number, object, optional, text } from '@quavella/qutils/codecs'
 import { equals, sameFields } from '@quavella/qutils/equals'
 import type { JsonObject } from '@quavella/qutils/json'
+import { clamp } from '@quavella/qutils/numbers'
 import type { AudioData } from '../content/AudioData.ts'
 import type { NoteData } from '../content/NoteData.ts'
 import type { VideoData } from '../content/VideoData.ts'
@@ -25,9 +26,6 @@ export interface RegionFields {
 }
 
 export type RegionData = AudioData | NoteData | VideoData
-
-export const clamp = (value: number, low: number, high: number): number =>
-  Math.max(low, Math.min(value, high))
 
 /**
  * Content on a track's time line. The region plays a window of its data, again and again while it is longer

@@ -7,7 +7,7 @@ type NameOf<Rest> = Rest extends `${infer Name}/${string}`
 type ParameterOf<Path> = Path extends `${string}:${infer Rest}` ? NameOf<Rest> | ParameterOf<Rest> : never
 
 /** One path segment for any text: an id that would climb the path is refused, since encoding leaves dots alone. */
-export function pathSegment(value: string | number): string {
+function pathSegment(value: string | number): string {
   const segment = encodeURIComponent(value)
   if (segment === '' || segment === '.' || segment === '..')
     throw new RangeError(`Not a path segment: "${value}"`)

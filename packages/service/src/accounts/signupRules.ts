@@ -13,7 +13,7 @@ const passwordRules: readonly [broken: RegExp, message: string][] = [
 ]
 
 /** What is wrong with a password, as the app words it. */
-export const passwordError = (password: string): string | undefined =>
+const passwordError = (password: string): string | undefined =>
   passwordRules.find(([broken]) => broken.test(password))?.[1]
 
 function isBirthDate(text: string): boolean {

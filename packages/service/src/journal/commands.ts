@@ -1,3 +1,4 @@
+import { list, object } from '@quavella/qutils/codecs'
 import type { JsonObject } from '@quavella/qutils/json'
 import { type Reader, Refusal } from '../requests/read.ts'
 
@@ -9,12 +10,10 @@ export const commands: Reader<string> = (value) => {
   return value
 }
 
-export function parseCommands(text: string): JsonObject[] | undefined {
+export function parseCommands(text: string): readonly JsonObject[] | undefined {
   try {
-    const list: unknown = JSON.parse(text)
-    if (Array.isArray(list) && list.every(isObject)) return list
-  } catch {}
-  return undefined
+    return list(object).read(JSON.parse(text))
+  } catch {
+    return undefined
+  }
 }
-
-const isObject = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)

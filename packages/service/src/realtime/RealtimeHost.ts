@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
+import { isObject } from '@quavella/qutils/json'
 import { type WebSocket, WebSocketServer } from 'ws'
 import {
   Action,
@@ -8,7 +9,6 @@ import {
   errors,
   grantedModes,
   hasPresence,
-  isObject,
   PresenceAction,
   readFrame,
 } from './protocol.ts'

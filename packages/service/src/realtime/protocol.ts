@@ -1,4 +1,5 @@
 import { createCipheriv, randomBytes } from 'node:crypto'
+import { isObject } from '@quavella/qutils/json'
 
 /** What a frame asks for or tells. */
 export const Action = {
@@ -49,9 +50,6 @@ export function readFrame(text: string): ClientFrame | undefined {
   } catch {}
   return undefined
 }
-
-export const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** The data of a message as the members of a channel read it, who all hold its key. */
 export function encrypt(data: unknown, key: Uint8Array): { data: string; encoding: string } {

@@ -1,3 +1,4 @@
+import { isObject } from '@quavella/qutils/json'
 import { type FieldErrors, ServiceError } from '../ServiceError.ts'
 
 /** Reads one field of a request, or throws a `Refusal`. An absent field is `undefined`. */
@@ -15,14 +16,14 @@ export function read<Fields extends Record<string, Reader<unknown>>>(
   source: unknown,
   fields: Fields,
 ): Values<Fields> {
-  if (source === null || typeof source !== 'object' || Array.isArray(source)) {
+  if (!isObject(source)) {
     throw new ServiceError('BadRequestException', 'An object is expected.')
   }
   const values: Record<string, unknown> = {}
   const errors: Record<string, string[]> = {}
   for (const [name, reader] of Object.entries(fields)) {
     try {
-      values[name] = reader(Object.hasOwn(source, name) ? source[name as keyof typeof source] : undefined)
+      values[name] = reader(Object.hasOwn(source, name) ? source[name] : undefined)
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       errors[name] = [error.message]

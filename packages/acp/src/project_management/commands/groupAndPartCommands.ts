@@ -1,4 +1,4 @@
-import { Interpreter } from '@quavella/freedux/Interpreter'
+import { Interpreter, type Run } from '@quavella/freedux/Interpreter'
 import { journaled, yields } from '@quavella/freedux/journaled'
 import { Part, type SongPartType } from '@quavella/qproject/project/Part'
 import type { Project } from '@quavella/qproject/project/Project'
@@ -55,16 +55,15 @@ export class SetPartLength extends journaled(
 ) {}
 
 type PartChange = { readonly partId: string } & Parameters<Part['copy']>[0]
-type Slice = { getSlice(): Project; setSlice(project: Project): void }
 
 /** The part takes over the command's other fields, which bear its names. */
-function changePart({ partId, ...changes }: PartChange, run: Slice): Part {
+function changePart({ partId, ...changes }: PartChange, run: Run<Project>): Part {
   const part = run.getSlice().getPart(partId)
   if (!part) throw new Error('part not found')
   return putPart(part.copy(changes), run)
 }
 
-function putPart(part: Part, run: Slice): Part {
+function putPart(part: Part, run: Run<Project>): Part {
   run.setSlice(run.getSlice().modifyPart(part))
   return part
 }

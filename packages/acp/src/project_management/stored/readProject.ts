@@ -38,7 +38,7 @@ import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { TimeSignature } from '@quavella/qtime/TimeSignature'
 import { flag, integer, list, number, object, optional, text } from '@quavella/qutils/codecs'
-import type { Json, JsonObject } from '@quavella/qutils/json'
+import { isObject, type Json, type JsonObject } from '@quavella/qutils/json'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import type { FxDefinitionsState } from '../../fx_registry/FxDefinitionsState.ts'
 import type { SoftwareInstrumentDefinitionsState } from '../../instrument_registry/SoftwareInstrumentDefinitionsState.ts'
@@ -193,10 +193,7 @@ const readAutomations = (stored: Json) =>
 
 const readMetadata = (stored: Json) => {
   if (!Array.isArray(stored)) throw new TypeError('Track metadata is not a list')
-  const entries: Json[] = stored
-  return entries
-    .filter((entry) => typeof entry === 'object' && entry !== null && !Array.isArray(entry))
-    .map((entry) => readTrackMetadata(object.read(entry)))
+  return stored.filter(isObject).map(readTrackMetadata)
 }
 
 /** Among tracks of which one is soloed, the others know that they are silent. */

@@ -196,3 +196,14 @@ test('a project built by edits alone comes back from its stored form', async () 
   const { buses: _, ...fields } = { ...project }
   expect(loaded).toMatchObject({ ...fields, buses: [{ inserts: [{ id: 'x' }] }] })
 })
+
+test('content is stored as uploaded when only one of its regions knows', () => {
+  const regions = { r: audioRegion, s: { ...audioRegion, id: 's' } }
+  const datas = { d: { type: 'audio', server_id: null } }
+  const project = read({ tracks: { a: track({ audio_regions: regions }) }, datas })
+  for (const region of project.audioRegions) {
+    const uploaded = project.modifyRegion(region.setData(region.audioData.setServerId('u')))
+    const { audioRegions } = read(write(uploaded))
+    expect(audioRegions.map(({ audioData }) => audioData.serverId)).toEqual(['u', 'u'])
+  }
+})

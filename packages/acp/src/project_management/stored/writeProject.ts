@@ -54,17 +54,19 @@ const writeChannel = (channel: MixerChannelState): string =>
 
 function writeDatas(project: Project): Json {
   const datas = new Map<string, JsonObject>()
+  // Of regions that share content, some may not know yet that it is uploaded.
+  const add = (id: string, entry: JsonObject) => {
+    if (!datas.get(id)?.server_id) datas.set(id, entry)
+  }
   for (const { audioRegions, noteRegions, videoRegions } of project.tracks.values) {
     for (const { audioData, transcript } of audioRegions.values) {
-      datas.set(audioData.id, writeContent('audio', audioData))
-      if (transcript) {
-        datas.set(transcript.id, { type: 'transcript', server_id: transcript.serverId ?? null })
-      }
+      add(audioData.id, writeContent('audio', audioData))
+      if (transcript) add(transcript.id, { type: 'transcript', server_id: transcript.serverId ?? null })
     }
-    for (const { noteData } of noteRegions.values) datas.set(noteData.id, writeContent('note', noteData))
+    for (const { noteData } of noteRegions.values) add(noteData.id, writeContent('note', noteData))
     for (const { videoData } of videoRegions.values) {
       const { clientId, serverId = null, videoMetadataId = null, duration = null } = videoData
-      datas.set(clientId, {
+      add(clientId, {
         type: 'video',
         server_id: serverId,
         video_metadata_id: videoMetadataId,
