@@ -20,7 +20,7 @@ export function Inputs() {
       <Input aria-label="Track name" initialText="Lead vocals" clearButton />
       <Input aria-label="Disabled" initialText="Disabled" clearButton disabled />
       <SearchInput hintText="Search loops" onChange={setQuery} />
-      <span className="body-small">Searched for “{query}”</span>
+      <span>Searched for “{query}”</span>
       <Button type="submit" primary minimumDuration={0} onPress={() => {}}>
         Check the form
       </Button>

@@ -15,7 +15,6 @@ export function ZoomAndScroll() {
           {Array.from({ length: 24 }, (_, beat) => (
             <span
               key={beat}
-              className="label-small"
               style={{
                 flex: 'none',
                 boxSizing: 'border-box',

@@ -53,10 +53,10 @@ function ModalView({ entry, isTop }: { entry: ShownModal; isTop: boolean }) {
             <ModalTitleContext value={titleId}>
               {modal instanceof CtaDialog ? (
                 <>
-                  <h2 id={titleId} className="headline-small">
+                  <h2 id={titleId} className={styles.title}>
                     {modal.title}
                   </h2>
-                  <div className="body-medium">{modal.content(close)}</div>
+                  <div className={styles.text}>{modal.content(close)}</div>
                   <div className={styles.actions}>{modal.actions(close)}</div>
                 </>
               ) : (

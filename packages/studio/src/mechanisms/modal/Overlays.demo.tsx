@@ -23,7 +23,7 @@ const row = { display: 'flex', flexWrap: 'wrap', gap: 16, margin: '16px 0' } as 
 function Content({ close }: { close: CloseModal<string> }) {
   return (
     <div style={{ padding: 24 }}>
-      <h2 id={useModalTitleId()} className="title-large" style={{ marginTop: 0 }}>
+      <h2 id={useModalTitleId()} style={{ marginTop: 0 }}>
         A sheet
       </h2>
       <p>Whatever the caller wants to show.</p>

@@ -16,7 +16,7 @@ interface Props {
 
 export const ProgressIndicatorArea = ({ progress, title, onCancel }: Props) => (
   <div className={styles.area}>
-    <h2 id={useModalTitleId()} className="title-medium">
+    <h2 id={useModalTitleId()} className={styles.title}>
       {title}
     </h2>
     <Progress.Root value={progress} max={1} aria-label={title} className={styles.progress}>

@@ -75,7 +75,7 @@ export function NumericalScrollWheel({
         <Ruler min={min} max={max} step={step} labelOf={labelOf} scroller={wheel.scroller} />
       </ScrollStrip>
       <span className={styles.marker} />
-      <span ref={bubble} data-theme-set="inverted" className={`label-small ${styles.bubble}`} />
+      <span ref={bubble} data-theme-set="inverted" className={styles.bubble} />
     </div>
   )
 }

@@ -72,7 +72,7 @@ export function Ruler({ min, max, step, labelOf, scroller }: Props) {
         style={{ width: Math.min(lastLabel * labelWidth, ticks * tickWidth) }}
       />
       <span className={styles.lastTick} style={{ marginLeft: ticks * tickWidth }} />
-      <div ref={shelf} className={`label-small ${styles.labels}`} />
+      <div ref={shelf} className={styles.labels} />
     </>
   )
 }

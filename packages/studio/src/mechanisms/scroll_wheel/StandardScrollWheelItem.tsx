@@ -8,7 +8,7 @@ interface Props {
 /** The usual label of an item wheel: a pill when it is the chosen one. */
 export const StandardScrollWheelItem = ({ selected, text }: Props) => (
   <span
-    className={`label-medium ${styles.item}`}
+    className={styles.item}
     data-selected={selected || undefined}
     data-theme-set={selected ? 'inverted' : 'base'}
   >

@@ -49,7 +49,7 @@ export class SnackBarService {
     const bottomMargin = options.bottomMargin ?? bottomMarginOf(await this.getStudio())
     if (!this.canShow('snackbar', message)) return
     const content = (
-      <div className={`label-medium ${styles.row}`}>
+      <div className={styles.row}>
         {leading}
         <span className={styles.message}>{message}</span>
         {trailing}
@@ -63,10 +63,10 @@ export class SnackBarService {
     const studio = await this.getStudio()
     if (!this.canShow('undoable snackbar', message)) return
     const content = (
-      <div className={`label-medium ${styles.row}`}>
+      <div className={styles.row}>
         <span className={styles.line}>{message}</span>
         <AsyncTextButton data-testid="snackbar-undo" onPress={() => this.undo(studio)}>
-          <span className={`label-medium ${styles.undo}`}>
+          <span className={styles.undo}>
             <TamaroIcon icon="undo" width={12} token="textPrimary" />
             {t.common.undo}
           </span>

@@ -80,7 +80,7 @@ function Demo() {
     view === 'page' ? (
       sections.map(([name, Section]) => (
         <section key={name} id={name} className={styles.section}>
-          <h2 className="headline-small">{title(name)}</h2>
+          <h2 className={styles.title}>{title(name)}</h2>
           <Section />
         </section>
       ))
@@ -95,7 +95,7 @@ function Demo() {
     <>
       {!isFramed && (
         <header className={styles.bar}>
-          <h1 className="title-medium">Tamaro Demo</h1>
+          <h1 className={styles.name}>Tamaro Demo</h1>
           <PillToggle
             aria-label="Size"
             value={view}

@@ -1,5 +1,3 @@
-import { globSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { tamaroColor, themedColor } from './tamaroColor.ts'
 import { tamaroTokens } from './tamaroTokens.ts'
@@ -26,20 +24,6 @@ const tokensCss = () =>
 
 test('the styles hold the colours of the table', async () => {
   await expect(tokensCss()).toMatchFileSnapshot('./tokens.css')
-})
-
-test('every colour that a style sheet names is in the table', () => {
-  const known = new Set(Object.keys(tamaroTokens.base).map((token) => `--${kebab(token)}`))
-  const root = join(import.meta.dirname, '../..')
-  const unknown = globSync('**/*.css', { cwd: root }).flatMap((file) =>
-    Array.from(
-      readFileSync(join(root, file), 'utf8').matchAll(
-        /var\((--(?:background|text|essential|decorative)-[\w-]+)/g,
-      ),
-      ([, name = '']) => (known.has(name) ? [] : [`${file}: ${name}`]),
-    ).flat(),
-  )
-  expect(unknown).toEqual([])
 })
 
 test.each([

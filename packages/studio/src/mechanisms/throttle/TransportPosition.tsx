@@ -21,7 +21,7 @@ export function TransportPosition({ positions, duration }: Props) {
     return () => subscription.unsubscribe()
   }, [positions])
   return (
-    <span className={`body-small ${styles.readout}`}>
+    <span className={styles.readout}>
       <span className={styles.position}>{formatTime(position)}</span>/
       <span className={styles.duration}>{formatTime(Math.trunc(duration))}</span>
     </span>

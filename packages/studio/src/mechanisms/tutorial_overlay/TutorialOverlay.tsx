@@ -81,7 +81,7 @@ function Step({ step }: { step: TutorialStep }) {
         <svg ref={caret} className={styles.caret} viewBox="0 0 14 7" aria-hidden="true">
           <path d={placement === 'above' ? 'M0 0H14L7 7Z' : 'M0 7H14L7 0Z'} />
         </svg>
-        <div ref={pill} className={`label-medium ${styles.pill}`}>
+        <div ref={pill} className={styles.pill}>
           <span ref={text}>{message}</span>
         </div>
       </div>
