@@ -14,10 +14,14 @@ interface Props {
   errorReporting: { reportException(error: unknown): void }
 }
 
-const describe = (error: unknown) =>
-  error instanceof RemoteException && !navigator.onLine
-    ? t.common.offline
-    : ErrorClass.fromError(error).userFacingDescription
+function describe(error: unknown) {
+  const errorClass = ErrorClass.fromError(error)
+  const isOffline = error instanceof RemoteException && !navigator.onLine
+  return {
+    picture: isOffline || errorClass === ErrorClass.noNetwork ? 'no-connection' : 'load-failed',
+    message: isOffline ? t.common.offline : errorClass.userFacingDescription,
+  } as const
+}
 
 function CancelButton() {
   const navigate = useNavigate()
@@ -29,7 +33,7 @@ export function LoadFailed({ onRetry, error, errorReporting }: Props) {
   const isRouted = useInRouterContext()
   useEffect(() => errorReporting.reportException(error), [error, errorReporting])
   return (
-    <StatusPage title={t.common.errorLoading} message={describe(error)}>
+    <StatusPage title={t.common.errorLoading} {...describe(error)}>
       <Button primary onPress={onRetry}>
         {t.common.retry}
       </Button>

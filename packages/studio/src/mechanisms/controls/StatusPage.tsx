@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react'
-import { TamaroSvgAsset } from '../themes/TamaroSvgAsset.tsx'
+import { StatusPicture, type StatusPictureName } from '../themes/StatusPicture.tsx'
 import { ScrollingScaffold } from './ScrollingScaffold.tsx'
 import styles from './StatusPage.module.css'
 
 interface Props {
+  picture?: StatusPictureName
   title: string
   message: string
   /** Buttons. */
@@ -11,17 +12,12 @@ interface Props {
 }
 
 /** A full page in place of one that cannot be shown. */
-export const StatusPage = ({ title, message, children }: Props) => (
+export const StatusPage = ({ picture = 'empty-project', title, message, children }: Props) => (
   <ScrollingScaffold>
     <main className={styles.page}>
       <div />
       <div className={styles.text}>
-        <TamaroSvgAsset
-          path="assets/images/empty-project.svg"
-          width={128}
-          height={128}
-          token="essentialPrimary"
-        />
+        <StatusPicture name={picture} />
         <h1 className={styles.title}>{title}</h1>
         <p className={styles.message}>{message}</p>
       </div>

@@ -33,9 +33,13 @@ function WaysOut({ errorReporting, projectId }: WaysOutProps) {
 
 /** Stands for a page, or a part of one, that failed in a way nobody foresaw. */
 export function UnexpectedError({ error, ...rest }: WaysOutProps & { error: unknown }) {
-  const { userFacingShortDescription, userFacingDescription } = ErrorClass.fromError(error)
+  const errorClass = ErrorClass.fromError(error)
   return (
-    <StatusPage title={userFacingShortDescription} message={userFacingDescription}>
+    <StatusPage
+      picture={errorClass === ErrorClass.noNetwork ? 'no-connection' : 'unexpected-error'}
+      title={errorClass.userFacingShortDescription}
+      message={errorClass.userFacingDescription}
+    >
       {useInRouterContext() && <WaysOut {...rest} />}
     </StatusPage>
   )
