@@ -18,6 +18,7 @@ import {
   number,
   object,
   optional,
+  or,
   text,
 } from '@quavella/qutils/codecs'
 import { isObject, type Json, type JsonObject } from '@quavella/qutils/json'
@@ -30,16 +31,6 @@ export const model = <Value extends { toJson(): JsonObject }>(
   read: (json) => fromJson(object.read(json)),
 })
 
-/** One of a few names; a name that is none of them is refused. */
-export const oneOf = <Name extends string>(...names: readonly Name[]): Codec<Name> => ({
-  write: (name) => name,
-  read(json) {
-    const found = names.find((name) => name === json)
-    if (found === undefined) throw new TypeError(`None of ${names}: ${json}`)
-    return found
-  },
-})
-
 /** A set of ids, written in ascending order. */
 export const ids: Codec<ReadonlySet<string>> = {
   write: (set) => [...set].sort(),
@@ -50,10 +41,7 @@ export const ids: Codec<ReadonlySet<string>> = {
 export const always: Codec<true> = { write: () => true, read: () => true }
 
 /** Older entries lack it. */
-export const flagOrFalse: Codec<boolean> = {
-  write: flag.write,
-  read: (json) => optional(flag).read(json) ?? false,
-}
+export const flagOrFalse = or(flag, false)
 
 /** Only the master and tracks have channels that commands can name. */
 export const channelId: Codec<ChannelId> = {

@@ -1,6 +1,5 @@
-import { integer, list, number, optional, text } from '@quavella/qutils/codecs'
+import { integer, list, number, optional, text, textForm, time } from '@quavella/qutils/codecs'
 import type { Json } from '@quavella/qutils/json'
-import { textForm, time } from '../record.ts'
 
 const newFor = 14 * 24 * 60 * 60 * 1000
 

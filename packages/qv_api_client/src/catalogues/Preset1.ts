@@ -1,11 +1,23 @@
 import { Origins } from '@quavella/qapirequest/Origins'
-import { flag, integer, list, number, object, optional, text } from '@quavella/qutils/codecs'
+import {
+  dictionary,
+  flag,
+  integer,
+  list,
+  type MembersOf,
+  number,
+  object,
+  optional,
+  or,
+  type ReadBy,
+  record,
+  text,
+} from '@quavella/qutils/codecs'
 import { data } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 import type * as wire from '../contract/catalogue.ts'
 import { presetPaths } from '../contract/catalogue.ts'
 import { pathTo } from '../contract/pathTo.ts'
-import { dictionary, type MembersOf, or, type ReadBy, record } from '../record.ts'
 
 /** Categories of older presets and their names today, applied in this order. */
 const categories = [

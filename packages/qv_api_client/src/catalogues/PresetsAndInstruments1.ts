@@ -1,16 +1,21 @@
-import { list, object, optional, text } from '@quavella/qutils/codecs'
+import { type Codec, list, object, optional, type ReadBy, record, text } from '@quavella/qutils/codecs'
 import type { Json } from '@quavella/qutils/json'
-import { oneOf, type ReadBy, record } from '../record.ts'
 import { type PresetRecord, readPresetRecord } from './Preset1.ts'
 import { isPresetValid } from './PresetValidator.ts'
 
 const statuses = ['private', 'pending', 'published', 'deleted', 'suspended'] as const
 export type SampledInstrumentStatus = (typeof statuses)[number]
 
+/** Whatever is none of them counts as private. */
+const status: Codec<SampledInstrumentStatus> = {
+  write: (status) => status,
+  read: (json) => statuses.find((status) => status === json) ?? 'private',
+}
+
 const sampledInstrument1 = record({
   id: optional(text),
   name: optional(text),
-  statusString: oneOf<SampledInstrumentStatus>(statuses, 'private'),
+  statusString: status,
   assetsUrl: optional(text),
 })
 export type SampledInstrument1 = ReadBy<typeof sampledInstrument1>

@@ -3,13 +3,21 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { NotYetAvailableException } from '@quavella/qapirequest/RemoteException'
 import { ForeverRetry } from '@quavella/qapirequest/Retry'
 import { Log } from '@quavella/qlogger/Log'
-import { optional, text } from '@quavella/qutils/codecs'
+import {
+  dictionary,
+  type MembersOf,
+  optional,
+  or,
+  type ReadBy,
+  record,
+  text,
+  textForm,
+} from '@quavella/qutils/codecs'
 import { whenFailed } from '@quavella/qutils/promises'
 import { toUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
 import { instrumentPaths } from '../contract/catalogue.ts'
 import * as wire from '../contract/content.ts'
 import { pathTo } from '../contract/pathTo.ts'
-import { dictionary, type MembersOf, or, type ReadBy, record, textForm } from '../record.ts'
 import { ContentApi, type SaveOptions } from './ContentApi.ts'
 
 /** Where a stored file can be had, with the headers that fetching it needs. */

@@ -1,7 +1,7 @@
 import type { RequestOptions } from '@quavella/qapirequest/HttpClient'
+import { type MembersOf, record, textForm } from '@quavella/qutils/codecs'
 import { toUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
 import type { SavedBlob } from '../contract/content.ts'
-import { type MembersOf, record, textForm } from '../record.ts'
 import { ServiceApi } from '../ServiceApi.ts'
 
 export type SaveOptions = Pick<RequestOptions, 'cancelToken' | 'onUploadProgress' | 'retry'>

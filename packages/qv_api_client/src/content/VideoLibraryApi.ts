@@ -1,6 +1,14 @@
-import { list, number, optional, text } from '@quavella/qutils/codecs'
+import {
+  list,
+  type MembersOf,
+  number,
+  optional,
+  type ReadBy,
+  record,
+  text,
+  textForm,
+} from '@quavella/qutils/codecs'
 import { contentPaths, type Video } from '../contract/content.ts'
-import { type MembersOf, type ReadBy, record, textForm } from '../record.ts'
 import { ServiceApi } from '../ServiceApi.ts'
 
 const videoLibraryItem = record({

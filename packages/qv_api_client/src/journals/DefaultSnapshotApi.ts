@@ -1,9 +1,19 @@
 import { NotFoundException } from '@quavella/qapirequest/ApiException'
 import { Origins } from '@quavella/qapirequest/Origins'
-import { integer, list, object, optional, text } from '@quavella/qutils/codecs'
+import {
+  encoded,
+  integer,
+  list,
+  type MembersOf,
+  object,
+  optional,
+  type ReadBy,
+  record,
+  text,
+  time,
+} from '@quavella/qutils/codecs'
 import * as wire from '../contract/journal.ts'
 import { pathTo } from '../contract/pathTo.ts'
-import { encoded, type MembersOf, type ReadBy, record, time } from '../record.ts'
 import { ServiceApi } from '../ServiceApi.ts'
 import { userDto } from '../users/UserDto.ts'
 

@@ -1,6 +1,16 @@
-import { integer, list, object, optional, text } from '@quavella/qutils/codecs'
+import {
+  encoded,
+  integer,
+  list,
+  type MembersOf,
+  object,
+  optional,
+  type ReadBy,
+  record,
+  text,
+  time,
+} from '@quavella/qutils/codecs'
 import type * as wire from '../contract/journal.ts'
-import { encoded, type MembersOf, type ReadBy, record, time } from '../record.ts'
 import { userDto } from '../users/UserDto.ts'
 
 /** An entry as the service keeps it. */

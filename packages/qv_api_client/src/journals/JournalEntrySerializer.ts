@@ -1,9 +1,8 @@
 import type { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
 import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
-import { integer, list, object, optional, text } from '@quavella/qutils/codecs'
+import { integer, list, type MembersOf, object, optional, record, text, time } from '@quavella/qutils/codecs'
 import { encodeJson, type Json } from '@quavella/qutils/json'
 import type * as wire from '../contract/journal.ts'
-import { type MembersOf, record, time } from '../record.ts'
 import type { JournalEntryDto } from './JournalEntryDto.ts'
 
 export class InvalidJournalDtoException extends Error {

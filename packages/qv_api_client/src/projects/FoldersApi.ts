@@ -1,7 +1,20 @@
 import type { RequestOptions } from '@quavella/qapirequest/HttpClient'
-import { type Codec, flag, integer, list, number, optional, text } from '@quavella/qutils/codecs'
+import {
+  type Codec,
+  flag,
+  integer,
+  list,
+  type MembersOf,
+  number,
+  optional,
+  or,
+  type ReadBy,
+  record,
+  text,
+  textForm,
+  time,
+} from '@quavella/qutils/codecs'
 import * as wire from '../contract/projects.ts'
-import { type MembersOf, or, type ReadBy, record, textForm, time } from '../record.ts'
 import { ServiceApi } from '../ServiceApi.ts'
 
 const projectSearchSkeleton1 = record({

@@ -1,9 +1,18 @@
 import { ForeverRetry } from '@quavella/qapirequest/Retry'
-import { type Codec, integer, number, optional } from '@quavella/qutils/codecs'
+import {
+  type Codec,
+  integer,
+  type MembersOf,
+  number,
+  optional,
+  type ReadBy,
+  record,
+  textForm,
+  time,
+} from '@quavella/qutils/codecs'
 import { ContentApi, type SaveOptions } from '../content/ContentApi.ts'
 import { contentPaths } from '../contract/content.ts'
 import * as wire from '../contract/projects.ts'
-import { type MembersOf, type ReadBy, record, textForm, time } from '../record.ts'
 import { user1 } from '../users/User1.ts'
 
 const unlessFalse: Codec<boolean> = { write: (value) => value, read: (json) => json !== false }

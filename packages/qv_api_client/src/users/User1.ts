@@ -1,6 +1,17 @@
-import { flag, integer, list, optional, text } from '@quavella/qutils/codecs'
+import {
+  flag,
+  integer,
+  list,
+  type MembersOf,
+  optional,
+  or,
+  type ReadBy,
+  record,
+  text,
+  textForm,
+  time,
+} from '@quavella/qutils/codecs'
 import type * as wire from '../contract/account.ts'
-import { type MembersOf, or, type ReadBy, record, textForm, time } from '../record.ts'
 
 const country = record({ name: text, code: text } satisfies MembersOf<wire.Country>)
 const educationalAccount = record({ id: optional(integer), name: optional(text) })

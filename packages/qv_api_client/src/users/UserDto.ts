@@ -1,6 +1,5 @@
-import { integer, optional, text } from '@quavella/qutils/codecs'
+import { integer, type MembersOf, optional, type ReadBy, record, text } from '@quavella/qutils/codecs'
 import type * as wire from '../contract/account.ts'
-import { type MembersOf, type ReadBy, record } from '../record.ts'
 
 /** The author of a journal entry or a snapshot. */
 export const userDto = record({
