@@ -16,6 +16,7 @@ import {
   textForm,
   textUpTo,
   time,
+  tuple,
 } from './codecs.ts'
 
 const even = only(integer, 'an even number', (value) => value % 2 === 0)
@@ -27,6 +28,7 @@ test.each<[string, Codec<unknown>, unknown, unknown]>([
   ['none', optional(text), undefined, undefined],
   ['the text of a list', encoded(list(integer)), '[1,2]', [1, 2]],
   ['a number as text', textForm, 42, '42'],
+  ['a row', tuple(text, optional(integer)), ['a'], ['a', undefined]],
   ['a time', time, '1970-01-01T01:00:05+01:00', new Date(5000)],
 ])('reads %s', (_, codec, json, value) => {
   expect(codec.read(json as never)).toEqual(value)

@@ -45,11 +45,11 @@ export const integer = plain<number>('an integer', Number.isInteger)
 export const object = plain<JsonObject>('an object', isObject)
 
 /** One of a few values; any other is refused. */
-export const oneOf = <const Value extends string | number | boolean | null>(
-  ...values: readonly Value[]
-): Codec<Value> =>
+export const oneOf = <const Values extends readonly (string | number | boolean | null)[]>(
+  ...values: Values
+): Codec<Values[number]> =>
   plain(`one of ${values.map((value) => JSON.stringify(value)).join(', ')}`, (json) =>
-    values.includes(json as Value),
+    values.includes(json as Values[number]),
   )
 
 /** Refuses more when it reads: `only(text, 'a name', (name) => name !== '')`. */
@@ -93,10 +93,22 @@ export const list = <Value>(codec: Codec<Value>): Codec<readonly Value[]> => ({
 })
 
 // biome-ignore lint/suspicious/noExplicitAny: a codec both takes and gives its value, so only any covers all
-export type Codecs = Readonly<Record<string, Codec<any>>>
+type AnyCodec = Codec<any>
+export type Codecs = Readonly<Record<string, AnyCodec>>
+
+/** A list with a codec for each place; further ones are passed over. */
+export const tuple = <const Places extends readonly AnyCodec[]>(
+  ...places: Places
+): Codec<{ readonly [Place in keyof Places]: ReadBy<Places[Place]> }> => ({
+  write: (values) => places.map((codec, place) => codec.write(values[place])),
+  read(json) {
+    if (!Array.isArray(json)) throw misfit('a list', json)
+    return places.map((codec, place) => codec.read(json[place])) as never
+  },
+})
 
 /** Codecs for members of a known type, so that no name can be mistaken: `{ … } satisfies MembersOf<User1>`. */
-export type MembersOf<Known> = { readonly [Name in keyof Known]?: Codecs[string] }
+export type MembersOf<Known> = { readonly [Name in keyof Known]?: AnyCodec }
 
 export type Values<Members extends Codecs> = { readonly [Name in keyof Members]: ReadBy<Members[Name]> }
 
