@@ -11,6 +11,17 @@ export function brightnessOf(position: Element): Brightness {
   return dark ? 'dark' : 'light'
 }
 
+/** Calls back before the next frame is shown when light may have turned dark. Answers how to stop. */
+export function onThemeChange(listener: () => void): () => void {
+  const choice = new MutationObserver(listener)
+  choice.observe(document.documentElement, { attributeFilter: ['style'] })
+  prefersDark?.addEventListener('change', listener)
+  return () => {
+    choice.disconnect()
+    prefersDark?.removeEventListener('change', listener)
+  }
+}
+
 function lookUp<Set extends ThemeSet>(token: TokenOf<Set>, set: Set): Shade {
   const colors: Partial<Record<PropertyKey, Shade>> = tamaroTokens[set]
   const color = colors[token]
