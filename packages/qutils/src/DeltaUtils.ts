@@ -81,6 +81,6 @@ function applyDeltaToList(delta: JsonObject | readonly Json[], target: Json[]): 
 const isList = (value: Json | JsonObject | readonly Json[]): value is Json[] => Array.isArray(value)
 const isCollection = (value: Json): value is MutableJsonObject | Json[] => isList(value) || isObject(value)
 const isObject = (value: Json): value is MutableJsonObject =>
-  typeof value === 'object' && value !== null && !isList(value) && !(value instanceof Map)
+  typeof value === 'object' && value !== null && !isList(value)
 const typeName = (value: Json): string =>
   isList(value) ? 'list' : isObject(value) ? 'map' : value === null ? 'null' : typeof value

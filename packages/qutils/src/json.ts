@@ -1,29 +1,25 @@
 import { Log } from '@quavella/qlogger/Log'
 
-/**
- * A JSON value. Objects whose member order counts are maps: a plain object would move members
- * with number-like names to the front.
- */
-export type Json = null | boolean | number | string | readonly Json[] | JsonObject | ReadonlyMap<string, Json>
+/** A JSON value. The order of an object's members means nothing: those with number-like names come first. */
+export type Json = null | boolean | number | string | readonly Json[] | JsonObject
 
 export interface JsonObject {
   readonly [name: string]: Json
 }
 
-/** Whether a value from outside is a JSON object. */
+/** Whether a value from outside is a JSON object. A map is none: it would read as an object without members. */
 export const isObject = (value: unknown): value is JsonObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+  typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Map)
 
-/** The JSON text of a value, with the members in their order. What JSON cannot hold is refused, not turned into null. */
-export function encodeJson(value: Json): string {
-  if (typeof value === 'number' && !Number.isFinite(value))
-    throw new RangeError(`Not a JSON number: ${value}`)
-  if (value === undefined) throw new TypeError('Not a JSON value: undefined')
-  if (value === null || typeof value !== 'object') return JSON.stringify(value)
-  if (Array.isArray(value)) return `[${value.map(encodeJson).join(',')}]`
-  const members = value instanceof Map ? [...value] : Object.entries(value)
-  return `{${members.map(([name, member]) => `${JSON.stringify(name)}:${encodeJson(member)}`).join(',')}}`
-}
+/** The JSON text of a value. What JSON cannot hold is refused, not turned into null or left out. */
+export const encodeJson = (value: Json): string =>
+  JSON.stringify(value, (_name, member: unknown) => {
+    const isBroken = typeof member === 'number' && !Number.isFinite(member)
+    if (isBroken || member === undefined || member instanceof Map) {
+      throw new TypeError(`Not a JSON value: ${member}`)
+    }
+    return member
+  })
 
 /** Decodes a JSON text; one that is broken is logged whole before the failure goes on. */
 export function decodeWithExtraLogs(text: string): Json {

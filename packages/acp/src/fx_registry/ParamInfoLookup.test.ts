@@ -81,21 +81,21 @@ test('a new entry of a chain has every parameter at its default; one of a plug-i
   expect(toFxInfo(DelayFxDefinition, 'id').toJson()).toEqual({
     name: 'delayfx',
     id: 'id',
-    controls: new Map([
-      ['bpmsync', 0],
-      ['drywetmix', 0.5],
-      ['highcut', 20_000],
-      ['lowcut', 0],
-      ['mix', 0.3],
-      ['on', 1],
-      ['time', 0.5],
-    ]),
+    controls: {
+      bpmsync: 0,
+      drywetmix: 0.5,
+      highcut: 20_000,
+      lowcut: 0,
+      mix: 0.3,
+      on: 1,
+      time: 0.5,
+    },
     displayName: 'Delay',
   })
   expect(toFxInfo(plugin, 'id').toJson()).toEqual({
     name: 'vst',
     id: 'id',
-    controls: new Map(),
+    controls: {},
     displayName: 'Plug-in',
     pluginId: 'vst',
   })

@@ -58,7 +58,7 @@ export class StoredResourceMetadataRegistry {
   private async write(): Promise<void> {
     this.changed = false
     try {
-      await this.storage.write(fileKey, new Blob([toBytes(encodeJson(this.entries))]))
+      await this.storage.write(fileKey, new Blob([toBytes(encodeJson(Object.fromEntries(this.entries)))]))
     } catch (error) {
       this.changed = true
       logger.error('Writing resource metadata to storage failed', error)

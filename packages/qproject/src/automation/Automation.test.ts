@@ -1,6 +1,5 @@
 import { ParamPath } from '@quavella/qparam/ParamPath'
 import { identityScale } from '@quavella/qparam/ValueScale'
-import { encodeJson } from '@quavella/qutils/json'
 import { expect, test } from 'vitest'
 import { APoint } from './APoint.ts'
 import { Automation } from './Automation.ts'
@@ -34,12 +33,15 @@ test.each([
 })
 
 test('reads what it writes, with points in beat order whatever their names', () => {
-  const stored =
-    '{"path":"channelparam.volume","enabled":false,"points":{' +
-    '"9":{"id":"9","beat":1,"value":0.5,"precedingCurve":0},' +
-    '"a":{"id":"a","beat":1,"value":1,"precedingCurve":0.25,"pairOrder":1},' +
-    '"2":{"id":"2","beat":4,"value":0,"precedingCurve":0}}}'
-  expect(encodeJson(Automation.fromJson(JSON.parse(stored)).toJson())).toBe(stored)
+  const points = {
+    2: { id: '2', beat: 4, value: 0, precedingCurve: 0 },
+    a: { id: 'a', beat: 1, value: 1, precedingCurve: 0.25, pairOrder: 1 },
+    9: { id: '9', beat: 1, value: 0.5, precedingCurve: 0 },
+  }
+  const stored = { path: path.key, enabled: false, points }
+  const automation = Automation.fromJson(stored)
+  expect(places(automation)).toEqual(['9@1/0', 'a@1/1', '2@4/0'])
+  expect(automation.toJson()).toEqual(stored)
 })
 
 test('rounds points and forgives flags that are none', () => {

@@ -26,7 +26,7 @@ export class Automation extends valueData<{
   }
 
   toJson(): JsonObject {
-    const points = new Map(this.points.map((point) => [point.id, point.toJson()]))
+    const points = Object.fromEntries(this.points.map((point) => [point.id, point.toJson()]))
     return { path: this.path.key, enabled: this.enabled, points }
   }
 

@@ -36,7 +36,7 @@ export class FxInfo extends valueData<{
     return {
       name,
       id,
-      controls: new Map(params),
+      controls: Object.fromEntries(params),
       ...(displayName !== undefined && { displayName }),
       ...(pluginId !== undefined && { pluginId }),
     }

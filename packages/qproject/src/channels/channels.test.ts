@@ -46,8 +46,7 @@ test("a channel's parameters", () => {
 })
 
 test('an effect keeps its form and refuses one without a name', () => {
-  const stored = '{"name":"chorusfx","id":"c","controls":{"10":1,"9":2,"mix":0.5}}'
-  expect(encodeJson(chorus.toJson())).toBe(stored)
+  expect(chorus.toJson()).toEqual({ name: 'chorusfx', id: 'c', controls: { mix: 0.5, 10: 1, 9: 2 } })
   expect(() => FxInfo.fromJson({ id: 'c', controls: {} })).toThrow(
     'Map passed to create FX Info was missing id (c) or name (null)',
   )

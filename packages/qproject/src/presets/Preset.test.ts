@@ -1,4 +1,5 @@
 import type { JsonObject } from '@quavella/qutils/json'
+import { md5 } from 'js-md5'
 import { expect, test } from 'vitest'
 import { Preset } from './Preset.ts'
 import { PresetMetadata } from './PresetMetadata.ts'
@@ -21,24 +22,28 @@ const named = (displayName: string, category?: string) =>
     meta: category === undefined ? undefined : PresetMetadata.fromJson({ category }),
   })
 
-test('comes back as it was written', () => {
-  const preset = Preset.fromJson(stored())
+test.each([{}, { id: '', displayName: '' }])('comes back as it was written, with %j', (changes) => {
+  const preset = Preset.fromJson(stored(changes))
+  expect(preset.siParams.get('cutoff')).toBe(0.5)
+  expect(Preset.fromJson(preset.toJson())).toEqual(preset)
   expect(Preset.fromJson(JSON.parse(`${preset}`))).toEqual(preset)
+})
+
+test('shows in its form what it lacks, and its place in the catalogue', () => {
+  const preset = Preset.fromJson(stored())
   expect(preset.toJson()).toMatchObject({ url: 'lead.s78', meta: { previewUrl: null, isNew: false } })
   expect(preset.fullName).toBe('Synths/Lead/Warm')
 })
 
-test('effects without ids get new ones with each reading', () => {
-  const [first, second] = [Preset.fromJson(stored()), Preset.fromJson(stored())]
-  const ids = [first, second].map(({ channelSettings }) => channelSettings.fx.map(({ id }) => id))
-  expect(ids[0]?.[0]).toBe('one')
-  expect(ids[0]?.[1]).not.toBe(ids[1]?.[1])
-  expect(first.equals(second)).toBe(true)
+test('effects without ids get the same ones with each reading', () => {
+  const [first, second] = [stored(), stored()].map((json) => Preset.fromJson(json).channelSettings.fx)
+  expect(first).toEqual(second)
+  expect(first?.map(({ id }) => id)).toEqual(['one', md5('p-fx-1')])
 })
 
 test.each([
   [{ v: 2 }, 'Wrong version, please reload: 2'],
-  [{ displayName: '' }, 'Presets require id and displayName'],
+  [{ displayName: null }, 'Presets require id and displayName'],
   [{ quickControls: [{ name: 'Mix' }] }, TypeError],
   [{ meta: [] }, TypeError],
 ])('refuses %j', (changes, error) => {

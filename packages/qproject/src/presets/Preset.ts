@@ -36,17 +36,17 @@ export class Preset extends data<{
     if (json.v !== 1) throw new TypeError(`Wrong version, please reload: ${json.v ?? null}`)
     const id = optional(text).read(json.id)
     const displayName = optional(text).read(json.displayName)
-    if (!id || !displayName) throw new TypeError('Presets require id and displayName')
+    // Empty ones will do: presets outside the catalogue may have no name.
+    if (id === undefined || displayName === undefined) {
+      throw new TypeError('Presets require id and displayName')
+    }
     const siParams = Object.entries(optional(object).read(json.siParams) ?? {})
     return new Preset({
       id,
       displayName,
       profile: parsePatchText(optional(text).read(json.url) ?? ''),
-      // Effects without a stored id get a new one with every reading.
-      channelSettings: new ChannelSettingsMigrator(
-        json.channelSettings ?? null,
-        createUuid(),
-      ).migrateChannelSettings(),
+      // Whoever reads the preset finds the same ids for its effects: later edits name them.
+      channelSettings: new ChannelSettingsMigrator(json.channelSettings ?? null, id).migrateChannelSettings(),
       siParams: SortedMap.of(siParams.map(([name, value]) => [name, number.read(value)])),
       quickControls: (optional(list(object)).read(json.quickControls) ?? []).map(QuickControl.fromMap),
       meta: PresetMetadata.fromJson(optional(object).read(json.meta) ?? {}),
@@ -60,7 +60,7 @@ export class Preset extends data<{
       displayName: this.displayName,
       url: this.profile?.patchText ?? null,
       channelSettings: this.channelSettings.toJson(),
-      siParams: new Map(this.siParams),
+      siParams: Object.fromEntries(this.siParams),
       meta: this.meta?.toJson() ?? null,
       quickControls: this.quickControlsJson,
     }

@@ -63,11 +63,11 @@ function trackForm(track: Track): Json {
 }
 
 const forms = (values: SortedMap<{ toJson(): Json }>): Json =>
-  new Map([...values].map(([key, value]) => [key, value.toJson()]))
+  Object.fromEntries([...values].map(([key, value]) => [key, value.toJson()]))
 
 const instrumentForm = ({ profile, paramStates, instrumentData }: SoftwareInstrumentState): Json => ({
   profile: profile.patchText,
-  params: new Map([...paramStates].map(([key, { value }]) => [key, value])),
+  params: Object.fromEntries([...paramStates].map(([key, { value }]) => [key, value])),
   instrument_data:
     instrumentData instanceof KeyMapInstrumentData
       ? { engine: instrumentData.engine.id, data: instrumentData.marshalled ?? null }

@@ -9,10 +9,10 @@ import { encodeJson, type Json, type JsonObject } from '@quavella/qutils/json'
 import type { SortedMap } from '@quavella/qutils/SortedMap'
 import { fromMixerChannelState } from '../channelSettings.ts'
 
-/** The stored form of a project, without its identity. Members whose names are ids stand in maps. */
+/** The stored form of a project, without its identity. */
 export const writeProject = (project: Project): JsonObject => ({
   datas: writeDatas(project),
-  buses: encodeJson(new Map(project.buses.map((bus, index) => [`${index}`, writeChannel(bus)]))),
+  buses: encodeJson(Object.fromEntries(project.buses.map((bus, index) => [index, writeChannel(bus)]))),
   bpm: project.bpm,
   // The project still takes the tempo of its first loop.
   ...(project.isBpmDefault && { is_bpm_default: true }),
@@ -47,7 +47,7 @@ export const writeProject = (project: Project): JsonObject => ({
 })
 
 const writeMembers = <Value>(members: SortedMap<Value>, write: (value: Value) => JsonObject): Json =>
-  new Map([...members].map(([name, value]) => [name, write(value)]))
+  Object.fromEntries([...members].map(([name, value]) => [name, write(value)]))
 
 const writeChannel = (channel: MixerChannelState): string =>
   encodeJson(fromMixerChannelState(channel).toJson())
@@ -74,7 +74,7 @@ function writeDatas(project: Project): Json {
       })
     }
   }
-  return datas
+  return Object.fromEntries(datas)
 }
 
 const writeContent = (type: string, { serverId, origin, ancestor }: AudioData | NoteData): JsonObject => ({
@@ -110,7 +110,9 @@ const writeInstrument = (state: SoftwareInstrumentState | undefined): JsonObject
   const { engine, marshalled } = state?.instrumentData ?? {}
   return {
     patch: state?.profile.patchText ?? null,
-    patch_siparams: new Map(state?.paramStates.values.map(({ name, value }) => [name, value])),
+    patch_siparams: Object.fromEntries(
+      state?.paramStates.values.map(({ name, value }) => [name, value]) ?? [],
+    ),
     instrument_data: engine && marshalled !== undefined ? { engine: engine.id, data: marshalled } : null,
   }
 }
