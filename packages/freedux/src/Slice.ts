@@ -20,13 +20,18 @@ let slicesMade = 0
 export abstract class Slice {
   readonly subStates: readonly object[] = []
   readonly interpreters: readonly SomeInterpreter[] = []
-  readonly marshallers: readonly Marshaller[] = []
   readonly sideEffectHandlers: readonly SideEffectHandler[] = []
   readonly invariants: readonly Invariant[] = []
   readonly services: readonly Service[] = []
   readonly controllers: readonly Controller[] = []
   private readonly number = ++slicesMade
   private state: 'constructed' | 'initialized' | 'disposed' = 'constructed'
+
+  /** The journal forms of all journaled commands that the interpreters handle: none that works is left out. */
+  get marshallers(): readonly Marshaller[] {
+    const commands = this.interpreters.flatMap(({ handlers }) => [...handlers.keys()])
+    return commands.flatMap((type) => ('marshaller' in type ? (type.marshaller as Marshaller) : []))
+  }
 
   async init(store: BaseStore): Promise<void> {
     const name = this.constructor.name

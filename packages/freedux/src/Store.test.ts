@@ -50,7 +50,6 @@ class SongSlice extends Slice {
   readonly announced: [title: string, level: PersistLevel][] = []
   readonly operations: boolean[] = []
   override readonly subStates = [new Song({ title: 'First', length: 4 }), new View({ zoom: 1 })]
-  override readonly marshallers = [SetTitle.marshaller, Lengthen.marshaller]
   override readonly invariants = [atMostTen]
   override readonly interpreters = [
     new Interpreter(RootState.lens(Song))

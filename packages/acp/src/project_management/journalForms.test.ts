@@ -4,9 +4,11 @@ import { ParamPath } from '@quavella/qparam/ParamPath'
 import { encodeJson } from '@quavella/qutils/json'
 import { expect, test } from 'vitest'
 import { SetParam } from './commands/channelCommands.ts'
+import { GetProject, LoadProject, SetProject } from './commands/projectCommands.ts'
+import { NonPersistedSetTrackInstrumentData } from './commands/soundCommands.ts'
 import { ProjectManagementSlice } from './ProjectManagementSlice.ts'
 
-const { marshallers } = new ProjectManagementSlice()
+const { marshallers, interpreters } = new ProjectManagementSlice()
 const marshaller = new CombinedMarshaller(marshallers)
 const read = (form: object) => marshaller.unmarshal([{ ...form }])
 
@@ -19,6 +21,12 @@ test('every command has a journal form', () => {
   const types = new Set(forms.map((form) => JSON.parse(form).type))
   expect([...types].sort()).toEqual(marshallers.map(({ type }) => type).sort())
   expect(types.size).toBe(79)
+})
+
+test('only these commands work without a journal, and are never shared nor undone', () => {
+  const handled = interpreters.flatMap(({ handlers }) => [...handlers.keys()])
+  const unwritten = handled.filter((type) => !marshallers.some(({ command }) => command === type))
+  expect(unwritten).toEqual([GetProject, SetProject, LoadProject, NonPersistedSetTrackInstrumentData])
 })
 
 test.each(forms)('%s', (form) => {
