@@ -1,4 +1,4 @@
-import type { JsonObject } from '@quavella/qutils/json'
+import { encodeJson, type JsonObject } from '@quavella/qutils/json'
 import type { Command } from './Command.ts'
 import type { Marshaller } from './Marshaller.ts'
 
@@ -27,6 +27,11 @@ export class CombinedMarshaller {
       const name = String(form.type ?? null)
       return known(this.byName.get(name), name).unmarshal(form)
     })
+  }
+
+  /** Fails for commands that nobody could read from a journal. */
+  proofread(commands: readonly Command<unknown>[]): void {
+    this.unmarshal(JSON.parse(encodeJson(this.marshal(commands))))
   }
 }
 

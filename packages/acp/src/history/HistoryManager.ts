@@ -63,8 +63,8 @@ export class HistoryManager implements StoreHistoryManager {
       }
     }
 
-    // What cannot be written would never reach the others: then it must not happen here either.
-    this.marshaller.marshal(marshallable)
+    // What the others could not read must not happen here either.
+    this.marshaller.proofread(marshallable)
     const recorded = record(isChanged ? commit(visible) : visible, committed, performed)
     const { entries } = recorded.get(HistoryState)
     const targets = findTargets(entries, entries.at(-1) as JournalEntry)

@@ -2,6 +2,8 @@ import type { Command } from '@quavella/freedux/Command'
 import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import type { Store } from '@quavella/freedux/Store'
 import { ParamPath } from '@quavella/qparam/ParamPath'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { beforeEach, describe, expect, test } from 'vitest'
@@ -13,6 +15,7 @@ import {
   SetProjectId,
   SetProjectVersion,
 } from '../project_management/commands/projectCommands.ts'
+import { AddAudioRegion } from '../project_management/commands/regionCommands.ts'
 import { SetTrackName } from '../project_management/commands/trackCommands.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
@@ -98,11 +101,32 @@ test('a preview stays until something else changes, and the next one starts from
   expect([names(), project().bpm]).toEqual([['a'], 90])
 })
 
-test('an edit that no journal could hold does not happen', async () => {
-  const path = ParamPath.parse('channelparam.volume')
-  const broken = new SetParam({ channelId: undefined, trackId: undefined, path, value: Number.NaN })
-  await expect(persist(broken)).rejects.toThrow('Not a number: NaN')
-  expect(history().entries).toEqual([])
+test.each([
+  ['written', ParamPath.parse('channelparam.volume'), Number.NaN, 'Not a number: NaN'],
+  ['read', new ParamPath(['fxid', 'f']), 1, 'Parameter path lacks part 2: fxid.f'],
+])('an edit that could not be %s in a journal does not happen', async (_, path, value, message) => {
+  const broken = new SetParam({ channelId: undefined, trackId: undefined, path, value })
+  await expect(persist(addTrack('a').andThen(broken))).rejects.toThrow(message)
+  expect([names(), history().entries]).toEqual([[], []])
+})
+
+test('content stays loaded for whoever added it, also when it is brought back', async () => {
+  await persist(addTrack('a'))
+  const data = new AudioData({ id: 'd', blob: BufferAudioBlob.create(1000, 1, 1000) })
+  const window = { dataStart: 0, dataEnd: 1, startBeat: 0, length: 2, fadeInBeats: 0, fadeOutBeats: 0 }
+  const place = {
+    trackId: 'a',
+    regionId: 'r',
+    name: '',
+    muted: false,
+    transcript: undefined,
+    regionMetadata: [],
+  }
+  await persist(new AddAudioRegion({ ...place, ...window, data }))
+  expect(project().audioRegions[0]?.audioData).toBe(data)
+  await undo()
+  await redo()
+  expect(project().audioRegions[0]?.audioData).toBe(data)
 })
 
 test('a frozen history takes nothing in', async () => {
