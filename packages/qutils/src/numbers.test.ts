@@ -34,9 +34,10 @@ describe('decibels', () => {
 test('number texts are read whole or refused', () => {
   expect([parseInteger('007'), parseInteger('-4')]).toEqual([7, -4])
   expect([parseNumber('.5'), parseNumber('-1.5e3'), parseNumber('2')]).toEqual([0.5, -1500, 2])
-  for (const text of ['', ' 1', '0x10', '4abc', 'NaN', 'Infinity', '1_0']) {
+  for (const text of ['', ' 1', '0x10', '4abc', 'NaN', 'Infinity', '1_0', '9'.repeat(400)]) {
     expect(() => parseInteger(text)).toThrow(SyntaxError)
     expect(() => parseNumber(text)).toThrow(SyntaxError)
   }
   expect(() => parseInteger('1.0')).toThrow(SyntaxError)
+  expect(() => parseNumber('1e999')).toThrow('Not a number: 1e999')
 })

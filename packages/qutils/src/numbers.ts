@@ -10,15 +10,17 @@ export const clamp = (value: number, low: number, high: number): number =>
   Math.max(low, Math.min(value, high))
 
 /** Reads a whole decimal number and nothing else: no blanks, fractions or trailing text. */
-export function parseInteger(text: string): number {
-  if (!/^[+-]?\d+$/.test(text)) throw new SyntaxError(`Not an integer: ${text}`)
-  return Number(text)
-}
+export const parseInteger = (text: string): number => parse(text, /^[+-]?\d+$/, 'an integer')
 
 /** Reads a decimal number and nothing else: no empty text, hexadecimal digits or trailing text. */
-export function parseNumber(text: string): number {
-  if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text)) throw new SyntaxError(`Not a number: ${text}`)
-  return Number(text)
+export const parseNumber = (text: string): number =>
+  parse(text, /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i, 'a number')
+
+function parse(text: string, form: RegExp, kind: string): number {
+  const value = Number(text)
+  // Digits can say more than a number holds: 1e999.
+  if (!form.test(text) || !Number.isFinite(value)) throw new SyntaxError(`Not ${kind}: ${text}`)
+  return value
 }
 
 /** A real number's text, which shows a fraction even for whole values: 2.0. */

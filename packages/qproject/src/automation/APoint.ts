@@ -1,6 +1,6 @@
 import { number } from '@quavella/qutils/codecs'
 import { valueData } from '@quavella/qutils/data'
-import type { JsonObject } from '@quavella/qutils/json'
+import type { Json, JsonObject } from '@quavella/qutils/json'
 import { roundToPrecision } from '@quavella/qutils/numbers'
 
 interface Values {
@@ -18,7 +18,9 @@ interface Optional {
   pairOrder: number
 }
 
-/** One point of an automation. */
+const numberOrZero = (json: Json | undefined): number => (Number.isFinite(json) ? (json as number) : 0)
+
+/** One point of an automation. Only finite numbers make one. */
 export class APoint extends valueData<Values & Optional>() {
   constructor(fields: Values & Partial<Optional>) {
     super({
@@ -28,16 +30,16 @@ export class APoint extends valueData<Values & Optional>() {
       beat: roundToPrecision(fields.beat, 1e3),
       value: roundToPrecision(fields.value, 1e5),
     })
+    for (const given of [this.beat, this.value, this.precedingCurve, this.pairOrder]) number.read(given)
   }
 
   static fromJson(json: JsonObject): APoint {
-    const { precedingCurve, pairOrder } = json
     return new APoint({
       id: String(json.id ?? null),
       beat: number.read(json.beat),
       value: number.read(json.value),
-      ...(typeof precedingCurve === 'number' && { precedingCurve }),
-      ...(typeof pairOrder === 'number' && { pairOrder: Math.trunc(pairOrder) }),
+      precedingCurve: numberOrZero(json.precedingCurve),
+      pairOrder: Math.trunc(numberOrZero(json.pairOrder)),
     })
   }
 

@@ -51,6 +51,16 @@ test('rounds points and forgives flags that are none', () => {
   expect(automation.points[0]).toMatchObject({ id: '7', beat: 1.235, value: 0.12346, precedingCurve: 0 })
 })
 
+test('a point has finite numbers', () => {
+  const read = (json: string) => APoint.fromJson(JSON.parse(json))
+  expect(read('{"beat":1,"value":1,"precedingCurve":1e999,"pairOrder":1e999}')).toMatchObject({
+    precedingCurve: 0,
+    pairOrder: 0,
+  })
+  expect(() => read('{"beat":1e307,"value":1}')).toThrow('Not a number: Infinity')
+  expect(() => point('a', 0, 0, Number.NaN)).toThrow('Not a number: NaN')
+})
+
 test.each([
   [2, 16],
   [0.1, 4],
