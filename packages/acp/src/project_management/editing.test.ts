@@ -384,6 +384,11 @@ describe('the sound of a track', () => {
     await perform(new channel.AddChannelFx2({ channelId, fxInfo: tuner, index: 0 }))
     await apply('v', preset(''))
     expect(inserts('v').map(({ id }) => id)).toEqual(['t', 'p'])
+    await apply('v', preset('', [effect('t')]))
+    expect(inserts('v').map(({ id, name }) => [id, name])).toEqual([
+      ['t-kept', 'vocaltunerfx'],
+      ['t', 'chorusfx'],
+    ])
   })
 
   test('keeps the data of the same sampled instrument, and takes data only for its own', async () => {

@@ -146,7 +146,12 @@ function mixOf({ preset, preserveSoloMutePanVolume }: SetTrackPreset, track: Tra
   const { definitions } = run.rootState.get(FxDefinitionsState)
   const mix = toMixerChannelState(current.id, channelSettings, definitions, base)
   const tuner = track.type === TrackType.vocals && current.inserts.find(({ name }) => name === 'vocaltunerfx')
-  return tuner ? mix.copy({ inserts: [tuner, ...mix.inserts] }) : mix
+  if (!tuner) return mix
+  // Many presets give their effects the same ids: the tuner may have come with one of them.
+  const taken = new Set(mix.inserts.map(({ id }) => id))
+  let { id } = tuner
+  while (taken.has(id)) id += '-kept'
+  return mix.copy({ inserts: [tuner.copy({ id }), ...mix.inserts] })
 }
 
 function setInstrumentData(
