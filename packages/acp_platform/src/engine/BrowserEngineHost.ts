@@ -16,6 +16,7 @@ import { blockSize, describeDevices, sampleRate, toBrowserId, toDeviceUid } from
 import { EnginePort } from './EnginePort.ts'
 import { LatencyMeter } from './LatencyMeter.ts'
 import { LiveInput } from './LiveInput.ts'
+import { openWorkshop } from './openWorkshop.ts'
 
 const logger = new Logger('BrowserEngineHost')
 
@@ -54,6 +55,7 @@ export class BrowserEngineHost implements EngineHost {
     this.node.connect(context.destination)
     this.live = new EnginePort(this.node.port, () => this.node.disconnect())
     const { signal } = this.ended
+    signal.addEventListener('abort', openWorkshop(this.node))
     this.node.addEventListener('processorerror', () => this.live.breakDown(), { signal })
     for (const touch of touches) addEventListener(touch, () => this.start(), { capture: true, signal })
     navigator.mediaDevices.addEventListener('devicechange', () => void this.followDevices(), { signal })

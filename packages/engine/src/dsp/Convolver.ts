@@ -1,13 +1,13 @@
 import { type ImpulseSpectrum, longFrames, middleFrames, shortFrames } from './ImpulseSpectrum.ts'
 import { type RealFft, realFft } from './RealFft.ts'
 import { StereoSpectrum } from './StereoSpectrum.ts'
+import type { Stock } from './Stock.ts'
 
 /** Two transforms there, the products, two transforms back. */
 const fewestSteps = 5
 
 /** Answers sound as the space of an impulse response does, without delay and with its work spread evenly. */
 export class Convolver {
-  private readonly impulse: ImpulseSpectrum
   private readonly early: Stage
   private readonly middle: Stage
   private readonly late: Stage
@@ -15,11 +15,10 @@ export class Convolver {
   private readonly answerRight = new Float32Array(shortFrames)
   private place = 0
 
-  constructor(impulse: ImpulseSpectrum) {
-    this.impulse = impulse
-    this.early = new Stage(shortFrames, impulse.short)
-    this.middle = new Stage(middleFrames, impulse.middle)
-    this.late = new Stage(longFrames, impulse.long)
+  constructor(stock: Stock, { short, middle, long }: ImpulseSpectrum) {
+    this.early = new Stage(stock, shortFrames, short)
+    this.middle = new Stage(stock, middleFrames, middle)
+    this.late = new Stage(stock, longFrames, long)
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
@@ -46,7 +45,6 @@ export class Convolver {
   private finishBlock(): void {
     const { early, middle, late, answerLeft, answerRight } = this
     this.place = 0
-    this.impulse.advance()
     answerLeft.fill(0)
     answerRight.fill(0)
     middle.advance(early.nextLeft, early.nextRight, answerLeft, answerRight)
@@ -71,23 +69,27 @@ class Stage {
   private readonly worked: readonly [Float32Array, Float32Array]
   private readonly results: readonly [Float32Array, Float32Array]
   private latest = 0
+  /** Blocks of the past that have come since the latest reset; what older ones hold counts for nothing. */
+  private known = 0
   /** The work on a block has as many parts of about the same length as there are short blocks in it. */
   private readonly steps: number
   private step = 0
 
-  constructor(blockFrames: number, answers: readonly StereoSpectrum[]) {
-    const pair = () => [new Float32Array(2 * blockFrames), new Float32Array(2 * blockFrames)] as const
+  constructor(stock: Stock, blockFrames: number, answers: readonly StereoSpectrum[]) {
+    const pair = () => [stock.memory(2 * blockFrames), stock.memory(2 * blockFrames)] as const
+    const bins = blockFrames + 1
+    const spectrum = () => new StereoSpectrum(bins, stock.memory(StereoSpectrum.sizeFor(bins)))
     this.fft = realFft(2 * blockFrames)
     this.answers = answers
-    this.past = answers.map(() => new StereoSpectrum(blockFrames + 1))
-    this.sum = new StereoSpectrum(blockFrames + 1)
+    this.past = answers.map(spectrum)
+    this.sum = spectrum()
     this.gathered = pair()
     this.worked = pair()
     this.nextLeft = this.gathered[0].subarray(blockFrames)
     this.nextRight = this.gathered[1].subarray(blockFrames)
     this.results = [this.worked[0].subarray(blockFrames), this.worked[1].subarray(blockFrames)]
-    this.left = new Float32Array(blockFrames)
-    this.right = new Float32Array(blockFrames)
+    this.left = stock.memory(blockFrames)
+    this.right = stock.memory(blockFrames)
     this.steps = blockFrames / shortFrames
   }
 
@@ -116,7 +118,7 @@ class Stage {
 
   reset(): void {
     for (const samples of [this.left, this.right, ...this.gathered, ...this.worked]) samples.fill(0)
-    for (const spectrum of this.past) spectrum.clear()
+    this.known = 0
     this.step = 0
   }
 
@@ -133,6 +135,9 @@ class Stage {
     if (answers.length === 0) return
     if (step === 0) {
       this.latest = (this.latest + 1) % past.length
+      this.known = Math.min(this.known + 1, past.length)
+      // They are taken by twos.
+      if (this.known % 2 === 1) this.ago(this.known).clear()
       past[this.latest]?.transformLeft(fft, worked[0])
     } else if (step === 1) {
       past[this.latest]?.transformRight(fft, worked[1])
@@ -141,7 +146,8 @@ class Stage {
     else if (step === steps - 1) sum.restoreRight(fft, worked[1])
     else {
       const share = answers.length / 2 / (steps - 4)
-      for (let i = 2 * Math.round((step - 2) * share); i < 2 * Math.round((step - 1) * share); i += 2)
+      const end = Math.min(this.known, 2 * Math.round((step - 1) * share))
+      for (let i = 2 * Math.round((step - 2) * share); i < end; i += 2)
         sum.addProducts(
           this.ago(i),
           answers[i] as StereoSpectrum,

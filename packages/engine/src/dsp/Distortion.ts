@@ -1,6 +1,7 @@
 import { Biquad } from './Biquad.ts'
 import type { Curve } from './curves.ts'
 import { Oversampler, oversampling } from './Oversampler.ts'
+import type { Stock } from './Stock.ts'
 
 /** Any will do for a filter so far below all sound. */
 const relativeRate = 8000
@@ -10,6 +11,28 @@ const stepsPerUnit = 256
 const tableFrames = 2 * reach * stepsPerUnit
 /** Where silence stands in the table. */
 const centre = reach * stepsPerUnit
+
+/** A curve ready for use: its values, then the area under it up to each of them. */
+export type Bend = Float64Array<ArrayBuffer>
+
+export const bendFrom = (stock: Stock, curve: Curve): Bend =>
+  stock.table(`bend ${curve.id}`, () => writeBend(curve, new Float64Array(2 * tableFrames + 4)))
+
+const noBend: Bend = new Float64Array(0)
+
+/** Makes a bend of one's own follow another curve. Takes a while. */
+export function writeBend(curve: Curve, bend: Bend): Bend {
+  const [values, areas] = partsOf(bend)
+  for (let i = 0; i < values.length; i++) values[i] = curve(i / stepsPerUnit - reach)
+  for (let i = 1; i < areas.length; i++)
+    areas[i] = (areas[i - 1] as number) + ((values[i - 1] as number) + (values[i] as number)) / 2
+  return bend
+}
+
+const partsOf = (bend: Bend): [values: Bend, areas: Bend] => [
+  bend.subarray(0, tableFrames + 2),
+  bend.subarray(tableFrames + 2),
+]
 
 /**
  * Bends every sample by a curve, without the false tones that its harmonics would fold back to. New gains take over
@@ -23,29 +46,27 @@ export class Distortion {
   plain = 1
   private readonly former = { drive: Number.NaN, bent: 0, plain: 0 }
   private readonly oversampler = new Oversampler()
-  private readonly table = new Float64Array(tableFrames + 2)
-  /** The area under the curve up to each place. */
-  private readonly area = new Float64Array(tableFrames + 2)
+  private table = noBend
+  private area = noBend
   private readonly left: Side = { sample: 0, place: centre }
   private readonly right: Side = { sample: 0, place: centre }
   /** An uneven curve leaves a constant behind, which this takes away. */
   private readonly leveller = new Biquad(relativeRate)
 
   /** Without a curve the sound only goes the same way, so that it stays in phase with a distorted one. */
-  constructor(curve?: Curve) {
-    if (curve) {
-      this.bendBy(curve)
+  constructor(bend?: Bend) {
+    if (bend) {
+      this.bendBy(bend)
       this.bent = 1
       this.plain = 0
     }
     this.leveller.highpass(1.5, 0.5)
   }
 
-  bendBy(curve: Curve): void {
-    const { table, area } = this
-    for (let i = 0; i < table.length; i++) table[i] = curve(i / stepsPerUnit - reach)
-    for (let i = 1; i < table.length; i++)
-      area[i] = (area[i - 1] as number) + ((table[i - 1] as number) + (table[i] as number)) / 2
+  bendBy(bend: Bend): void {
+    const [values, areas] = partsOf(bend)
+    this.table = values
+    this.area = areas
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {

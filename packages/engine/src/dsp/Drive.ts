@@ -1,6 +1,7 @@
 import type { Curve } from './curves.ts'
-import { Distortion } from './Distortion.ts'
+import { bendFrom, Distortion } from './Distortion.ts'
 import { decibelsToGain } from './decibels.ts'
+import type { Stock } from './Stock.ts'
 
 const usualPeak = 0.3
 /** A bent wave is louder than a round one with the same peaks. */
@@ -10,8 +11,8 @@ const fullness = 0.55
 export class Drive extends Distortion {
   private readonly curve: Curve
 
-  constructor(curve: Curve) {
-    super(curve)
+  constructor(stock: Stock, curve: Curve) {
+    super(bendFrom(stock, curve))
     this.curve = curve
   }
 

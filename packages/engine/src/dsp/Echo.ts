@@ -1,4 +1,5 @@
 import { EchoLine } from './EchoLine.ts'
+import type { Stock } from './Stock.ts'
 
 const crossfadeSeconds = 0.05
 
@@ -11,8 +12,8 @@ export class Echo {
   private former = 0
   private fading = 0
 
-  constructor(sampleRate: number, maxSeconds: number) {
-    this.line = new EchoLine(maxSeconds * sampleRate)
+  constructor(stock: Stock, sampleRate: number, maxSeconds: number) {
+    this.line = new EchoLine(stock, maxSeconds * sampleRate)
     this.crossfadeFrames = crossfadeSeconds * sampleRate
   }
 

@@ -1,14 +1,17 @@
+import type { Stock } from './Stock.ts'
+
 /** A long delay of one channel that is read and written block by block. */
 export class EchoLine {
   readonly maxFrames: number
   private readonly samples: Float32Array
   private readonly mask: number
+  /** Counts from the latest reset on, then from `size` to twice that: what is older than a reset is never read. */
   private position = 0
 
-  constructor(maxFrames: number) {
+  constructor(stock: Stock, maxFrames: number) {
     const size = 2 ** Math.ceil(Math.log2(maxFrames + 256))
     this.maxFrames = size - 256
-    this.samples = new Float32Array(size)
+    this.samples = stock.memory(size)
     this.mask = size - 1
   }
 
@@ -20,17 +23,19 @@ export class EchoLine {
     const { samples, mask, position } = this
     const slope = (to - from) / frames
     const start = position - delay
-    for (let i = 0; i < frames; i++)
+    for (let i = Math.max(0, -start); i < frames; i++)
       block[i] = (block[i] as number) + (samples[(start + i) & mask] as number) * (from + slope * (i + 1))
   }
 
   write(block: Float32Array, frames: number): void {
     const { samples, mask, position } = this
     for (let i = 0; i < frames; i++) samples[(position + i) & mask] = block[i] as number
-    this.position = (position + frames) & mask
+    const next = position + frames
+    this.position = next > 2 * mask + 1 ? next - mask - 1 : next
   }
 
+  /** Takes no longer for a long line. */
   reset(): void {
-    this.samples.fill(0)
+    this.position = 0
   }
 }

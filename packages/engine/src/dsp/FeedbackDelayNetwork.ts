@@ -1,4 +1,5 @@
 import { dropDenormals } from './dropDenormals.ts'
+import type { Stock } from './Stock.ts'
 
 /** Seconds, without common measure, so that their echoes never fall together. */
 const lengths = [0.02257, 0.02711, 0.03109, 0.03643, 0.04127, 0.04691, 0.05303, 0.06007]
@@ -24,11 +25,11 @@ export class FeedbackDelayNetwork {
   private place = 0
   private phase = 0
 
-  constructor(sampleRate: number) {
+  constructor(stock: Stock, sampleRate: number) {
     this.sampleRate = sampleRate
     this.frames = Float64Array.from(lengths, (seconds) => seconds * sampleRate)
     this.size = 2 ** Math.ceil(Math.log2(0.064 * sampleRate))
-    this.memory = new Float32Array(this.size * lines)
+    this.memory = stock.memory(this.size * lines)
     const chain = (stretch: number) =>
       diffusers.map((seconds) => new Diffuser(Math.round(seconds * stretch * sampleRate)))
     this.leftDiffusers = chain(1)

@@ -1,4 +1,5 @@
 import { DelayLine } from './DelayLine.ts'
+import type { Stock } from './Stock.ts'
 
 /** Delays one channel by a time that may change with every sample, which bends its pitch. */
 export class MovingDelay {
@@ -6,10 +7,10 @@ export class MovingDelay {
   private readonly sampleRate: number
   private readonly longest: number
 
-  constructor(sampleRate: number, maxSeconds: number) {
+  constructor(stock: Stock, sampleRate: number, maxSeconds: number) {
     this.sampleRate = sampleRate
     this.longest = maxSeconds * sampleRate
-    this.line = new DelayLine(this.longest)
+    this.line = new DelayLine(stock, this.longest)
   }
 
   /** `seconds` holds a time for each sample. `feedback`, between -1 and 1, sends the delayed sound round again. */

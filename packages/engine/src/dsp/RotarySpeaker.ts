@@ -1,5 +1,6 @@
 import { Crossover } from './Crossover.ts'
 import { MovingDelay } from './MovingDelay.ts'
+import type { Stock } from './Stock.ts'
 import { Swing } from './Swing.ts'
 import { mix } from './sound.ts'
 
@@ -11,11 +12,11 @@ export class RotarySpeaker {
   private readonly horn: Rotor
   private readonly drum: Rotor
 
-  constructor(sampleRate: number) {
+  constructor(stock: Stock, sampleRate: number) {
     this.crossover = new Crossover(sampleRate)
     this.crossover.tune(splitFrequency)
-    this.horn = new Rotor(sampleRate, 0.0006, 0.42)
-    this.drum = new Rotor(sampleRate, 0.0003, 0.3)
+    this.horn = new Rotor(stock, sampleRate, 0.0006, 0.42)
+    this.drum = new Rotor(stock, sampleRate, 0.0003, 0.3)
   }
 
   /** Turns per second, and the gain of either rotor. */
@@ -48,12 +49,12 @@ class Rotor {
   private readonly values = new Float32Array(128)
   private readonly depth: number
 
-  constructor(sampleRate: number, seconds: number, depth: number) {
+  constructor(stock: Stock, sampleRate: number, seconds: number, depth: number) {
     this.depth = depth
     this.distances = [new Swing(sampleRate, 0), new Swing(sampleRate, 0.5)]
     this.levels = [new Swing(sampleRate, 0.5), new Swing(sampleRate, 0)]
     this.swings = [...this.distances, ...this.levels]
-    this.delays = [new MovingDelay(sampleRate, 0.003), new MovingDelay(sampleRate, 0.003)]
+    this.delays = [new MovingDelay(stock, sampleRate, 0.003), new MovingDelay(stock, sampleRate, 0.003)]
     for (const distance of this.distances) {
       distance.centre = seconds * 1.5
       distance.depth = seconds

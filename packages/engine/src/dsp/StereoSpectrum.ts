@@ -4,9 +4,9 @@ class Complex {
   readonly real: Float32Array
   readonly imaginary: Float32Array
 
-  constructor(bins: number) {
-    this.real = new Float32Array(bins)
-    this.imaginary = new Float32Array(bins)
+  constructor(bins: number, memory: Float32Array) {
+    this.real = memory.subarray(0, bins)
+    this.imaginary = memory.subarray(bins, 2 * bins)
   }
 
   powerAt(bin: number): number {
@@ -21,10 +21,15 @@ export class StereoSpectrum {
   private readonly left: Complex
   private readonly right: Complex
 
-  constructor(bins: number) {
-    this.bins = bins
-    this.left = new Complex(bins)
-    this.right = new Complex(bins)
+  static sizeFor(bins: number): number {
+    return 4 * bins
+  }
+
+  /** Uses the first `sizeFor(bins)` places of the memory. */
+  constructor(bins: number, memory: Float32Array, audibleBins = bins) {
+    this.bins = audibleBins
+    this.left = new Complex(bins, memory)
+    this.right = new Complex(bins, memory.subarray(2 * bins))
   }
 
   transformLeft(fft: RealFft, samples: Float32Array): void {

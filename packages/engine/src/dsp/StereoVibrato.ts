@@ -1,4 +1,5 @@
 import { MovingDelay } from './MovingDelay.ts'
+import type { Stock } from './Stock.ts'
 import { Swing } from './Swing.ts'
 
 /** Bends the pitch of both channels up and down with a delay that swings. */
@@ -12,11 +13,11 @@ export class StereoVibrato {
   private readonly seconds = new Float32Array(128)
 
   /** `phase` is by how much of a swing the right channel is ahead. */
-  constructor(sampleRate: number, maxSeconds: number, phase = 0) {
+  constructor(stock: Stock, sampleRate: number, maxSeconds: number, phase = 0) {
     this.leftSwing = new Swing(sampleRate)
     this.rightSwing = new Swing(sampleRate, phase)
-    this.left = new MovingDelay(sampleRate, maxSeconds)
-    this.right = new MovingDelay(sampleRate, maxSeconds)
+    this.left = new MovingDelay(stock, sampleRate, maxSeconds)
+    this.right = new MovingDelay(stock, sampleRate, maxSeconds)
   }
 
   /** Swings a second, and the seconds of the middle delay and from there to either end. */

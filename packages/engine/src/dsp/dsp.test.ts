@@ -5,6 +5,7 @@ import { Envelope } from './Envelope.ts'
 import { Oscillator } from './Oscillator.ts'
 import { RealFft } from './RealFft.ts'
 import { SmoothedValue } from './SmoothedValue.ts'
+import { freshStock } from './Stock.ts'
 import { saw, sine, square, triangle, type Waveform } from './waveforms.ts'
 
 const rate = 48000
@@ -100,7 +101,7 @@ describe('Biquad', () => {
 })
 
 test('a delay line reads between its samples', () => {
-  const line = new DelayLine(100)
+  const line = new DelayLine(freshStock, 100)
   for (let i = 0; i <= 200; i++) line.write(Math.sin(i / 10))
   for (const frames of [1, 7.25, 50.5, 99.9])
     expect(line.read(frames)).toBeCloseTo(Math.sin((200 - frames) / 10), 4)

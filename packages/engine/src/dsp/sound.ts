@@ -36,6 +36,21 @@ export function mix(
     into[j] = (into[j] as number) + (samples[i] as number) * (from + slope * (i + 1))
 }
 
+/** Puts a share of the samples, which moves in a straight line, in the place of as much of what is there. */
+export function blend(
+  samples: Float32Array,
+  into: Float32Array,
+  frames: number,
+  from: number,
+  to: number,
+): void {
+  const slope = (to - from) / frames
+  for (let i = 0; i < frames; i++) {
+    const there = into[i] as number
+    into[i] = there + ((samples[i] as number) - there) * (from + slope * (i + 1))
+  }
+}
+
 /** The largest absolute sample. */
 export function peak(left: Float32Array, right: Float32Array, frames: number): number {
   let highest = 0

@@ -1,4 +1,5 @@
-import type { Clock } from '../runtime/Clock.ts'
+import type { Stock } from '../dsp/Stock.ts'
+import type { Clock } from '../time/Clock.ts'
 
 /**
  * Sound processing of one insert. Parameters bear the names and ranges of the effect's own controls;
@@ -11,12 +12,16 @@ export interface Effect {
   process(left: Float32Array, right: Float32Array, frames: number): void
   /** Frames by which the output comes later than the input; the same for the effect's whole life. */
   readonly latency: number
-  /** Forgets all sound: delay lines, envelopes, filters. */
+  /** Forgets all sound: delay lines, envelopes, filters. Comes within the audio callback, so it clears no long memory. */
   reset(): void
 }
 
+export type ControlValues = Readonly<Record<string, number>>
+
 export interface EffectType {
   readonly name: string
-  /** Every control of the insert follows by `setParam` before the first sound. */
-  create(clock: Clock): Effect
+  /** Controls whose choice decides what the effect is made of: it is made anew for another one. */
+  readonly choices: readonly string[]
+  /** `values` may leave controls out. */
+  create(clock: Clock, stock: Stock, values: ControlValues): Effect
 }

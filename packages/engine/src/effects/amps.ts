@@ -1,13 +1,13 @@
 import { Band } from '../dsp/Band.ts'
 import { bassSpeaker, Cabinet, guitarSpeaker } from '../dsp/Cabinet.ts'
+import type { Range } from '../dsp/Control.ts'
 import { Cuts } from '../dsp/Cuts.ts'
-import { type Curve, firmClip, softClip, valve } from '../dsp/curves.ts'
-import { Distortion } from '../dsp/Distortion.ts'
+import { type Curve, firmClip, inTurn, softClip, valve } from '../dsp/curves.ts'
+import { bendFrom, Distortion } from '../dsp/Distortion.ts'
 import { Drive } from '../dsp/Drive.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
 import { bassTones, guitarTones, ToneStack } from '../dsp/ToneStack.ts'
-import type { Range } from './Control.ts'
 import { type Controls, controlledEffect } from './controlledEffect.ts'
 import { inSeries } from './inSeries.ts'
 
@@ -52,10 +52,10 @@ const guitarAmp = (
       treble: [0, 1, positions[2]],
       presence: [0, mostPresence, presence],
     },
-    ({ drive, presence, ...positions }, { sampleRate }) => {
+    ({ drive, presence, ...positions }, { sampleRate }, stock) => {
       const input = new Cuts(sampleRate)
       input.tune(tightness)
-      const valves = new Drive(curve)
+      const valves = new Drive(stock, curve)
       const tones = new ToneStack(sampleRate, guitarTones)
       const sparkle = new Band(sampleRate)
       const cabinet = new Cabinet(sampleRate, guitarSpeaker)
@@ -82,14 +82,14 @@ export const guitarAmps = [
   guitarAmp('guitarampfx4', {
     drive: clean,
     presence: [28, 0],
-    curve: (x) => softClip(valve(0.3)(x) * 1.5),
+    curve: inTurn(valve(0.3), 1.5, softClip),
     tightness: 110,
   }),
   guitarAmp('guitarampfx5', {
     drive: [0, 1, 0.75],
     positions: [0.7, 0.42, 0.54],
     presence: [22, 18.7],
-    curve: (x) => firmClip(valve(0.35)(x) * 3),
+    curve: inTurn(valve(0.35), 3, firmClip),
     gain: (drive) => drive * 48,
     tightness: 140,
   }),
@@ -98,8 +98,8 @@ export const guitarAmps = [
 export const acousticAmp = controlledEffect(
   'acousticguitarampfx',
   { bass: [0, 1, 0.5], mid: [0, 1, 0.5], treble: [0, 1, 0.5] },
-  (positions, { sampleRate }) => {
-    const warmth = new Drive(softClip)
+  (positions, { sampleRate }, stock) => {
+    const warmth = new Drive(stock, softClip)
     warmth.tune(0)
     const tones = new ToneStack(sampleRate, guitarTones)
     return inSeries([warmth, tones], () => tuneByPositions(tones, positions))
@@ -112,8 +112,8 @@ const bassDrive = 6
 export const sixtiesBassAmp = controlledEffect(
   'bassampfx',
   { drive: [-12, 8, -2.8], bass: [0, 1, 0.5], treble: [0, 1, 0.8] },
-  ({ drive, bass, treble }, { sampleRate }) => {
-    const valves = new Drive(valve(0.3))
+  ({ drive, bass, treble }, { sampleRate }, stock) => {
+    const valves = new Drive(stock, valve(0.3))
     const tones = new ToneStack(sampleRate, bassTones)
     const cabinet = new Cabinet(sampleRate, bassSpeaker)
     return inSeries([valves, tones, cabinet], () => {
@@ -127,8 +127,8 @@ const bassAmp = (name: string, drive: number, curve: Curve, extraDrive: number) 
   controlledEffect(
     name,
     { drive: [-12, 8, drive], bass: [-12, 12, 0], mid: [-15, 15, 0], treble: [-14, 14, 0] },
-    ({ drive, bass, mid, treble }, { sampleRate }) => {
-      const valves = new Drive(curve)
+    ({ drive, bass, mid, treble }, { sampleRate }, stock) => {
+      const valves = new Drive(stock, curve)
       const tones = new ToneStack(sampleRate, bassTones)
       const cabinet = new Cabinet(sampleRate, bassSpeaker)
       return inSeries([valves, tones, cabinet], () => {
@@ -165,9 +165,9 @@ export const toneStacks = [
 
 /** Makes loud; what becomes too loud for its valve is rounded off. */
 const preamp = (name: string, gain: Range, curve: Curve) =>
-  controlledEffect(name, { gain }, ({ gain }) => {
+  controlledEffect(name, { gain }, ({ gain }, _, stock) => {
     const volume = new GlidingGain()
-    return inSeries([volume, new Distortion(curve)], () => {
+    return inSeries([volume, new Distortion(bendFrom(stock, curve))], () => {
       volume.gain = decibelsToGain(gain.value)
     })
   })
@@ -179,13 +179,17 @@ export const preamps = [
 ]
 
 /** A warm voice channel whose one control tilts the sound from dark to bright. */
-export const vocalAmp = controlledEffect('vocalampfx', { tone: [-18, 18, 0] }, ({ tone }, { sampleRate }) => {
-  const warmth = new Drive(softClip)
-  warmth.tune(2)
-  const low = new Band(sampleRate)
-  const high = new Band(sampleRate)
-  return inSeries([warmth, low, high], () => {
-    low.lowShelf(350, -tone.value / 2)
-    high.highShelf(2500, tone.value / 2)
-  })
-})
+export const vocalAmp = controlledEffect(
+  'vocalampfx',
+  { tone: [-18, 18, 0] },
+  ({ tone }, { sampleRate }, stock) => {
+    const warmth = new Drive(stock, softClip)
+    warmth.tune(2)
+    const low = new Band(sampleRate)
+    const high = new Band(sampleRate)
+    return inSeries([warmth, low, high], () => {
+      low.lowShelf(350, -tone.value / 2)
+      high.highShelf(2500, tone.value / 2)
+    })
+  },
+)

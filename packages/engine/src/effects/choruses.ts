@@ -1,6 +1,6 @@
+import type { Range } from '../dsp/Control.ts'
 import { DryWet } from '../dsp/DryWet.ts'
 import { StereoVibrato } from '../dsp/StereoVibrato.ts'
-import type { Range } from './Control.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { withDry } from './withDry.ts'
 
@@ -17,8 +17,8 @@ const level = 0.62
 export const chorus = controlledEffect(
   'chorusfx',
   { depth: depthRange(0.00206125), rate: rateRange },
-  ({ depth, rate }, { sampleRate }) => {
-    const copy = new StereoVibrato(sampleRate, longest, 0.12)
+  ({ depth, rate }, { sampleRate }, stock) => {
+    const copy = new StereoVibrato(stock, sampleRate, longest, 0.12)
     const blend = new DryWet()
     blend.set(level, level)
     return withDry(blend, [copy], () => copy.tune(rate.value, distance + depth.value, depth.value))
@@ -29,8 +29,8 @@ export const chorus = controlledEffect(
 export const stereoChorus = controlledEffect(
   'stereochorusfx',
   { rate: rateRange, depth: depthRange(0.004), mix: [0, 1, 1] },
-  ({ rate, depth, mix }, { sampleRate }) => {
-    const copy = new StereoVibrato(sampleRate, longest, 0.5)
+  ({ rate, depth, mix }, { sampleRate }, stock) => {
+    const copy = new StereoVibrato(stock, sampleRate, longest, 0.5)
     const blend = new DryWet()
     return withDry(blend, [copy], () => {
       copy.tune(rate.value, distance + depth.value / 2, depth.value / 2)
@@ -43,8 +43,8 @@ export const stereoChorus = controlledEffect(
 export const organChorus = controlledEffect(
   'organchorusfx',
   { depth: [0.0002, 0.001, 0.0004, slow] },
-  ({ depth }, { sampleRate }) => {
-    const copy = new StereoVibrato(sampleRate, longest, 0.08)
+  ({ depth }, { sampleRate }, stock) => {
+    const copy = new StereoVibrato(stock, sampleRate, longest, 0.08)
     const blend = new DryWet()
     blend.set(level, level)
     return withDry(blend, [copy], () => copy.tune(6.9, 0.0004 + depth.value, depth.value))

@@ -1,10 +1,10 @@
 import { Band } from '../dsp/Band.ts'
-import { softClip, valve } from '../dsp/curves.ts'
-import { Distortion } from '../dsp/Distortion.ts'
+import type { Range } from '../dsp/Control.ts'
+import { curve, softClip, valve } from '../dsp/curves.ts'
+import { bendFrom, Distortion, writeBend } from '../dsp/Distortion.ts'
 import { DryWet } from '../dsp/DryWet.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
-import type { Range } from './Control.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { withDry } from './withDry.ts'
 
@@ -24,25 +24,29 @@ export const clipperPro = controlledEffect(
     outputgain: gain,
     mix: [0, 1, 1],
   },
-  ({ pentode, triode, tilt, inputgain, outputgain, mix }, { sampleRate }) => {
+  ({ pentode, triode, tilt, inputgain, outputgain, mix }, { sampleRate }, stock) => {
     const input = new GlidingGain()
-    const valves = new Distortion(softClip)
+    const own = bendFrom(stock, softClip).slice()
+    const valves = new Distortion(own)
     const low = new Band(sampleRate)
     const high = new Band(sampleRate)
     const output = new GlidingGain()
     const blend = new DryWet(new Distortion())
-    const bend = valve(triodeBias)
+    const triodeCurve = valve(triodeBias)
     // What a soft sound loses in the bent part of the curve.
-    const soft = 0.001 / bend(0.001)
+    const soft = 0.001 / triodeCurve(0.001)
     const state = { even: Number.NaN, odd: Number.NaN }
     return withDry(blend, [input, valves, low, high, output], () => {
       const even = triode.value
       const odd = pentode.value
       if (even !== state.even || odd !== state.odd)
-        valves.bendBy((x) => {
-          const first = x + (bend(x) * soft - x) * even
-          return first + (softClip(first * pentodeDrive) / pentodeDrive - first) * odd
-        })
+        writeBend(
+          curve('both valves', (x) => {
+            const first = x + (triodeCurve(x) * soft - x) * even
+            return first + (softClip(first * pentodeDrive) / pentodeDrive - first) * odd
+          }),
+          own,
+        )
       state.even = even
       state.odd = odd
       input.gain = decibelsToGain(inputgain.value)

@@ -1,6 +1,7 @@
+import { Control, type Range } from '../dsp/Control.ts'
+import type { Stock } from '../dsp/Stock.ts'
 import { clear, peak } from '../dsp/sound.ts'
-import type { Clock } from '../runtime/Clock.ts'
-import { Control, type Range } from './Control.ts'
+import type { Clock } from '../time/Clock.ts'
 import type { Effect, EffectType } from './Effect.ts'
 
 export type Controls<Name extends string> = Readonly<Record<Name, Control>>
@@ -10,8 +11,6 @@ export interface Processor {
   readonly latency?: number
   /** How many seconds the effect may be silent before it sounds again. */
   readonly longestPause?: number
-  /** Comes between blocks, after a control was set: the place to take memory. */
-  prepare?(): void
   /** Takes the controls over: before the first sound, then before each block in which one of them moves. */
   tune?(): void
   process(left: Float32Array, right: Float32Array, frames: number): void
@@ -47,7 +46,6 @@ class ControlledEffect implements Effect {
   setParam(name: string, value: number): void {
     if (!Object.hasOwn(this.controls, name)) return
     this.controls[name]?.set(value)
-    this.processor.prepare?.()
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
@@ -97,21 +95,29 @@ function isSilent(left: Float32Array, right: Float32Array, frames: number): bool
   return true
 }
 
-/** An effect with smoothed controls, which sleeps while nothing comes in. */
+/**
+ * An effect with smoothed controls, which sleeps while nothing comes in. `build` takes long memory and tables from the
+ * stock. Those among the `choices` have their values already, and keep them.
+ */
 export const controlledEffect = <Name extends string>(
   name: string,
   ranges: Readonly<Record<Name, Range>>,
-  build: (controls: Controls<Name>, clock: Clock) => Processor,
+  build: (controls: Controls<Name>, clock: Clock, stock: Stock) => Processor,
+  choices: readonly NoInfer<Name>[] = [],
 ): ControlledEffectType => ({
   name,
   ranges,
-  create(clock) {
+  choices,
+  create(clock, stock, values) {
     const controls = Object.fromEntries(
       Object.entries<Range>(ranges).map(([control, range]) => [
         control,
         new Control(clock.sampleRate, range),
       ]),
     ) as Controls<Name>
-    return new ControlledEffect(controls, build(controls, clock), clock.sampleRate)
+    for (const name of choices) controls[name].set(values[name] ?? Number.NaN)
+    const effect = new ControlledEffect(controls, build(controls, clock, stock), clock.sampleRate)
+    for (const name in values) effect.setParam(name, values[name] as number)
+    return effect
   },
 })

@@ -8,9 +8,9 @@ import { withDry } from './withDry.ts'
 export const convolver = controlledEffect(
   'convolverfx',
   { wet: [0, 1, 0.25], dry: [0, 1, 1], highpass: [20, 500, 20], impulse: [0, 1, 0] },
-  ({ wet, dry, highpass }, { sampleRate }) => {
+  ({ wet, dry, highpass }, { sampleRate }, stock) => {
     const cuts = new Cuts(sampleRate)
-    const reverb = new SpaceReverb(sampleRate, 'Church')
+    const reverb = new SpaceReverb(stock, sampleRate, 'Church')
     const blend = new DryWet()
     return withDry(blend, [cuts, reverb], () => {
       cuts.tune(highpass.value)

@@ -1,7 +1,7 @@
+import type { Range } from '../dsp/Control.ts'
 import { Cuts } from '../dsp/Cuts.ts'
 import { DryWet } from '../dsp/DryWet.ts'
 import { Echo } from '../dsp/Echo.ts'
-import type { Range } from './Control.ts'
 import { controlledEffect, type Processor } from './controlledEffect.ts'
 import { longestEcho, secondsOf } from './echoTime.ts'
 import { withDry } from './withDry.ts'
@@ -19,9 +19,9 @@ const ranges = (time: number) => ({
 
 /** Echoes that lose tone each time. In turns, they come from the left first, then from the other side each time. */
 const echoes = (name: string, time: number, inTurns: boolean) =>
-  controlledEffect(name, ranges(time), ({ time, mix, drywetmix, lowcut, highcut, bpmsync }, clock) => {
-    const leftEcho = new Echo(clock.sampleRate, longestEcho)
-    const rightEcho = new Echo(clock.sampleRate, longestEcho)
+  controlledEffect(name, ranges(time), ({ time, mix, drywetmix, lowcut, highcut, bpmsync }, clock, stock) => {
+    const leftEcho = new Echo(stock, clock.sampleRate, longestEcho)
+    const rightEcho = new Echo(stock, clock.sampleRate, longestEcho)
     const cuts = new Cuts(clock.sampleRate)
     const blend = new DryWet()
     const nextLeft = new Float32Array(128)

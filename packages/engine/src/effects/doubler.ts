@@ -12,8 +12,8 @@ const boosted = 2
 export const doubler = controlledEffect(
   'doublerfx',
   { strength: [0, 0.5, 0.25], depth: [0, 0.012, 0.012, 0.3], boost: [0, 1, 0] },
-  ({ strength, depth, boost }, { sampleRate }) => {
-    const singers = new StereoVibrato(sampleRate, 0.034, 0.4)
+  ({ strength, depth, boost }, { sampleRate }, stock) => {
+    const singers = new StereoVibrato(stock, sampleRate, 0.034, 0.4)
     const middle = new StereoMatrix()
     middle.set(0.5, 0.5, 0.5, 0.5)
     const blend = new DryWet()

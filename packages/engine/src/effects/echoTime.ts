@@ -1,4 +1,4 @@
-import type { Clock } from '../runtime/Clock.ts'
+import type { Clock } from '../time/Clock.ts'
 
 /** Seconds; it bounds the memory that a delay takes. */
 export const longestEcho = 5.4

@@ -1,7 +1,7 @@
 import { Band } from '../dsp/Band.ts'
+import type { Range } from '../dsp/Control.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
-import type { Range } from './Control.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { inSeries } from './inSeries.ts'
 

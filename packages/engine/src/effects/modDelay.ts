@@ -25,9 +25,12 @@ export const modDelay = controlledEffect(
     lowcut: [0, 1500, 0],
     bpmsync: [0, 1, 0],
   },
-  ({ mix: mixture, feedback, time, brightness, modulation, stereowidth, lowcut, bpmsync }, clock) => {
+  ({ mix: mixture, feedback, time, brightness, modulation, stereowidth, lowcut, bpmsync }, clock, stock) => {
     const { sampleRate } = clock
-    const lines = [new DelayLine(longestEcho * sampleRate), new DelayLine(longestEcho * sampleRate)] as const
+    const lines = [
+      new DelayLine(stock, longestEcho * sampleRate),
+      new DelayLine(stock, longestEcho * sampleRate),
+    ] as const
     const swings = [new Swing(sampleRate), new Swing(sampleRate, 0.3)] as const
     const distance = new SmoothedValue(sampleRate, Number.NaN, slideSeconds)
     const seconds = new Float32Array(128)

@@ -1,11 +1,12 @@
 import { Biquad } from '../dsp/Biquad.ts'
 import { Cuts } from '../dsp/Cuts.ts'
-import { type Curve, firmClip, softClip, valve } from '../dsp/curves.ts'
+import { type Curve, firmClip, inTurn, softClip, valve } from '../dsp/curves.ts'
 import { Distortion } from '../dsp/Distortion.ts'
 import { Drive } from '../dsp/Drive.ts'
 import { DryWet } from '../dsp/DryWet.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
+import type { Stock } from '../dsp/Stock.ts'
 import { type Controls, controlledEffect } from './controlledEffect.ts'
 import { withDry } from './withDry.ts'
 
@@ -24,9 +25,13 @@ interface Pedal {
 /** Low cut, drive, distortion, tone, volume: what these pedals have in common. */
 const pedal =
   ({ curve, drive, volume: volumeOf, tone: [lowest, highest] }: Pedal) =>
-  ({ gain, tone, volume, mix, lowcut }: Settings, { sampleRate }: { readonly sampleRate: number }) => {
+  (
+    { gain, tone, volume, mix, lowcut }: Settings,
+    { sampleRate }: { readonly sampleRate: number },
+    stock: Stock,
+  ) => {
     const input = new Cuts(sampleRate)
-    const distortion = new Drive(curve)
+    const distortion = new Drive(stock, curve)
     const treble = new Biquad(sampleRate)
     const after = new GlidingGain()
     const blend = new DryWet(new Distortion())
@@ -65,7 +70,7 @@ export const fuzz = controlledEffect(
   'fuzzfx',
   { gain: [0, 48, 28.8], tone: [0, 1, 0.52], volume: [-12, 36, 8.64], lowcut: [0, 200, 62] },
   pedal({
-    curve: (x) => firmClip(valve(0.6)(x) * 2.5),
+    curve: inTurn(valve(0.6), 2.5, firmClip),
     drive: (gain) => gain + 6,
     volume: (volume) => volume - 8.64,
     tone: [600, 9000],
@@ -76,7 +81,7 @@ export const bigFuzz = controlledEffect(
   'bigfuzzfx',
   { gain: [-1, 1, 0], tone: [0, 1, 0.5], volume: [-5, 5, 0], mix: [0, 1, 1] },
   pedal({
-    curve: (x) => firmClip(softClip(x) * 3),
+    curve: inTurn(softClip, 3, firmClip),
     drive: (gain) => 32 + gain * 14,
     volume: (volume) => volume * 3,
     tone: [600, 8000],
@@ -87,7 +92,7 @@ export const juicyDistortion = controlledEffect(
   'juicydistfx',
   { gain: [0, 1, 0.75], tone: [0, 1, 0.75], volume: [-12, 12, -1], mix: [0, 1, 1], lowcut: [0, 500, 80] },
   pedal({
-    curve: (x) => softClip(valve(0.4)(x) * 1.8),
+    curve: inTurn(valve(0.4), 1.8, softClip),
     drive: (gain) => gain * 36,
     volume: (volume) => volume + 1,
     tone: [1000, 12000],

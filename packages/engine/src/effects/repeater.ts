@@ -1,5 +1,6 @@
 import { DryWet } from '../dsp/DryWet.ts'
-import type { Clock } from '../runtime/Clock.ts'
+import type { Stock } from '../dsp/Stock.ts'
+import type { Clock } from '../time/Clock.ts'
 import { controlledEffect, type Processor } from './controlledEffect.ts'
 import { longestEcho, secondsOf } from './echoTime.ts'
 import { withDry } from './withDry.ts'
@@ -29,10 +30,10 @@ class SliceLoop implements Processor {
   /** Since the latest capture. */
   private frame = longAgo
 
-  constructor(clock: Clock) {
+  constructor(clock: Clock, stock: Stock) {
     this.clock = clock
-    this.left = new Float32Array(Math.ceil(longestEcho * clock.sampleRate) + 1)
-    this.right = new Float32Array(this.left.length)
+    this.left = stock.memory(Math.ceil(longestEcho * clock.sampleRate) + 1)
+    this.right = stock.memory(this.left.length)
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
@@ -105,8 +106,8 @@ export const repeater = controlledEffect(
     release: [0.0001, 0.1, 0.01],
     mix: [0, 1, 1],
   },
-  ({ repeat_size, capture_interval, attack, release, mix }, clock) => {
-    const slices = new SliceLoop(clock)
+  ({ repeat_size, capture_interval, attack, release, mix }, clock, stock) => {
+    const slices = new SliceLoop(clock, stock)
     const blend = new DryWet()
     return withDry(blend, [slices], () => {
       slices.repeatBeats = shortestRepeat * 2 ** Math.floor(repeat_size.goal)

@@ -19,8 +19,8 @@ export const reverbPro = controlledEffect(
     highcut: [500, 20000, 12785],
     lowcut: [0, 1500, 285],
   },
-  ({ mix, room, damp, width, highcut, lowcut }, { sampleRate }) => {
-    const network = new FeedbackDelayNetwork(sampleRate)
+  ({ mix, room, damp, width, highcut, lowcut }, { sampleRate }, stock) => {
+    const network = new FeedbackDelayNetwork(stock, sampleRate)
     const cuts = new Cuts(sampleRate)
     const blend = new DryWet()
     const sides = new StereoMatrix()

@@ -19,19 +19,16 @@ export const room = controlledEffect(
     lowcut: [0, 1500, 387],
     highcut: [500, 20000, 20000],
   },
-  ({ level, type, mix, lowcut, highcut }, { sampleRate }) => {
-    const space = () => spaceNames[type.choice] as SpaceName
-    const reverb = new SpaceReverb(sampleRate, space())
+  ({ level, type, mix, lowcut, highcut }, { sampleRate }, stock) => {
+    const reverb = new SpaceReverb(stock, sampleRate, spaceNames[type.choice] as SpaceName)
     const cuts = new Cuts(sampleRate)
     const volume = new GlidingGain()
     const blend = new DryWet()
-    return {
-      ...withDry(blend, [cuts, reverb, volume], () => {
-        cuts.tune(lowcut.value, highcut.value)
-        volume.gain = level.value * loudest
-        blend.setBalance(mix.value)
-      }),
-      prepare: () => reverb.enter(space()),
-    }
+    return withDry(blend, [cuts, reverb, volume], () => {
+      cuts.tune(lowcut.value, highcut.value)
+      volume.gain = level.value * loudest
+      blend.setBalance(mix.value)
+    })
   },
+  ['type'],
 )

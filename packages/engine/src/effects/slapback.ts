@@ -10,8 +10,8 @@ const longest = 0.16
 export const slapback = controlledEffect(
   'slapbackfx',
   { mix: [0, 1, 0.5], delay: [0.008, longest, 0.1144] },
-  ({ mix, delay }, { sampleRate }) => {
-    const sides = [new Echo(sampleRate, longest), new Echo(sampleRate, longest)] as const
+  ({ mix, delay }, { sampleRate }, stock) => {
+    const sides = [new Echo(stock, sampleRate, longest), new Echo(stock, sampleRate, longest)] as const
     const input = new Float32Array(128)
     const blend = new DryWet()
     const repeat = (echo: Echo, samples: Float32Array, frames: number) => {

@@ -10,8 +10,8 @@ const lateness = 0.011
 export const stereoSpreader = controlledEffect(
   'stereospreaderfx',
   { width: [0, 1, 0.5] },
-  ({ width }, { sampleRate }) => {
-    const echo = new Echo(sampleRate, lateness * 2)
+  ({ width }, { sampleRate }, stock) => {
+    const echo = new Echo(stock, sampleRate, lateness * 2)
     echo.delay = lateness * sampleRate
     const highpass = new Biquad(sampleRate)
     highpass.highpass(250)

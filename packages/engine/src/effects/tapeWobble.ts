@@ -14,11 +14,11 @@ export const tapeWobble = controlledEffect(
     flutterrate: [1, 20, 8.1, slow],
     flutterdepth: [0, 0.01, 0.00426, slow],
   },
-  ({ wowrate, wowdepth, flutterrate, flutterdepth }, { sampleRate }) => {
+  ({ wowrate, wowdepth, flutterrate, flutterdepth }, { sampleRate }, stock) => {
     const wow = new Swing(sampleRate)
     const flutter = new Swing(sampleRate, 0.3)
-    const leftTape = new MovingDelay(sampleRate, 0.14)
-    const rightTape = new MovingDelay(sampleRate, 0.14)
+    const leftTape = new MovingDelay(stock, sampleRate, 0.14)
+    const rightTape = new MovingDelay(stock, sampleRate, 0.14)
     const seconds = new Float32Array(128)
     const swingAt = (swing: Swing, rate: number, depth: number) => {
       swing.rate = rate

@@ -23,17 +23,17 @@ const places = [
 export const threeDee = controlledEffect(
   'threedeefx',
   { type: [0, 4, 0], position: [0, 360, 180, 0.1] },
-  ({ type, position }, { sampleRate }) => {
+  ({ type, position }, { sampleRate }, stock) => {
     const side = new Swing(sampleRate)
     const sides = new Float32Array(128)
     const seconds = new Float32Array(128)
-    const leftEar = new MovingDelay(sampleRate, 0.002)
-    const rightEar = new MovingDelay(sampleRate, 0.002)
+    const leftEar = new MovingDelay(stock, sampleRate, 0.002)
+    const rightEar = new MovingDelay(stock, sampleRate, 0.002)
     const shade = new Biquad(sampleRate)
     shade.lowpass(1100, 0.5)
     const back = new Band(sampleRate)
     const height = new Band(sampleRate)
-    const room = new FeedbackDelayNetwork(sampleRate)
+    const room = new FeedbackDelayNetwork(stock, sampleRate)
     room.tune(0.5, 0.5)
     const direct = new GlidingGain()
     const reflected = new GlidingGain()

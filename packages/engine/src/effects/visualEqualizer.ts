@@ -1,5 +1,5 @@
 import { Band } from '../dsp/Band.ts'
-import type { Range } from './Control.ts'
+import type { Range } from '../dsp/Control.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { inSeries } from './inSeries.ts'
 

@@ -1,6 +1,6 @@
+import type { Range } from '../dsp/Control.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
-import type { Range } from './Control.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { inSeries } from './inSeries.ts'
 

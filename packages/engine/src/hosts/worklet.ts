@@ -1,15 +1,25 @@
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
+import { DistantWorkshop } from '../effects/DistantWorkshop.ts'
+import type { EffectOrder, EffectParts } from '../effects/Workshop.ts'
 import { Engine } from '../runtime/Engine.ts'
 
 declare const sampleRate: number
 declare const currentTime: number
 declare function registerProcessor(name: string, processor: new () => AudioWorkletProcessor): void
 declare class AudioWorkletProcessor {
-  readonly port: {
-    onmessage: ((message: { readonly data: FlatCommand }) => void) | null
-    postMessage(event: FlatEvent, transfer?: ArrayBuffer[]): void
-  }
+  readonly port: Port<FlatCommand | WorkshopAddress, FlatEvent>
+}
+
+interface Port<In, Out> {
+  onmessage: ((message: { readonly data: In }) => void) | null
+  postMessage(message: Out, transfer?: ArrayBuffer[]): void
+}
+
+/** Where the engine finds its workshop; none when that has broken down. */
+interface WorkshopAddress {
+  readonly type: 'Workshop'
+  readonly port: Port<EffectParts, EffectOrder> | undefined
 }
 
 /**
@@ -17,19 +27,30 @@ declare class AudioWorkletProcessor {
  * input through its first input. The node needs one output of two channels.
  */
 class EngineProcessor extends AudioWorkletProcessor {
-  private readonly engine = new Engine(sampleRate, (event, transfer) =>
-    this.port.postMessage(event, transfer ?? []),
+  private readonly workshop = new DistantWorkshop()
+  private readonly engine = new Engine(
+    sampleRate,
+    (event, transfer) => this.port.postMessage(event, transfer ?? []),
+    this.workshop,
   )
 
   constructor() {
     super()
-    this.port.onmessage = ({ data }) => this.engine.handle(data)
+    this.port.onmessage = ({ data }) => {
+      if (data.type === 'Workshop') this.openWorkshop(data)
+      else this.engine.handle(data)
+    }
   }
 
   process([input = []]: readonly Float32Array[][], [output = []]: readonly Float32Array[][]): boolean {
     const [left, right] = output
     if (left && right) this.engine.render(input, left, right, left.length, currentTime)
     return true
+  }
+
+  private openWorkshop({ port }: WorkshopAddress): void {
+    if (port) port.onmessage = ({ data }) => this.workshop.receive(data)
+    this.workshop.connect(port && ((order) => port.postMessage(order)))
   }
 }
 

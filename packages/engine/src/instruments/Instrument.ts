@@ -1,5 +1,5 @@
-import type { AudioContents } from '../players/AudioContents.ts'
-import type { Clock } from '../runtime/Clock.ts'
+import type { AudioContents } from '../audio/AudioContents.ts'
+import type { Clock } from '../time/Clock.ts'
 
 /** A cut note fades within a few milliseconds; a released one goes through its envelope. */
 export type NoteEnd = 'release' | 'cut'

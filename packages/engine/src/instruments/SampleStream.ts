@@ -1,5 +1,5 @@
-import { Resampler } from '../dsp/Resampler.ts'
-import type { AudioContent } from '../players/AudioContent.ts'
+import type { AudioContent } from '../audio/AudioContent.ts'
+import { Resampler } from '../audio/Resampler.ts'
 import type { Loop, Sample } from './KeyMap.ts'
 
 /** Seconds of the least blend at a loop's seam and of the least fade where a recording is cut off. */

@@ -1,6 +1,6 @@
+import type { AudioContent } from '../audio/AudioContent.ts'
 import { Envelope } from '../dsp/Envelope.ts'
 import { pitchToFrequency } from '../dsp/pitchToFrequency.ts'
-import type { AudioContent } from '../players/AudioContent.ts'
 import type { Sample } from './KeyMap.ts'
 import { SampleStream } from './SampleStream.ts'
 import { cutSeconds, Voice } from './VoicedInstrument.ts'

@@ -1,7 +1,7 @@
+import type { Control, Range } from '../dsp/Control.ts'
 import { Envelope } from '../dsp/Envelope.ts'
 import { mix } from '../dsp/sound.ts'
-import type { Control, Range } from '../effects/Control.ts'
-import type { Clock } from '../runtime/Clock.ts'
+import type { Clock } from '../time/Clock.ts'
 import { cutSeconds, type Ranges, Voice, VoicedInstrument } from './VoicedInstrument.ts'
 import { velocityGain } from './velocityGain.ts'
 

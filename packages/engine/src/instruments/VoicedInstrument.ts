@@ -1,4 +1,4 @@
-import { Control, type Range } from '../effects/Control.ts'
+import { Control, type Range } from '../dsp/Control.ts'
 import type { Instrument, InstrumentType, NoteEnd } from './Instrument.ts'
 
 export type Ranges<Name extends string> = Readonly<Record<Name, Range>>

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { AudioContent } from '../players/AudioContent.ts'
+import { AudioContent } from '../audio/AudioContent.ts'
 import { largestStep, levelAt, sampleRate, sine } from '../testing/EngineRun.ts'
 import { InstrumentRun, keyMapSample, keyMapZone, type Settings } from '../testing/InstrumentRun.ts'
 import { cents, frequencyOf, loudness, strayLevel } from '../testing/spectrum.ts'

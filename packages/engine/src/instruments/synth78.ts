@@ -1,6 +1,6 @@
+import type { Control } from '../dsp/Control.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
-import type { Control } from '../effects/Control.ts'
-import type { Clock } from '../runtime/Clock.ts'
+import type { Clock } from '../time/Clock.ts'
 import {
   inverse,
   Lfo,

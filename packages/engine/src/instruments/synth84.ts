@@ -1,9 +1,10 @@
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { StereoVibrato } from '../dsp/StereoVibrato.ts'
+import { freshStock } from '../dsp/Stock.ts'
 import { copy, mix } from '../dsp/sound.ts'
 import { withoutDenormals } from '../dsp/withoutDenormals.ts'
-import type { Clock } from '../runtime/Clock.ts'
+import type { Clock } from '../time/Clock.ts'
 import { type LfoShape, slowSaw, slowSine, slowTriangle } from './Lfo.ts'
 import { Synth84Sound, Synth84Voice } from './Synth84Voice.ts'
 import { Synthesizer, velocityRanges } from './Synthesizer.ts'
@@ -98,7 +99,7 @@ class Synth84 extends Synthesizer<Name, Synth84Voice> {
   constructor(clock: Clock, sound = new Synth84Sound(clock.sampleRate)) {
     super(clock, ranges, 12, (index) => new Synth84Voice(clock.sampleRate, sound, index))
     this.sound = sound
-    this.chorus = new StereoVibrato(clock.sampleRate, chorusTail, 0.5)
+    this.chorus = new StereoVibrato(freshStock, clock.sampleRate, chorusTail, 0.5)
     this.chorusDepth = new SmoothedValue(clock.sampleRate, 0, 0.3)
   }
 

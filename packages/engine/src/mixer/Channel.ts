@@ -1,17 +1,11 @@
-import {
-  type FlatAutomation,
-  type FlatChannel,
-  type FlatInsert,
-  plainChannel,
-} from '@quavella/korvane_flat/FlatProject'
+import { type FlatAutomation, type FlatChannel, plainChannel } from '@quavella/korvane_flat/FlatProject'
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { peak, scale } from '../dsp/sound.ts'
-import { effectTypes } from '../effects/effectTypes.ts'
+import type { Supplier } from '../effects/Supplier.ts'
 import type { AutomationPlayer } from '../players/AutomationPlayer.ts'
-import type { Clock } from '../runtime/Clock.ts'
-import { Aligner } from './Aligner.ts'
-import { Insert } from './Insert.ts'
+import type { Clock } from '../time/Clock.ts'
+import { Chain } from './Chain.ts'
 import { StereoGain } from './StereoGain.ts'
 
 const sendOff = -20
@@ -38,20 +32,22 @@ export class Channel {
   readonly sends: Send[] = []
   private readonly clock: Clock
   private readonly panLaw: PanLaw
-  private inserts: Insert[] = []
+  private readonly chain: Chain
   private readonly preGain: SmoothedValue
   private readonly volume: SmoothedValue
   private readonly pan: SmoothedValue
   private readonly gate: SmoothedValue
   private leftShare = 0
   private rightShare = 0
-  private readonly aligner = new Aligner()
   private quietFrames = 0
   private fresh = true
+  /** Sound came in before the first effects were made. */
+  private late = false
 
-  constructor(clock: Clock, panLaw: PanLaw) {
+  constructor(clock: Clock, panLaw: PanLaw, supplier: Supplier) {
     this.clock = clock
     this.panLaw = panLaw
+    this.chain = new Chain(clock, supplier)
     this.preGain = new SmoothedValue(clock.sampleRate, 1)
     this.volume = new SmoothedValue(clock.sampleRate, 1)
     this.pan = new SmoothedValue(clock.sampleRate, 0.5)
@@ -67,8 +63,8 @@ export class Channel {
     while (this.sends.length < settings.sends.length)
       this.sends.push({ level: new SmoothedValue(this.clock.sampleRate, 0), gain: new StereoGain() })
     this.sends.forEach(({ level }, i) => void level.glideTo(sendGain(settings.sends[i] ?? sendOff)))
-    if (changes.inserts) this.changeInserts(changes.inserts)
-    for (const insert of this.inserts) insert.bypass(settings.fxBypassed)
+    this.chain.bypass(settings.fxBypassed)
+    if (changes.inserts) this.chain.change(changes.inserts)
   }
 
   /** Mute, or the solo of others. */
@@ -83,7 +79,7 @@ export class Channel {
 
   /** Takes the automation's value, its own parameters within `frames`. */
   follow({ value, lane: { insert, parameter } }: AutomationPlayer, frames: number): void {
-    if (insert !== undefined) this.insert(insert)?.setControl(parameter, value)
+    if (insert !== undefined) this.chain.setControl(insert, parameter, value)
     else if (parameter === 'volume') this.volume.glideTo(decibelsToGain(value), frames)
     else if (parameter === 'pan') this.pan.glideTo(value, frames)
     else if (parameter === 'send0') this.sends[0]?.level.glideTo(sendGain(value), frames)
@@ -92,18 +88,16 @@ export class Channel {
   /** Gives back a parameter that no automation moves any more. */
   restore({ insert, parameter }: FlatAutomation): void {
     if (insert === undefined) this.change({})
-    else this.insert(insert)?.restoreControl(parameter)
+    else this.chain.restoreControl(insert, parameter)
   }
 
   get latency(): number {
-    let frames = 0
-    for (const insert of this.inserts) if (!insert.removed) frames += insert.latency
-    return frames
+    return this.chain.latency
   }
 
   /** Waits for channels whose inserts take `latency` frames in all. */
   alignTo(latency: number): void {
-    this.aligner.setDelay(latency - this.latency)
+    this.chain.alignTo(latency)
   }
 
   /**
@@ -115,11 +109,14 @@ export class Channel {
       if (this.asleep) this.fresh = true
       this.quietFrames = 0
     } else if (this.asleep) return false
+    if (this.fresh && this.chain.waits) {
+      this.late = true
+      return false
+    }
     if (this.fresh) this.settle()
     this.applyGain(left, right, frames, this.preGain)
-    this.processInserts(left, right, frames)
+    this.chain.process(left, right, frames)
     if (!fed) this.quietFrames = peak(left, right, frames) < inaudible ? this.quietFrames + frames : 0
-    this.aligner.process(left, right, frames)
     this.findGains(frames)
     return true
   }
@@ -133,16 +130,6 @@ export class Channel {
     const to = gain.skip(frames)
     scale(left, frames, from, to)
     scale(right, frames, from, to)
-  }
-
-  private processInserts(left: Float32Array, right: Float32Array, frames: number): void {
-    let kept = 0
-    for (let i = 0; i < this.inserts.length; i++) {
-      const insert = this.inserts[i] as Insert
-      insert.process(left, right, frames)
-      if (!insert.gone) this.inserts[kept++] = insert
-    }
-    if (kept < this.inserts.length) this.inserts.length = kept
   }
 
   private findGains(frames: number): void {
@@ -167,42 +154,16 @@ export class Channel {
     this.fresh = false
     for (const value of [this.preGain, this.volume, this.pan, this.gate]) value.settle()
     for (const { level } of this.sends) level.settle()
-    for (const insert of this.inserts) insert.settle()
-    this.aligner.settle()
+    this.chain.settle()
+    if (this.late) this.fadeIn()
     this.findGains(0)
   }
 
-  private insert(id: number): Insert | undefined {
-    for (let i = 0; i < this.inserts.length; i++) {
-      const insert = this.inserts[i] as Insert
-      if (insert.id === id && !insert.removed) return insert
-    }
-    return undefined
-  }
-
-  private createInsert(setting: FlatInsert): Insert {
-    return new Insert(setting, effectTypes.get(setting.name)?.create(this.clock), this.clock.sampleRate)
-  }
-
-  private changeInserts(settings: readonly FlatInsert[]): void {
-    let place = -1
-    const next = settings.map((setting) => {
-      const before = this.insert(setting.id)
-      const placeBefore = before?.name === setting.name ? this.inserts.indexOf(before) : -1
-      // An effect that falls behind one it came before begins anew: its sound would jump.
-      const insert = before && placeBefore > place ? before : this.createInsert(setting)
-      place = Math.max(place, placeBefore)
-      insert.setControls(setting.controls)
-      if (insert !== before && !this.fresh) insert.appear()
-      return insert
-    })
-    // Those that go fade out where they stood.
-    this.inserts.forEach((insert, place) => {
-      if (next.includes(insert)) return
-      insert.remove()
-      next.splice(place, 0, insert)
-    })
-    this.inserts = next
+  private fadeIn(): void {
+    const level = this.gate.value
+    this.late = false
+    this.gate.jumpTo(0)
+    this.gate.glideTo(level)
   }
 }
 

@@ -5,7 +5,8 @@ import { Insert } from './Insert.ts'
 
 const insertOf = (effect: Partial<Effect>) => {
   const whole: Effect = { latency: 0, setParam() {}, process() {}, reset() {}, ...effect }
-  const insert = new Insert({ id: 1, name: 'test', controls: {} }, whole, sampleRate)
+  const insert = new Insert({ id: 1, name: 'test', controls: {} }, sampleRate, false)
+  insert.complete(whole)
   const render = (input: Float32Array) => {
     const left = input.slice()
     const right = input.slice()

@@ -1,57 +1,101 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
-import { clear, copy, isBroken, mix, scale } from '../dsp/sound.ts'
-import type { Effect } from '../effects/Effect.ts'
-import { Aligner } from './Aligner.ts'
+import { blend, clear, copy, isBroken } from '../dsp/sound.ts'
+import type { ControlValues, Effect } from '../effects/Effect.ts'
+import { effectTypes } from '../effects/effectTypes.ts'
+import { Delay } from './Delay.ts'
+
+type State =
+  /** Its effect is still being made, and sound passes through. */
+  | 'awaited'
+  /** The effect rests, and sound passes through as late as it would come out of it. */
+  | 'off'
+  /** The effect runs unheard until it has something to give. */
+  | 'warming up'
+  /** The effect is heard, from its fade-in to the end of its fade-out. */
+  | 'on'
 
 /** One effect of a channel with its switch. Switched off it costs nothing, but keeps its delay. */
 export class Insert {
   readonly id: number
   readonly name: string
-  /** No longer in the channel's list; it only fades out. */
-  removed = false
-  private readonly effect: Effect | undefined
+  private state: State = 'awaited'
+  private effect: Effect | undefined
   private readonly share: SmoothedValue
   private readonly dryLeft = new Float32Array(128)
   private readonly dryRight = new Float32Array(128)
-  private readonly dryDelay = new Aligner()
-  private controls: Readonly<Record<string, number>> = {}
-  private on = true
-  private bypassed = false
-  /** The share that it has last set out for. */
-  private heading = 1
+  private dryDelay = new Delay(0)
+  /** As the project has them. */
+  controls: ControlValues
+  /** As they stand, with what automations have made of them. */
+  readonly values: Record<string, number>
+  private readonly choices: readonly string[]
+  private readonly sampleRate: number
+  private bypassed: boolean
   private warmUp = 0
 
-  /** Without an effect, sound passes through. */
-  constructor({ id, name }: FlatInsert, effect: Effect | undefined, sampleRate: number) {
+  constructor({ id, name, controls }: FlatInsert, sampleRate: number, bypassed: boolean) {
     this.id = id
     this.name = name
-    this.effect = effect
+    this.controls = controls
+    this.values = { ...controls }
+    this.choices = effectTypes.get(name)?.choices ?? []
+    this.sampleRate = sampleRate
+    this.bypassed = bypassed
     this.share = new SmoothedValue(sampleRate, 1)
-    this.dryDelay.setDelay(this.latency)
+  }
+
+  /** Takes the effect for which it was waiting; without one, sound passes through for good. */
+  complete(effect: Effect | undefined): void {
+    this.effect = effect
+    this.dryDelay = new Delay(this.latency)
+    this.state = this.effect && this.wanted ? 'on' : 'off'
+    this.share.jumpTo(this.wanted ? 1 : 0)
+  }
+
+  get awaited(): boolean {
+    return this.state === 'awaited'
   }
 
   get latency(): number {
     return this.effect?.latency ?? 0
   }
 
-  setControls(controls: Readonly<Record<string, number>>): void {
+  /** Whether it can be what the project wants by changing its controls. */
+  serves({ id, name, controls }: FlatInsert): boolean {
+    return (
+      id === this.id &&
+      name === this.name &&
+      this.choices.every((choice) => controls[choice] === this.controls[choice])
+    )
+  }
+
+  /** False when another value of this control takes another effect. */
+  isMadeFor(name: string, value: number): boolean {
+    return !this.choices.includes(name) || Math.round(value) === Math.round(this.values[name] ?? Number.NaN)
+  }
+
+  /** The same with another choice. */
+  remake(name: string, value: number): Insert {
+    const remade = new Insert(this, this.sampleRate, this.bypassed)
+    Object.assign(remade.values, this.values, { [name]: value })
+    return remade
+  }
+
+  setControls(controls: ControlValues): void {
     for (const [name, value] of Object.entries(controls))
       if (value !== this.controls[name]) this.setControl(name, value)
     this.controls = controls
   }
 
-  /** Takes back what an automation has made of a control. */
-  restoreControl(name: string): void {
-    const own = this.controls[name]
-    if (own !== undefined) this.setControl(name, own)
+  ownControl(name: string): number | undefined {
+    return this.controls[name]
   }
 
   setControl(name: string, value: number): void {
-    if (name === 'on') {
-      this.on = value >= 0.5
-      this.switch()
-    } else this.effect?.setParam(name, value)
+    this.values[name] = value
+    if (name === 'on') this.switch()
+    else this.effect?.setParam(name, value)
   }
 
   bypass(bypassed: boolean): void {
@@ -59,46 +103,26 @@ export class Insert {
     this.switch()
   }
 
-  /** Fades the effect out of the sound for good. */
-  remove(): void {
-    this.removed = true
-    this.dryDelay.setDelay(0)
-    this.switch()
-  }
-
-  get gone(): boolean {
-    return this.removed && (!this.effect || (this.share.value === 0 && this.dryDelay.still))
-  }
-
-  /** Begins silent and fades in, for an effect that comes while its channel sounds. */
-  appear(): void {
-    this.share.jumpTo(0)
-    this.heading = 0
-    this.switch()
-  }
-
   /** Takes over the switches without a fade, before the first sound. */
   settle(): void {
-    this.heading = this.wanted
-    this.share.jumpTo(this.wanted)
-    this.dryDelay.settle()
-    this.warmUp = 0
+    if (!this.effect) return
+    this.state = this.wanted ? 'on' : 'off'
+    this.share.jumpTo(this.wanted ? 1 : 0)
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
-    const { effect, share, dryLeft, dryRight } = this
-    if (!effect) return
-    const from = share.value
-    const to = share.skip(frames)
-    if (from === 0 && to === 0 && this.warmUp === 0) {
-      this.dryDelay.process(left, right, frames)
+    const { effect, share, dryLeft, dryRight, dryDelay } = this
+    if (!effect || this.state === 'off') {
+      dryDelay.process(left, right, frames)
       return
     }
+    const from = share.value
+    const to = share.skip(frames)
     const blends = from < 1 || to < 1
-    if (blends || effect.latency > 0) {
+    if (blends || dryDelay.latency > 0) {
       copy(left, dryLeft, frames)
       copy(right, dryRight, frames)
-      this.dryDelay.process(dryLeft, dryRight, frames)
+      dryDelay.process(dryLeft, dryRight, frames)
     }
     effect.process(left, right, frames)
     if (isBroken(left, right, frames)) {
@@ -106,29 +130,34 @@ export class Insert {
       clear(left, right, frames)
     }
     if (!blends) return
-    scale(left, frames, from, to)
-    scale(right, frames, from, to)
-    mix(dryLeft, left, frames, 1 - from, 1 - to)
-    mix(dryRight, right, frames, 1 - from, 1 - to)
-    if (this.warmUp > 0) this.finishWarmUp(frames)
+    blend(dryLeft, left, frames, 1 - from, 1 - to)
+    blend(dryRight, right, frames, 1 - from, 1 - to)
+    if (this.state === 'warming up') this.finishWarmUp(frames)
+    else if (to === 0) this.state = 'off'
   }
 
-  /** An effect with latency has nothing to give at first, so it runs unheard until it has. */
   private switch(): void {
-    if (this.wanted === this.heading) return
-    this.heading = this.wanted
-    const starts = this.wanted === 1 && this.share.value === 0
-    if (starts) this.effect?.reset()
-    this.warmUp = starts ? this.latency : 0
-    if (this.warmUp === 0) this.share.glideTo(this.heading)
+    const { effect, wanted, share } = this
+    if (!effect) return
+    if (this.state === 'on') share.glideTo(wanted ? 1 : 0)
+    else if (!wanted) this.state = 'off'
+    else if (this.state === 'off') {
+      effect.reset()
+      this.state = 'warming up'
+      this.warmUp = effect.latency
+      this.finishWarmUp(0)
+    }
   }
 
   private finishWarmUp(frames: number): void {
-    this.warmUp = Math.max(0, this.warmUp - frames)
-    if (this.warmUp === 0) this.share.glideTo(this.heading)
+    this.warmUp -= frames
+    if (this.warmUp > 0) return
+    this.state = 'on'
+    this.share.glideTo(1)
   }
 
-  private get wanted(): number {
-    return this.on && !this.bypassed && !this.removed ? 1 : 0
+  private get wanted(): boolean {
+    const { on = 1 } = this.values
+    return on >= 0.5 && !this.bypassed
   }
 }

@@ -1,7 +1,8 @@
 import type { FlatChannel } from '@quavella/korvane_flat/FlatProject'
 import { clear } from '../dsp/sound.ts'
-import type { Clock } from '../runtime/Clock.ts'
-import { Aligner } from './Aligner.ts'
+import type { Supplier } from '../effects/Supplier.ts'
+import type { Clock } from '../time/Clock.ts'
+import { Chain } from './Chain.ts'
 import { Channel } from './Channel.ts'
 
 interface Bus {
@@ -17,23 +18,28 @@ export class Mixer {
   /** Frames by which the whole mix comes late. */
   latency = 0
   private readonly clock: Clock
+  private readonly supplier: Supplier
   private buses: Bus[] = []
-  /** The tracks' direct sound waits for the buses. */
-  private readonly aligner = new Aligner()
+  /** The tracks' direct sound, which waits for the buses. */
+  private readonly direct: Chain
+  private trackLatency = 0
+  private busLatency = 0
   private readonly left = new Float32Array(128)
   private readonly right = new Float32Array(128)
   private fed = false
   private fresh = true
 
-  constructor(clock: Clock) {
+  constructor(clock: Clock, supplier: Supplier) {
     this.clock = clock
-    this.master = new Channel(clock, 'balance')
+    this.supplier = supplier
+    this.master = new Channel(clock, 'balance', supplier)
+    this.direct = new Chain(clock, supplier)
   }
 
   changeBuses(settings: readonly FlatChannel[]): void {
     this.buses = settings.map((channel, i) => {
       const bus = this.buses[i] ?? {
-        channel: new Channel(this.clock, 'balance'),
+        channel: new Channel(this.clock, 'balance', this.supplier),
         left: new Float32Array(128),
         right: new Float32Array(128),
         fed: false,
@@ -49,17 +55,21 @@ export class Mixer {
     this.master.silence(this.master.settings.muted)
   }
 
-  /** Brings everything that sounds together back into time after a change of inserts. */
-  align(tracks: readonly Channel[]): void {
-    const slowest = (channels: readonly Channel[]) => Math.max(0, ...channels.map(({ latency }) => latency))
+  /**
+   * Brings everything that sounds together back into time after a change of inserts. While it plays the mix never comes
+   * sooner than before: all tracks would have to jump.
+   */
+  align(tracks: readonly Channel[], playing: boolean): void {
+    const slowest = (channels: readonly Channel[], before: number) =>
+      Math.max(playing ? before : 0, ...channels.map(({ latency }) => latency))
     const buses = this.buses.map(({ channel }) => channel)
-    const trackLatency = slowest(tracks)
-    const busLatency = slowest(buses)
-    for (const track of tracks) track.alignTo(trackLatency)
-    for (const bus of buses) bus.alignTo(busLatency)
-    this.aligner.setDelay(busLatency)
-    if (this.fresh) this.aligner.settle()
-    this.latency = trackLatency + busLatency + this.master.latency
+    this.trackLatency = slowest(tracks, this.trackLatency)
+    this.busLatency = slowest(buses, this.busLatency)
+    for (const track of tracks) track.alignTo(this.trackLatency)
+    for (const bus of buses) bus.alignTo(this.busLatency)
+    this.direct.alignTo(this.busLatency)
+    if (this.fresh) this.direct.settle()
+    this.latency = this.trackLatency + this.busLatency + this.master.latency
   }
 
   /** Takes the finished sound of a track. */
@@ -79,7 +89,7 @@ export class Mixer {
   finish(outLeft: Float32Array, outRight: Float32Array, at: number, frames: number): void {
     const { left, right } = this
     this.fresh = false
-    this.aligner.process(left, right, frames)
+    this.direct.process(left, right, frames)
     for (let i = 0; i < this.buses.length; i++) {
       const bus = this.buses[i] as Bus
       if (bus.channel.process(bus.left, bus.right, frames, bus.fed)) {

@@ -1,7 +1,7 @@
 import type { FlatAudioRegion } from '@quavella/korvane_flat/FlatProject'
-import type { Timeline } from '../runtime/Timeline.ts'
-import type { AudioContent } from './AudioContent.ts'
-import type { AudioContents } from './AudioContents.ts'
+import type { AudioContent } from '../audio/AudioContent.ts'
+import type { AudioContents } from '../audio/AudioContents.ts'
+import type { Timeline } from '../time/Timeline.ts'
 import { fade } from './fade.ts'
 import type { RegionSound } from './RegionSound.ts'
 

@@ -1,6 +1,6 @@
 import type { FlatAudioRegion, FlatListDifference } from '@quavella/korvane_flat/FlatProject'
-import type { Timeline } from '../runtime/Timeline.ts'
-import type { AudioContents } from './AudioContents.ts'
+import type { AudioContents } from '../audio/AudioContents.ts'
+import type { Timeline } from '../time/Timeline.ts'
 import { AudioRegionPlayer } from './AudioRegionPlayer.ts'
 import { changeRegions } from './changeRegions.ts'
 import type { RegionSound } from './RegionSound.ts'

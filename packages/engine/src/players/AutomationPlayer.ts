@@ -1,5 +1,5 @@
 import type { FlatAutomation } from '@quavella/korvane_flat/FlatProject'
-import type { RuntimeClock } from '../runtime/RuntimeClock.ts'
+import type { RuntimeClock } from '../time/RuntimeClock.ts'
 
 /** The value of one parameter over time. */
 export class AutomationPlayer {

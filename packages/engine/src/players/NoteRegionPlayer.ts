@@ -1,5 +1,5 @@
 import type { FlatNoteRegion } from '@quavella/korvane_flat/FlatProject'
-import type { Timeline } from '../runtime/Timeline.ts'
+import type { Timeline } from '../time/Timeline.ts'
 
 const fieldsPerNote = 4
 

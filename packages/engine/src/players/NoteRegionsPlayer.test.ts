@@ -1,8 +1,8 @@
 import type { FlatNoteRegion } from '@quavella/korvane_flat/FlatProject'
 import { describe, expect, test } from 'vitest'
 import type { Instrument } from '../instruments/Instrument.ts'
-import { Timeline } from '../runtime/Timeline.ts'
 import { noteRegion } from '../testing/EngineRun.ts'
+import { Timeline } from '../time/Timeline.ts'
 import { NoteRegionsPlayer } from './NoteRegionsPlayer.ts'
 
 /** Writes down what it is asked, with the frame at which it would be heard. */

@@ -1,6 +1,6 @@
 import type { FlatListDifference, FlatNoteRegion } from '@quavella/korvane_flat/FlatProject'
 import type { Instrument } from '../instruments/Instrument.ts'
-import type { Timeline } from '../runtime/Timeline.ts'
+import type { Timeline } from '../time/Timeline.ts'
 import { changeRegions } from './changeRegions.ts'
 import { NoteRegionPlayer } from './NoteRegionPlayer.ts'
 

@@ -1,4 +1,4 @@
-import { Resampler } from '../dsp/Resampler.ts'
+import { Resampler } from '../audio/Resampler.ts'
 import { clear, mix } from '../dsp/sound.ts'
 import { fade } from './fade.ts'
 

@@ -1,10 +1,11 @@
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { RenderedBlock } from '@quavella/korvane_flat/FlatEvent'
+import { AudioContent } from '../audio/AudioContent.ts'
+import { AudioContents } from '../audio/AudioContents.ts'
 import type { Post } from '../capture/Take.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { clear, mix } from '../dsp/sound.ts'
-import { AudioContent } from '../players/AudioContent.ts'
-import { AudioContents } from '../players/AudioContents.ts'
+import { atOnce, type Supplier } from '../effects/Supplier.ts'
 import { OfflineRender } from './OfflineRender.ts'
 import { Runtime } from './Runtime.ts'
 
@@ -20,15 +21,17 @@ interface Playing {
 export class Engine {
   private readonly sampleRate: number
   private readonly post: Post
+  private readonly supplier: Supplier
   private readonly contents = new AudioContents()
   /** Leaders come before those that follow them. */
   private playing: Playing[] = []
   private readonly left = new Float32Array(128)
   private readonly right = new Float32Array(128)
 
-  constructor(sampleRate: number, post: Post) {
+  constructor(sampleRate: number, post: Post, supplier = atOnce) {
     this.sampleRate = sampleRate
     this.post = post
+    this.supplier = supplier
   }
 
   /** Answers every command, also one that fails. Call it between blocks. */
@@ -111,7 +114,7 @@ export class Engine {
     if (this.find(id)) throw new Error(`Runtime ${id} exists already`)
     const leader = follows === undefined ? undefined : this.known(follows).runtime
     this.playing.push({
-      runtime: new Runtime(id, this.sampleRate, this.contents, this.post, leader),
+      runtime: new Runtime(id, this.sampleRate, this.contents, this.supplier, this.post, leader),
       level: new SmoothedValue(this.sampleRate, 1),
       disposed: false,
       render: undefined,

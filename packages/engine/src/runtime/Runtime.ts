@@ -1,12 +1,13 @@
 import type { FlatDifference, FlatProject, FlatTrackDifference } from '@quavella/korvane_flat/FlatProject'
+import type { AudioContents } from '../audio/AudioContents.ts'
 import type { InputRoute } from '../capture/InputRoute.ts'
 import { type Post, Take } from '../capture/Take.ts'
+import type { Supplier } from '../effects/Supplier.ts'
 import type { NoteEnd } from '../instruments/Instrument.ts'
 import { Mixer } from '../mixer/Mixer.ts'
-import type { AudioContents } from '../players/AudioContents.ts'
 import { RegionSound } from '../players/RegionSound.ts'
-import { RuntimeClock } from './RuntimeClock.ts'
-import { Timeline } from './Timeline.ts'
+import { RuntimeClock } from '../time/RuntimeClock.ts'
+import { Timeline } from '../time/Timeline.ts'
 import { Track } from './Track.ts'
 import { type Stretch, Transport } from './Transport.ts'
 
@@ -20,6 +21,7 @@ export class Runtime {
   private readonly clock: RuntimeClock
   private readonly contents: AudioContents
   private readonly post: Post
+  private readonly supplier: Supplier
   private readonly mixer: Mixer
   private readonly sound = new RegionSound()
   private tracks: Track[] = []
@@ -33,13 +35,27 @@ export class Runtime {
   private time = 0
   private framesSinceReport = 0
 
-  constructor(id: number, sampleRate: number, contents: AudioContents, post: Post, leader?: Runtime) {
+  constructor(
+    id: number,
+    sampleRate: number,
+    contents: AudioContents,
+    supplier: Supplier,
+    post: Post,
+    leader?: Runtime,
+  ) {
     this.id = id
     this.leader = leader?.leader ?? leader
     this.contents = contents
     this.post = post
     this.clock = new RuntimeClock(sampleRate)
-    this.mixer = new Mixer(this.clock)
+    this.supplier = {
+      order: (effect, values, take) =>
+        supplier.order(effect, values, (stock) => {
+          take(stock)
+          this.align()
+        }),
+    }
+    this.mixer = new Mixer(this.clock, this.supplier)
   }
 
   /** Frames by which the output comes later than the position. */
@@ -86,7 +102,7 @@ export class Runtime {
       const { muted, soloed } = track.channel.settings
       track.channel.silence(track.removed || muted || (someSolo && !soloed))
     }
-    this.mixer.align(present.map((track) => track.channel))
+    this.align()
   }
 
   /** The report follows when sound starts, or at once when it sounds already or has to wait for its leader. */
@@ -98,6 +114,7 @@ export class Runtime {
   pause(): void {
     this.stopTakes()
     this.transport.playing = false
+    this.align()
     this.report(this.position, 0)
   }
 
@@ -241,6 +258,14 @@ export class Runtime {
     return this.transport.playing && this.leader?.transport.playing === false
   }
 
+  private align(): void {
+    const present = this.tracks.filter((track) => !track.removed)
+    this.mixer.align(
+      present.map((track) => track.channel),
+      this.transport.playing,
+    )
+  }
+
   private startTakes(): void {
     this.takes = this.tracks.flatMap(({ id, route, removed }) =>
       route?.record && route.wires.length > 0 && !removed
@@ -257,7 +282,7 @@ export class Runtime {
   private changeTrack(difference: FlatTrackDifference): void {
     let track = this.track(difference.id)
     if (!track) {
-      track = new Track(difference.id, this.clock, this.contents)
+      track = new Track(difference.id, this.clock, this.contents, this.supplier)
       this.tracks.push(track)
     }
     track.change(difference, this.playing ? this.expected : undefined)

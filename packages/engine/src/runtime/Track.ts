@@ -1,16 +1,17 @@
 import type { FlatAutomation, FlatInstrument, FlatTrackDifference } from '@quavella/korvane_flat/FlatProject'
+import type { AudioContents } from '../audio/AudioContents.ts'
 import { type InputRoute, monitor } from '../capture/InputRoute.ts'
 import { clear, isBroken } from '../dsp/sound.ts'
+import type { Supplier } from '../effects/Supplier.ts'
 import type { Instrument, NoteEnd } from '../instruments/Instrument.ts'
 import { instrumentTypes } from '../instruments/instrumentTypes.ts'
 import { Channel } from '../mixer/Channel.ts'
-import type { AudioContents } from '../players/AudioContents.ts'
 import { takeOver } from '../players/AudioRegionPlayer.ts'
 import { AudioRegionsPlayer } from '../players/AudioRegionsPlayer.ts'
 import { AutomationPlayer } from '../players/AutomationPlayer.ts'
 import { NoteRegionsPlayer } from '../players/NoteRegionsPlayer.ts'
 import type { RegionSound } from '../players/RegionSound.ts'
-import type { RuntimeClock } from './RuntimeClock.ts'
+import type { RuntimeClock } from '../time/RuntimeClock.ts'
 import type { Stretch } from './Transport.ts'
 
 /** Everything that sounds on one track: regions, instrument and live input, through its channel. */
@@ -30,11 +31,11 @@ export class Track {
   /** An instrument that was replaced while it sounded. */
   private formerInstrument: Instrument | undefined
 
-  constructor(id: number, clock: RuntimeClock, contents: AudioContents) {
+  constructor(id: number, clock: RuntimeClock, contents: AudioContents, supplier: Supplier) {
     this.id = id
     this.clock = clock
     this.contents = contents
-    this.channel = new Channel(clock, 'constant power')
+    this.channel = new Channel(clock, 'constant power', supplier)
     this.audioRegions = new AudioRegionsPlayer(contents)
   }
 

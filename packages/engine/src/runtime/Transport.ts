@@ -1,5 +1,5 @@
 import { takeOver } from '../players/AudioRegionPlayer.ts'
-import type { Timeline } from './Timeline.ts'
+import type { Timeline } from '../time/Timeline.ts'
 
 /** One stretch of a block in which time runs evenly or stands. */
 export interface Stretch {

@@ -1,18 +1,20 @@
 import type { Effect } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
+import { atOnce, type Supplier } from '../effects/Supplier.ts'
 import { sampleRate } from './EngineRun.ts'
 
 /** An effect under test, as a channel would run it. */
 export class EffectRun {
-  readonly effect: Effect
+  effect!: Effect
   /** Two beats a second. */
   readonly clock = { sampleRate, beatsPerSecond: 2, beat: 0, playing: true }
 
-  constructor(name: string, controls: Readonly<Record<string, number>> = {}) {
+  constructor(name: string, controls: Readonly<Record<string, number>> = {}, supplier: Supplier = atOnce) {
     const type = effectTypes.get(name)
     if (!type) throw new Error(`No effect ${name}`)
-    this.effect = type.create(this.clock)
-    this.set(controls)
+    supplier.order(name, controls, (stock) => {
+      this.effect = type.create(this.clock, stock, controls)
+    })
   }
 
   set(controls: Readonly<Record<string, number>>): void {

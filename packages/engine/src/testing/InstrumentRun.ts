@@ -1,7 +1,7 @@
+import { AudioContent } from '../audio/AudioContent.ts'
+import { AudioContents } from '../audio/AudioContents.ts'
 import type { Instrument } from '../instruments/Instrument.ts'
 import { instrumentTypes } from '../instruments/instrumentTypes.ts'
-import { AudioContent } from '../players/AudioContent.ts'
-import { AudioContents } from '../players/AudioContents.ts'
 import { sampleRate } from './EngineRun.ts'
 
 export type Settings = Readonly<Record<string, number>>

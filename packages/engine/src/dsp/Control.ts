@@ -1,4 +1,4 @@
-import { SmoothedValue } from '../dsp/SmoothedValue.ts'
+import { SmoothedValue } from './SmoothedValue.ts'
 
 /** Lowest, highest and first value of a control, and how long it takes to a new one. */
 export type Range = readonly [min: number, max: number, value: number, glideSeconds?: number]

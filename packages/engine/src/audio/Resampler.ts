@@ -1,4 +1,4 @@
-import type { AudioContent } from '../players/AudioContent.ts'
+import type { AudioContent } from './AudioContent.ts'
 
 /** Zero crossings of the interpolation curve on each side. */
 const reach = 8

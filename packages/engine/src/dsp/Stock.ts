@@ -1,0 +1,27 @@
+export type Table = Float32Array<ArrayBuffer> | Float64Array<ArrayBuffer>
+
+/**
+ * Where effects take what would hold the audio callback up: long memory, and tables that take a while to compute. A
+ * live engine gets both from another thread, which builds the effect once to see what it takes. So an effect takes
+ * everything while it is built, and always the same things in the same order.
+ */
+export interface Stock {
+  /** Silence, for one owner. */
+  memory(length: number): Float32Array
+  /** One for all who ask for this name. Nobody writes to it. */
+  table<Kind extends Table>(name: string, make: () => Kind): Kind
+}
+
+const tables = new Map<string, Table>()
+
+/** Makes everything on the spot, for whoever has the time. */
+export const freshStock: Stock = {
+  memory: (length) => new Float32Array(length),
+  table: <Kind extends Table>(name: string, make: () => Kind): Kind => {
+    const known = tables.get(name) as Kind | undefined
+    if (known) return known
+    const table = make()
+    tables.set(name, table)
+    return table
+  },
+}
