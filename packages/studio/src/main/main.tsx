@@ -5,6 +5,7 @@ import '../mechanisms/themes/page.css'
 import { lazy, StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { SetupPage } from '../experiences/setup/SetupPage.tsx'
+import { connectPresses } from '../mechanisms/gestures/connectPresses.ts'
 
 async function keepForOffline() {
   const { serviceWorker } = navigator
@@ -18,6 +19,8 @@ const Page =
   import.meta.env.DEV && location.pathname === `${import.meta.env.BASE_URL}tamaro_demo`
     ? lazy(async () => ({ default: (await import('../mechanisms/themes/TamaroDemo.tsx')).TamaroDemo }))
     : SetupPage
+
+connectPresses()
 
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>

@@ -1,27 +1,29 @@
 import { cdp } from 'vitest/browser'
 
-type Finger = readonly [x: number, y: number]
+export type Finger = readonly [x: number, y: number]
 
 interface Protocol {
   send(method: string, parameters: object): Promise<unknown>
 }
 
-let down = 0
+let down: { x: number; y: number; id: number }[] = []
 
-async function touch(places: readonly Finger[], timestamp?: number): Promise<void> {
+async function touch(places: readonly (Finger | undefined)[], timestamp?: number): Promise<void> {
   // Tests run in a frame, while fingers touch the whole page.
   const { left = 0, top = 0 } = window.frameElement?.getBoundingClientRect() ?? {}
-  const touchPoints = places.map(([x, y], id) => ({ x: x + left, y: y + top, id }))
-  const type = places.length === 0 ? 'touchEnd' : places.length > down ? 'touchStart' : 'touchMove'
-  down = places.length
+  const points = places.flatMap((place, id) => (place ? [{ x: place[0] + left, y: place[1] + top, id }] : []))
+  const lifted = down.filter(({ id }) => !places[id])
+  const type = lifted.length > 0 ? 'touchEnd' : points.length > down.length ? 'touchStart' : 'touchMove'
+  down = points
+  const touchPoints = lifted.length > 0 ? lifted : points
   await (cdp() as Protocol).send('Input.dispatchTouchEvent', { type, touchPoints, timestamp })
   // The page hears of movements with its next frame.
   await new Promise(requestAnimationFrame)
   await new Promise(requestAnimationFrame)
 }
 
-/** Real fingers for tests in the browser: each call says where all of them are now, none lifts them. */
-export const fingers = (...places: readonly Finger[]): Promise<void> => touch(places)
+/** Real fingers for tests in the browser: each call says where all of them are now. One that is left out lifts. */
+export const fingers = (...places: readonly (Finger | undefined)[]): Promise<void> => touch(places)
 
 /** A finger that takes 16 ms from place to place, however busy the machine is, and rests before it leaves. */
 export async function swipe(places: readonly Finger[], rest = 0): Promise<void> {

@@ -1,10 +1,9 @@
-import type { ComponentProps, ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import styles from './buttons.module.css'
-import { type Press, usePreventDoublePress } from './usePreventDoublePress.ts'
+import { Pressable, type PressableProps } from './Pressable.tsx'
+import { usePreventDoublePress } from './usePreventDoublePress.ts'
 
-export interface AsyncButtonProps extends Omit<ComponentProps<'button'>, 'onClick' | 'disabled'> {
-  /** The button is disabled without one. */
-  onPress: Press | undefined
+export interface AsyncButtonProps extends PressableProps {
   icon?: ReactNode
   /** How long a press keeps the button from taking another one, in milliseconds: 1000 when absent. */
   minimumDuration?: number | undefined
@@ -21,17 +20,15 @@ export function AsyncButton({
 }: AsyncButtonProps) {
   const press = usePreventDoublePress(onPress, minimumDuration)
   return (
-    <button
-      type="button"
+    <Pressable
       {...rest}
       className={className}
-      disabled={!onPress}
       // While it is busy, the button keeps the focus and its look.
       aria-disabled={onPress && !press}
-      onClick={() => press?.()}
+      onPress={onPress && (() => press?.())}
     >
       {icon}
       {children}
-    </button>
+    </Pressable>
   )
 }

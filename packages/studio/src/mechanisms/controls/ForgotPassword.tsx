@@ -1,13 +1,9 @@
-import type { ComponentProps } from 'react'
 import { t } from '../../i18n/strings.ts'
 import styles from './buttons.module.css'
+import { Pressable, type PressableProps } from './Pressable.tsx'
 
-interface Props extends Omit<ComponentProps<'button'>, 'children'> {
-  onClick: () => void
-}
-
-export const ForgotPassword = ({ className = '', ...rest }: Props) => (
-  <button type="button" {...rest} className={`${styles.link} ${className}`}>
+export const ForgotPassword = ({ className = '', ...rest }: Omit<PressableProps, 'children'>) => (
+  <Pressable {...rest} className={`${styles.link} ${className}`}>
     {t.common.forgotPassword}
-  </button>
+  </Pressable>
 )

@@ -1,25 +1,17 @@
-import type { ComponentProps } from 'react'
 import { TamaroIcon } from '../themes/TamaroIcon.tsx'
 import type { TamaroIconName } from '../themes/TamaroIconName.ts'
 import styles from './IconButton.module.css'
-import type { Press } from './usePreventDoublePress.ts'
+import { Pressable, type PressableProps } from './Pressable.tsx'
 
-interface Props extends Omit<ComponentProps<'button'>, 'onClick' | 'disabled'> {
+interface Props extends PressableProps {
   icon: TamaroIconName
-  onPress: Press | undefined
   /** For screen readers. */
   'aria-label': string
 }
 
 /** A bare icon to press, 16 wide in a field of 40. */
-export const IconButton = ({ icon, onPress, className = '', ...rest }: Props) => (
-  <button
-    type="button"
-    {...rest}
-    className={`${styles.button} ${className}`}
-    disabled={!onPress}
-    onClick={() => onPress?.()}
-  >
+export const IconButton = ({ icon, className = '', ...rest }: Props) => (
+  <Pressable {...rest} className={`${styles.button} ${className}`}>
     <TamaroIcon icon={icon} width={16} />
-  </button>
+  </Pressable>
 )

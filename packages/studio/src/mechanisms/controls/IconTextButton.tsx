@@ -1,31 +1,27 @@
-import type { ComponentProps, CSSProperties } from 'react'
+import type { CSSProperties } from 'react'
 import { TamaroIcon } from '../themes/TamaroIcon.tsx'
 import type { TamaroIconName } from '../themes/TamaroIconName.ts'
 import styles from './buttons.module.css'
+import { Pressable, type PressableProps } from './Pressable.tsx'
 import { type PressColors, pressStyle } from './pressStyle.ts'
-import type { Press } from './usePreventDoublePress.ts'
 
-interface Props extends Omit<ComponentProps<'button'>, 'onClick' | 'disabled'> {
+interface Props extends PressableProps {
   icon: TamaroIconName
-  onPress: Press | undefined
   height: number
   background?: PressColors
   /** Takes the place of the outline. */
   decoration?: CSSProperties
 }
 
-export function IconTextButton({ icon, onPress, height, background, decoration, children, ...rest }: Props) {
+export function IconTextButton({ icon, height, background, decoration, children, ...rest }: Props) {
   return (
-    <button
-      type="button"
+    <Pressable
       {...rest}
       className={styles.iconText}
       style={{ height, ...(decoration && { border: 0, ...decoration }), ...pressStyle(background) }}
-      disabled={!onPress}
-      onClick={() => onPress?.()}
     >
       <TamaroIcon icon={icon} height={16} />
       <span>{children}</span>
-    </button>
+    </Pressable>
   )
 }

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { IconButton } from './IconButton.tsx'
 import styles from './Picker.module.css'
+import { Pressable } from './Pressable.tsx'
 import type { Press } from './usePreventDoublePress.ts'
 
 interface Props {
@@ -21,9 +22,9 @@ export const Picker = ({ children, onPrevious, onNext, onPress }: Props) => (
       onPress={onPrevious}
     />
     {onPress ? (
-      <button type="button" className={styles.choice} onClick={() => onPress()}>
+      <Pressable className={styles.choice} onPress={onPress}>
         {children}
-      </button>
+      </Pressable>
     ) : (
       <div className={styles.choice}>{children}</div>
     )}

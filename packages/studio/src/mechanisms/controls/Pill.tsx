@@ -1,28 +1,19 @@
-import type { ComponentProps } from 'react'
 import { TamaroIcon } from '../themes/TamaroIcon.tsx'
 import styles from './Pill.module.css'
-import type { Press } from './usePreventDoublePress.ts'
+import { Pressable, type PressableProps } from './Pressable.tsx'
 
-interface Props extends Omit<ComponentProps<'button'>, 'onClick' | 'disabled' | 'className'> {
-  onPress: Press | undefined
+interface Props extends Omit<PressableProps, 'className'> {
   selected: boolean
 }
 
 /** A chip that can be chosen, with a `PillText` or a `PillHeart` in it. */
-export const Pill = ({ onPress, selected, children, ...rest }: Props) => (
-  <button
-    type="button"
-    {...rest}
-    className={styles.pill}
-    aria-pressed={selected}
-    disabled={!onPress}
-    onClick={() => onPress?.()}
-  >
+export const Pill = ({ selected, children, ...rest }: Props) => (
+  <Pressable {...rest} className={styles.pill} aria-pressed={selected}>
     <span className={styles.fill} data-theme-set="inverted" />
     <span className={styles.content} data-theme-set={selected ? 'inverted' : 'secondaryBase'}>
       {children}
     </span>
-  </button>
+  </Pressable>
 )
 
 /** A check mark comes in beside the text of a chosen pill; its width stays. */

@@ -1,4 +1,5 @@
 import styles from './PillToggle.module.css'
+import { Pressable } from './Pressable.tsx'
 
 interface PillToggleItem<Value> {
   value: Value
@@ -22,15 +23,14 @@ export const PillToggle = <Value,>({
   // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be a flex box everywhere
   <div className={styles.toggle} role="group" aria-label={label}>
     {items.map(({ value, text }) => (
-      <button
+      <Pressable
         key={text}
-        type="button"
         className={styles.segment}
         aria-pressed={value === selected}
-        onClick={() => value !== selected && onChange(value)}
+        onPress={() => value !== selected && onChange(value)}
       >
         <span data-theme-set={value === selected ? 'inverted' : undefined}>{text}</span>
-      </button>
+      </Pressable>
     ))}
   </div>
 )

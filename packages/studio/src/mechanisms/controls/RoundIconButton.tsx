@@ -1,16 +1,14 @@
-import type { ComponentProps, CSSProperties } from 'react'
+import type { CSSProperties } from 'react'
 import { TamaroIcon } from '../themes/TamaroIcon.tsx'
 import type { TamaroIconName } from '../themes/TamaroIconName.ts'
 import type { ColorToken, ThemeSet } from '../themes/tamaroTokens.ts'
 import styles from './buttons.module.css'
+import { Pressable, type PressableProps } from './Pressable.tsx'
 import { type PressColors, pressStyle } from './pressStyle.ts'
 import { Tooltip } from './Tooltip.tsx'
-import type { Press } from './usePreventDoublePress.ts'
 
-export interface RoundIconButtonProps extends Omit<ComponentProps<'button'>, 'onClick' | 'disabled'> {
+export interface RoundIconButtonProps extends PressableProps {
   icon: TamaroIconName
-  /** The button is disabled without one. */
-  onPress: Press | undefined
   /** For the icon. */
   themeSet?: ThemeSet | undefined
   background?: PressColors | undefined
@@ -41,17 +39,15 @@ export function RoundIconButton({
 }: RoundIconButtonProps) {
   const outline = decoration ? { border: 0, ...decoration } : { borderRadius: height / 2 }
   const button = (
-    <button
-      type="button"
+    <Pressable
       aria-label={tooltip}
       {...rest}
       className={`${styles.round} ${className}`}
       style={{ width, height, padding: iconPadding, ...outline, ...pressStyle(background), ...style }}
-      disabled={!onPress}
-      onClick={() => onPress?.()}
+      onPress={onPress}
     >
       <TamaroIcon icon={icon} width={18} themeSet={themeSet} token={onPress ? 'textBase' : disabledToken} />
-    </button>
+    </Pressable>
   )
   return tooltip ? <Tooltip text={tooltip}>{button}</Tooltip> : button
 }

@@ -40,7 +40,7 @@ export function Pages() {
             {name}
           </Button>
         ))}
-        <ForgotPassword onClick={ignore} />
+        <ForgotPassword onPress={ignore} />
       </div>
       {name && (
         <div style={{ position: 'fixed', inset: 0, zIndex: 2 }}>

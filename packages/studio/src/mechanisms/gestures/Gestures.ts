@@ -38,7 +38,7 @@ const doubleTapDistance = 40
 
 const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
 
-type Phase = 'idle' | 'undecided' | 'dragging' | 'over'
+type Phase = 'idle' | 'undecided' | 'dragging' | 'pressedLong' | 'over'
 
 /** Tells what one finger does: a tap, a double tap, a long press or a drag. Further fingers are ignored. */
 export class Gestures {
@@ -64,6 +64,11 @@ export class Gestures {
 
   get isDragging(): boolean {
     return this.phase === 'dragging'
+  }
+
+  /** Whether something has come of the finger, so that it presses nothing when it leaves. */
+  get hasActed(): boolean {
+    return this.isDragging || this.phase === 'pressedLong'
   }
 
   down(input: PointerInput): void {
@@ -133,7 +138,7 @@ export class Gestures {
   }
 
   private pressLong(): void {
-    this.phase = 'over'
+    this.phase = 'pressedLong'
     this.handlers.onLongPress?.(this.start)
   }
 

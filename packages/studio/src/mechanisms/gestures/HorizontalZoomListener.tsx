@@ -68,6 +68,13 @@ export function HorizontalZoomListener({ zoom, onZoom, children }: Props) {
     window.addEventListener('pointerup', leave, options)
     window.addEventListener('pointercancel', leave, options)
     element.addEventListener(
+      'touchstart',
+      (event) => {
+        if (pinch.isMultiTouch) event.stopPropagation()
+      },
+      options,
+    )
+    element.addEventListener(
       'wheel',
       (event) => {
         if (!event.ctrlKey) return

@@ -9,7 +9,7 @@ const read = ({ pointerId, clientX, clientY, timeStamp }: PointerEvent): Pointer
   time: timeStamp,
 })
 
-/** The end of a mouse drag also counts as a click on whatever lies there. */
+/** The end of a drag or a long press also counts as a click on whatever lies there. */
 function swallowClick(): void {
   const swallow = (event: Event) => {
     event.preventDefault()
@@ -47,7 +47,7 @@ export function connectGestures(element: HTMLElement, gestures: Gestures): () =>
       (event) => {
         if (event.pointerId !== pointer) return
         following.abort()
-        if (gestures.isDragging) swallowClick()
+        if (gestures.hasActed) swallowClick()
         gestures.up(read(event))
       },
       { signal },

@@ -1,9 +1,10 @@
 import { t } from '../../i18n/strings.ts'
+import { Pressable } from '../controls/Pressable.tsx'
 import { TamaroIcon } from '../themes/TamaroIcon.tsx'
 import styles from './SplitView.module.css'
 
 export const SplitViewCloseButton = ({ onPress }: { onPress: () => void }) => (
-  <button type="button" className={styles.close} aria-label={t.audioProducer.close} onClick={onPress}>
+  <Pressable className={styles.close} aria-label={t.audioProducer.close} onPress={onPress}>
     <TamaroIcon icon="chevronDown" width={16} token="essentialSubdued" />
-  </button>
+  </Pressable>
 )

@@ -1,0 +1,188 @@
+import { Menu } from '@base-ui/react/menu'
+import type { CSSProperties, ReactElement, ReactNode } from 'react'
+import { afterEach, beforeEach, expect, type Mock, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { type Finger, fingers, middleOf } from '../../testing/fingers.ts'
+import { Button } from '../controls/Button.tsx'
+import { ControlsToggle } from '../controls/ControlsToggle.tsx'
+import { Pressable } from '../controls/Pressable.tsx'
+import { Switch } from '../controls/Switch.tsx'
+import { Tooltip } from '../controls/Tooltip.tsx'
+import { connectPresses } from './connectPresses.ts'
+import type { GestureHandlers } from './Gestures.ts'
+import { HorizontalZoomListener } from './HorizontalZoomListener.tsx'
+import { useGestures } from './useGestures.ts'
+
+let disconnect: () => void
+beforeEach(() => {
+  disconnect = connectPresses()
+})
+afterEach(() => disconnect())
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+const resting = [5, 5] as const
+
+/** How often a button was pressed, also by a click that the browser makes a little later. */
+async function countPresses(press: Mock) {
+  await pause(100)
+  return press.mock.calls.length
+}
+
+test('whatever a second finger taps answers once, while the first one rests', async () => {
+  const log = vi.fn()
+  window.addEventListener('hashchange', () => log('link'), { once: true })
+  const screen = await render(
+    <div style={{ display: 'grid', gap: 8, paddingTop: 40, width: 300 }}>
+      <Button minimumDuration={0} onPress={() => log('button')}>
+        Button
+      </Button>
+      <ControlsToggle icon="audio" text="Label" value={false} onChange={() => log('label')} />
+      <a href="#place">Show the place</a>
+      <Button onPress={undefined}>Disabled</Button>
+      <Switch aria-label="Switch" value={false} onChange={() => log('switch')} />
+      <input aria-label="Field" onFocus={() => log('field')} />
+      <Menu.Root onOpenChange={(isOpen) => log(`menu ${isOpen}`)} modal={false}>
+        <Menu.Trigger aria-label="Menu">…</Menu.Trigger>
+      </Menu.Root>
+    </div>,
+  )
+  await fingers(resting)
+  for (const control of [
+    ...['Button', 'Label', 'Show the place', 'Disabled'].map((text) =>
+      screen.getByText(text, { exact: true }),
+    ),
+    ...['Switch', 'Field', 'Menu'].map((label) => screen.getByLabelText(label)),
+  ]) {
+    await fingers(resting, middleOf(control.element()))
+    await fingers(resting)
+  }
+  await fingers()
+  await expect
+    .poll(() => log.mock.calls.flat())
+    .toEqual(['button', 'label', 'link', 'switch', 'field', 'menu true'])
+})
+
+test('every finger presses its own button once, and shows it at once', async () => {
+  const presses = [vi.fn(), vi.fn()] as const
+  const screen = await render(
+    presses.map((press, index) => (
+      <Pressable key={index} style={{ '--pressed': 'rgb(1, 2, 3)' } as CSSProperties} onPress={press}>
+        Button
+      </Pressable>
+    )),
+  )
+  const buttons = screen.getByRole('button').elements()
+  const looks = () => buttons.map((button) => getComputedStyle(button).backgroundColor === 'rgb(1, 2, 3)')
+  const [first, second] = buttons.map(middleOf)
+  await fingers(first)
+  expect(looks()).toEqual([true, false])
+  await fingers(first, second)
+  expect(looks()).toEqual([true, true])
+  await fingers(undefined, second)
+  expect(looks()).toEqual([false, true])
+  await fingers()
+  expect(looks()).toEqual([false, false])
+  expect(await Promise.all(presses.map(countPresses))).toEqual([1, 1])
+
+  await fingers(first, first)
+  await fingers()
+  expect(await countPresses(presses[0])).toBe(2)
+})
+
+test.each([0, 400])('a finger that is alone for %i ms presses once', async (duration) => {
+  const press = vi.fn()
+  const screen = await render(<Pressable onPress={press}>Button</Pressable>)
+  await fingers(middleOf(screen.getByRole('button').element()))
+  await pause(duration)
+  await fingers()
+  expect(await countPresses(press)).toBe(1)
+})
+
+function Draggable({ children, ...handlers }: GestureHandlers & { children: ReactNode }) {
+  return <div ref={useGestures(handlers)}>{children}</div>
+}
+
+const ignore = () => {}
+type Movement = (x: number, y: number, rest: readonly Finger[]) => Promise<void>
+const rest600: Movement = async (x, y, rest) => {
+  await fingers([x, y], ...rest)
+  await pause(600)
+}
+
+test.each<[string, (button: ReactElement) => ReactNode, Movement]>([
+  [
+    'strays and comes back',
+    (button) => button,
+    async (x, y, rest) => {
+      await fingers([x, y], ...rest)
+      await fingers([x, y + 30], ...rest)
+      await fingers([x, y], ...rest)
+    },
+  ],
+  [
+    'drags what the button lies on',
+    (button) => <Draggable onDrag={ignore}>{button}</Draggable>,
+    async (x, y, rest) => {
+      await fingers([x, y], ...rest)
+      await fingers([x + 10, y], ...rest)
+    },
+  ],
+  [
+    'presses long what the button lies on',
+    (button) => <Draggable onLongPress={ignore}>{button}</Draggable>,
+    rest600,
+  ],
+  ['asks what a button is for', (button) => <Tooltip text="Help">{button}</Tooltip>, rest600],
+])('a finger that %s presses nothing, alone or not', async (_, surround, move) => {
+  const press = vi.fn()
+  const screen = await render(
+    <div style={{ padding: 40 }}>{surround(<Pressable onPress={press}>Button</Pressable>)}</div>,
+  )
+  const place = middleOf(screen.getByRole('button').element())
+  for (const rest of [[], [resting]]) {
+    await move(...place, rest)
+    await fingers()
+    expect(await countPresses(press)).toBe(0)
+  }
+  await fingers(place)
+  await fingers()
+  expect(await countPresses(press)).toBe(1)
+})
+
+test('a finger that holds still in a pinch presses nothing', async () => {
+  const press = vi.fn()
+  const screen = await render(
+    <HorizontalZoomListener zoom={1} onZoom={ignore}>
+      <Pressable style={{ width: 200, height: 100 }} onPress={press}>
+        Region
+      </Pressable>
+    </HorizontalZoomListener>,
+  )
+  const [x, y] = middleOf(screen.getByRole('button').element())
+  await fingers([x, y])
+  await fingers([x, y], [x + 20, y])
+  await fingers([x, y], [x + 90, y])
+  await fingers([x, y])
+  await fingers()
+  expect(await countPresses(press)).toBe(0)
+})
+
+test('while one finger scrolls a list, another one presses', async () => {
+  const press = vi.fn()
+  const screen = await render(
+    <>
+      <div data-testid="list" style={{ height: 200, overflow: 'auto' }}>
+        <div style={{ height: 1000 }} />
+      </div>
+      <Pressable onPress={press}>Button</Pressable>
+    </>,
+  )
+  const list = screen.getByTestId('list').element()
+  const [x, y] = middleOf(list)
+  for (const distance of [0, 20, 40, 60]) await fingers([x, y - distance])
+  await fingers([x, y - 60], middleOf(screen.getByRole('button').element()))
+  await fingers([x, y - 60])
+  await fingers()
+  expect(list.scrollTop).toBeGreaterThan(0)
+  expect(await countPresses(press)).toBe(1)
+})
