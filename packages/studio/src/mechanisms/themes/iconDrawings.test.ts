@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
-import { filled, lucideNames, ownPaths } from './iconDrawings.ts'
+import { lucideNames, ownDrawings } from './iconDrawings.ts'
 import { TamaroIconName } from './TamaroIconName.ts'
 
 const lucide = dirname(createRequire(import.meta.url).resolve('lucide-static/package.json'))
@@ -10,8 +10,11 @@ const lucide = dirname(createRequire(import.meta.url).resolve('lucide-static/pac
 const kebab = (name: string) => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)
 
 function shapesOf(name: TamaroIconName) {
-  const path = ownPaths[name]
-  if (path) return `<path ${filled.has(name) ? 'fill="currentColor" ' : ''}d="${path}"/>`
+  const drawing = ownDrawings[name]
+  if (drawing) {
+    const { lines, solid } = drawing
+    return `${lines ? `<path d="${lines}"/>` : ''}${solid ? `<path fill="currentColor" d="${solid}"/>` : ''}`
+  }
   const file = readFileSync(join(lucide, `icons/${lucideNames[name] ?? kebab(name)}.svg`), 'utf8')
   const [, shapes = ''] = /<svg[^>]*>(.*)<\/svg>/s.exec(file) ?? []
   return shapes.replace(/\s*\n\s*/g, '').replaceAll(' />', '/>')
