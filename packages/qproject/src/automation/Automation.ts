@@ -20,7 +20,8 @@ export class Automation extends valueData<{
   }
 
   static fromJson(json: JsonObject): Automation {
-    const points = Object.values(object.read(json.points)).map((point) => APoint.fromJson(object.read(point)))
+    const stored = object.read(json.points)
+    const points = Object.keys(stored).map((name) => APoint.fromJson(object.read(stored[name])))
     const enabled = typeof json.enabled === 'boolean' ? json.enabled : true
     return Automation.fromList(ParamPath.parse(text.read(json.path)), enabled, points.sort(inOrder))
   }

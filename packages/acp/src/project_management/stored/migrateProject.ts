@@ -10,6 +10,7 @@ import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { integer, list, object, optional, text } from '@quavella/qutils/codecs'
 import { encodeJson, type Json, type JsonObject } from '@quavella/qutils/json'
 import { parseInteger } from '@quavella/qutils/numbers'
+import { readEach, readWithPlace } from './readWithPlace.ts'
 
 /** Effects of the master channel without ids get them from this. */
 const masterPrefix = '6D6173746572'
@@ -39,15 +40,15 @@ const defaults: JsonObject = {
 const droppedSelectors = ['channelparam.send0', 'channelparam.pan', 'channelparam.volume']
 
 /** Brings a stored project of any age to the present form. */
-export function migrateProject(stored: JsonObject): JsonObject {
-  const project = { ...defaults, ...stored }
+export const migrateProject = (stored: JsonObject): JsonObject =>
+  readWithPlace({ ...defaults, ...stored }, migrate)
+
+function migrate(project: JsonObject): JsonObject {
   const channelSettings = migrateChannelSettings(project.channel_settings, masterPrefix)
-  const tracks = Object.entries(object.read(project.tracks)).map(
-    ([id, track]) => [id, migrateTrack(object.read(track), id)] as const,
-  )
+  const tracks = readEach(project.tracks, (track, id) => [id, migrateTrack(object.read(track), id)] as const)
   return {
     ...project,
-    datas: completeDatas(object.read(project.datas), tracks),
+    datas: completeDatas(object.read(project.datas), readEach(project.tracks, object.read)),
     buses: migrateBuses(text.read(project.buses)),
     channel_settings: channelSettings,
     tracks: Object.fromEntries(tracks),
@@ -73,12 +74,12 @@ function migrateBuses(stored: string): string {
 }
 
 /** Old projects don't list their content; it is stored under the ids by which regions name it. */
-function completeDatas(datas: JsonObject, tracks: readonly (readonly [string, JsonObject])[]): JsonObject {
+function completeDatas(datas: JsonObject, tracks: readonly JsonObject[]): JsonObject {
   const complete = new Map(Object.entries(datas))
   const add = (id: string | undefined, type: string) => {
     if (id !== undefined && !complete.get(id)) complete.set(id, { server_id: id, type })
   }
-  for (const [, track] of tracks) {
+  for (const track of tracks) {
     for (const region of regionsOf(track.audio_regions)) {
       add(text.read(region.data_id), 'audio')
       add(optional(text).read(region.transcript_client_id), 'transcript')
@@ -88,7 +89,7 @@ function completeDatas(datas: JsonObject, tracks: readonly (readonly [string, Js
   return Object.fromEntries(complete)
 }
 
-const regionsOf = (regions: Json | undefined) => Object.values(object.read(regions)).map(object.read)
+const regionsOf = (regions: Json | undefined) => readEach(regions, object.read)
 
 function migrateTrack(track: JsonObject, id: string): JsonObject {
   const channelSettings = migrateChannelSettings(track.channel_settings, id)
@@ -110,11 +111,9 @@ function migratePatch(track: JsonObject): JsonObject {
   if (type.dataType === 'NoteBased' && track.patch === undefined) {
     return { patch: null, patch_id: null, patch_name: null }
   }
-  const [patch = null, patchId = null, patchName = null] = [
-    track.patch,
-    track.patch_id,
-    track.patch_name,
-  ].map((value) => optional(text).read(value))
+  const [patch = null, patchId = null, patchName = null] = ['patch', 'patch_id', 'patch_name'].map((name) =>
+    optional(text).read(track[name]),
+  )
   return { patch, patch_id: patchId, patch_name: patchId === null ? null : patchName }
 }
 

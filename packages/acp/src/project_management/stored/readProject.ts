@@ -44,6 +44,7 @@ import type { FxDefinitionsState } from '../../fx_registry/FxDefinitionsState.ts
 import type { SoftwareInstrumentDefinitionsState } from '../../instrument_registry/SoftwareInstrumentDefinitionsState.ts'
 import { toMixerChannelState } from '../channelSettings.ts'
 import { getSoftwareInstrumentState } from '../instrumentStates.ts'
+import { readEach, readWithPlace } from './readWithPlace.ts'
 
 /** What this device knows of effects and instruments. */
 export interface Registries {
@@ -52,7 +53,10 @@ export interface Registries {
 }
 
 /** Lays a stored project in its present form over one that has the identity: id, title, version. */
-export function readProject(base: Project, stored: JsonObject, registries: Registries): Project {
+export const readProject = (base: Project, stored: JsonObject, registries: Registries): Project =>
+  readWithPlace(stored, (project) => read(base, project, registries))
+
+function read(base: Project, stored: JsonObject, registries: Registries): Project {
   const project = base.copy({
     ownBpm: stored.is_bpm_default === true ? undefined : number.read(stored.bpm),
     key: MusicKey.getByShortName(text.read(stored.key)),
@@ -66,7 +70,7 @@ export function readProject(base: Project, stored: JsonObject, registries: Regis
     masterTrack: readMasterTrack(object.read(stored.master_track), registries),
     trackGroups: byId(stored.trackGroups, TrackGroup.fromJson) ?? base.trackGroups,
     parts: byId(stored.parts, Part.fromJson) ?? base.parts,
-    activeProcesses: Object.values(object.read(stored.active_processes)).map((process) =>
+    activeProcesses: readEach(stored.active_processes, (process) =>
       ActiveProcess.fromMap(object.read(process)),
     ),
     masteringPreference: readMastering(optional(object).read(stored.mastering_preference)),
@@ -80,9 +84,7 @@ const mapMembers = <Value>(
   stored: Json | undefined,
   read: (member: JsonObject, name: string) => Value,
 ): SortedMap<Value> =>
-  SortedMap.of(
-    Object.entries(object.read(stored)).map(([name, member]) => [name, read(object.read(member), name)]),
-  )
+  SortedMap.of(readEach(stored, (member, name) => [name, read(object.read(member), name)]))
 
 const byId = <Value extends { readonly id: string }>(
   stored: Json | undefined,
@@ -102,7 +104,7 @@ interface Datas {
 
 function readDatas(stored: JsonObject): Datas {
   const datas: Datas = { audio: new Map(), note: new Map(), transcript: new Map(), video: new Map() }
-  for (const [id, entry] of Object.entries(stored)) {
+  readEach(stored, (entry, id) => {
     const data = object.read(entry)
     const serverId = optional(text).read(data.server_id)
     const origin = optional(object).read(data.origin)
@@ -112,7 +114,7 @@ function readDatas(stored: JsonObject): Datas {
     if (data.type === 'note') datas.note.set(id, NoteData.unloaded(id, serverId, ...lineage))
     if (data.type === 'transcript') datas.transcript.set(id, Transcript.unloaded(id, serverId))
     if (data.type === 'video') datas.video.set(id, readVideo(id, serverId, data))
-  }
+  })
   return datas
 }
 
@@ -185,7 +187,7 @@ const trackReader =
 
 const readAutomations = (stored: Json) =>
   SortedMap.of(
-    Object.entries(object.read(stored)).map(([key, automation]) => [
+    readEach(stored, (automation, key) => [
       ParamPath.parse(key).key,
       Automation.fromJson(object.read(automation)),
     ]),
@@ -216,7 +218,7 @@ function readInstrument(
   if (!profile) return undefined
   const definition = instrumentDefinitions.get(profile.engine)
   if (!definition) throw new Error(`No definition of the instrument engine ${profile.engine.id}`)
-  const values = Object.entries(object.read(stored.patch_siparams)).flatMap(([name, value]) =>
+  const values = readEach(stored.patch_siparams, (value, name) =>
     // Null stands for the default.
     value === null ? [] : [[name, number.read(value)] as const],
   )
@@ -225,7 +227,7 @@ function readInstrument(
     optional(object).read(stored.instrument_data),
     instrumentDefinitions,
   )
-  return getSoftwareInstrumentState(profile, definition, SortedMap.of(values), data)
+  return getSoftwareInstrumentState(profile, definition, SortedMap.of(values.flat()), data)
 }
 
 /** Old patches don't name their engine: it is the sampler. */

@@ -4,7 +4,7 @@ import { BusChannelId } from '@quavella/qproject/channels/ChannelId'
 import { FxInfo } from '@quavella/qproject/channels/FxInfo'
 import { MixerChannelState } from '@quavella/qproject/channels/MixerChannelState'
 import { Project } from '@quavella/qproject/project/Project'
-import { encodeJson, type JsonObject } from '@quavella/qutils/json'
+import { encodeJson, isObject, type JsonObject } from '@quavella/qutils/json'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { describe, expect, test } from 'vitest'
 import { FxDefinitionsState } from '../../fx_registry/FxDefinitionsState.ts'
@@ -195,6 +195,34 @@ test('a project built by edits alone comes back from its stored form', async () 
   expect(write(loaded)).toEqual(write(read(write(loaded))))
   const { buses: _, ...fields } = { ...project }
   expect(loaded).toMatchObject({ ...fields, buses: [{ inserts: [{ id: 'x' }] }] })
+})
+
+/** The project once for each of its members, which then has a value of another kind; with the member's path. */
+function* breakEach(json: JsonObject): Generator<[path: string, broken: JsonObject]> {
+  for (const [name, member] of Object.entries(json)) {
+    const isNested = typeof member === 'object' && member !== null
+    yield [name, { ...json, [name]: isNested ? 7 : { not: 'it' } }]
+    if (!isObject(member)) continue
+    for (const [path, broken] of breakEach(member)) yield [`${name}.${path}`, { ...json, [name]: broken }]
+  }
+}
+
+test('a stored project that does not open says which of its members is broken', async () => {
+  const { form: _, ...old } = write(await editProject())
+  const refusals = [...breakEach({ ...old, form: 1 }), ...breakEach(old)].flatMap(([path, broken]) => {
+    try {
+      read(broken)
+      return []
+    } catch (error) {
+      return [[path, String(error)] as const]
+    }
+  })
+  expect(refusals.length).toBeGreaterThan(100)
+  expect(refusals).toContainEqual(['tracks.a.audio_regions.r.start_beat', expect.anything()])
+  // Where content is of an unknown kind, only the region that lacks it shows.
+  const elsewhere = refusals.filter(([path, message]) => !message.startsWith(`TypeError: ${path}`))
+  expect(new Set(elsewhere.map(([path]) => path))).toEqual(new Set(['datas.d.type', 'datas.m.type']))
+  expect(elsewhere[0]?.[1]).toBe('TypeError: tracks.7.note_regions.n.data_id: data missing: m')
 })
 
 test('content is stored as uploaded when only one of its regions knows', () => {
