@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useRef } from 'react'
+import { type ComponentProps, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { ScrollStrip } from '../scrolling/ScrollStrip.tsx'
 import styles from './ScrollWheel.module.css'
 import { itemScale } from './scales.ts'
@@ -10,10 +10,20 @@ interface Props<Item> extends WheelOwner<Item>, Omit<ComponentProps<'div'>, 'def
   value: Item
   /** What a double tap brings back. */
   defaultValue: Item
-  /** In pixels. */
+  /** In pixels. All are wider where the text of one needs it: some languages are long. */
   itemWidth: number
   /** Draws one item, as a rule as a `StandardScrollWheelItem`. */
   itemBuilder: (item: Item) => ReactNode
+}
+
+function useCellWidth(cells: RefObject<HTMLDivElement | null>, count: number, expected: number): number {
+  const [width, setWidth] = useState(expected)
+  useLayoutEffect(() => {
+    const sizes = new ResizeObserver(([entry]) => entry && setWidth(entry.contentRect.width / count))
+    sizes.observe(cells.current as HTMLElement)
+    return () => sizes.disconnect()
+  }, [cells, count])
+  return width
 }
 
 /** Chooses the item that the user turns to the middle. */
@@ -28,10 +38,11 @@ export function ItemScrollWheel<Item>({
   className = '',
   ...rest
 }: Props<Item>) {
-  const scale = itemScale(items, itemWidth)
   const cells = useRef<HTMLDivElement>(null)
+  const cellWidth = useCellWidth(cells, items.length, itemWidth)
+  const scale = itemScale(items, cellWidth)
   const { wheel, slider } = useWheel(value, scale, { onChanged, onChangeEnd }, (item) => {
-    const index = Math.round(scale.offsetOf(item) / itemWidth)
+    const index = Math.round(scale.offsetOf(item) / cellWidth)
     return [index, cells.current?.children[index]?.textContent ?? '']
   })
 
@@ -53,9 +64,9 @@ export function ItemScrollWheel<Item>({
         onDoubleTap={() => wheel.reset(defaultValue)}
         className={styles.items}
       >
-        <div ref={cells} className={styles.cells} style={{ marginLeft: -itemWidth / 2 }}>
+        <div ref={cells} className={styles.cells} style={{ marginLeft: -cellWidth / 2 }}>
           {items.map((item, index) => (
-            <div key={index} className={styles.cell} style={{ width: itemWidth }}>
+            <div key={index} className={styles.cell} style={{ minWidth: itemWidth }}>
               {itemBuilder(item)}
             </div>
           ))}

@@ -57,6 +57,27 @@ test('an item wheel turns to what is dragged, tapped, typed and reset', async ()
   await isCentred('C')
 })
 
+test('a long text widens all items, and stays on one line under the middle', async () => {
+  const scales = ['Pentatonisk', 'Projektets tonart', 'Kromatisk']
+  const screen = await render(
+    <ItemScrollWheel
+      aria-label="Scale"
+      style={{ width: 300 }}
+      items={scales}
+      value="Kromatisk"
+      defaultValue="Pentatonisk"
+      itemWidth={92}
+      onChanged={() => {}}
+      itemBuilder={(scale) => <StandardScrollWheelItem selected={scale === 'Kromatisk'} text={scale} />}
+    />,
+  )
+  const boxOf = (text: string) => screen.getByText(text).element().getBoundingClientRect()
+  const [middle] = middleOf(screen.getByRole('slider').element())
+  await expect.poll(() => middleOf(screen.getByText('Kromatisk').element())[0]).toBeCloseTo(middle, 0)
+  expect(boxOf('Projektets tonart').height).toBe(boxOf('Kromatisk').height)
+  expect(boxOf('Projektets tonart').right).toBeLessThan(boxOf('Kromatisk').left)
+})
+
 test('a ruler holds only the labels in view, and its bubble tells the value', async () => {
   const onChangeEnd = vi.fn()
   const onChanged = vi.fn()
