@@ -52,15 +52,11 @@ const session: JsonObject[] = Array.from({ length: 5000 }, (_, step): JsonObject
 })
 
 test('5,000 journal entries', { timeout: 60_000 }, async ({ bench }) => {
-  const store = await createProjectStore()
   await bench.compare(
     bench('read (reference)', () => void marshaller.unmarshal(session)),
     bench('read and perform', async () => {
-      for (const command of marshaller.unmarshal(session)) {
-        await store.perform(command, 'persist').catch(() => {
-          // The tracks are there from the round before.
-        })
-      }
+      const store = await createProjectStore()
+      for (const command of marshaller.unmarshal(session)) await store.perform(command, 'persist')
     }),
     { time: 500, iterations: 3 },
   )
