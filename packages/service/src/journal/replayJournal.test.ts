@@ -42,3 +42,27 @@ test.each(Array.from({ length: 20 }, (_, index) => index + 1))(
     }
   },
 )
+
+test('the effects of a preset without ids and name are the same for everybody, and after a snapshot', async () => {
+  const author = { id: 1, username: '', firstName: '', lastName: '' }
+  const entry = (number: number, ...ops: readonly object[]) =>
+    readEntry({ clientUuid: `${number}`, name: '', opData: JSON.stringify(ops), number, created: 0, author })
+  const preset = { v: 1, id: '', displayName: '', channelSettings: [{ name: 'chorusfx' }] }
+  const track = { trackId: 't', name: '', typeCode: 't', userInitiated: true, transcriptVisible: false }
+  const added = () =>
+    entry(
+      1,
+      { type: 'AddTrack', ...track },
+      { type: 'SetTrackPreset', trackId: 't', preset, bundled: false, preserveSoloMutePanVolume: true },
+    )
+  const effectOf = (project: Project) => project.getTrack('t')?.mixerChannelState.inserts[0]
+
+  const before = await replayJournal('song', undefined, [added()])
+  const path = `fxid.${effectOf(before)?.id}.mix`
+  const turned = entry(2, { type: 'SetParam', channelId: { type: 'track', id: 't' }, path, value: 0.9 })
+  const after = [
+    await replayJournal('song', undefined, [added(), turned]),
+    await replayJournal('song', write(before), [turned]),
+  ]
+  expect(after.map((project) => effectOf(project)?.params.get('mix'))).toEqual([0.9, 0.9])
+})
