@@ -2,6 +2,12 @@ import { roundToPrecision } from '@quavella/qutils/numbers'
 import { CompositeDuration } from './CompositeDuration.ts'
 import { type TimeSignature, TS_4_4 } from './TimeSignature.ts'
 
+/**
+ * Whether music can run at so many beats a minute. Tempos a thousandth apart count as the same, so the slowest
+ * lies above that.
+ */
+export const isTempo = (bpm: number): boolean => bpm > 0.001 && bpm <= 1e6
+
 /** One constant tempo: the only place where beats and seconds meet. */
 export class ITempo {
   readonly bpm: number

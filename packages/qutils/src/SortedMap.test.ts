@@ -50,3 +50,14 @@ test('an edit that changes nothing gives the same map, any other a new one', () 
   expect([...map.filter((value, key) => value > 3 || key === 'B').keys]).toEqual(['B', 'z', 'é'])
   expect(map.get('a')).toBe(1)
 })
+
+test('many entries at once do the same as one after the other', () => {
+  const changes = [
+    ['a', 7],
+    ['c', 8],
+    ['a', 9],
+  ] as const
+  const one = changes.reduce((changed, [key, value]) => changed.set(key, value), map)
+  expect(map.setAll(changes).equals(one)).toBe(true)
+  expect(map.setAll([['a', 1]])).toBe(map)
+})

@@ -46,6 +46,19 @@ export class SortedMap<Value> implements Iterable<[string, Value]> {
     return new SortedMap(this.keys, this.values.with(position, value))
   }
 
+  /** As `set` for each entry, but with one copy of the map. */
+  setAll(entries: Iterable<readonly [string, Value]>): SortedMap<Value> {
+    const values = [...this.values]
+    const added: (readonly [string, Value])[] = []
+    for (const entry of entries) {
+      const position = this.position(entry[0])
+      if (this.keys[position] === entry[0]) values[position] = entry[1]
+      else added.push(entry)
+    }
+    if (added.length > 0) return SortedMap.of([...new SortedMap(this.keys, values), ...added])
+    return this.withValues(values)
+  }
+
   delete(key: string): SortedMap<Value> {
     const position = this.position(key)
     if (this.keys[position] !== key) return this
@@ -54,7 +67,10 @@ export class SortedMap<Value> implements Iterable<[string, Value]> {
 
   /** One pass over all values; the very same map when `change` returned each value as it was. */
   mapValues(change: (value: Value, key: string) => Value): SortedMap<Value> {
-    const values = this.values.map((value, position) => change(value, this.keys[position] as string))
+    return this.withValues(this.values.map((value, position) => change(value, this.keys[position] as string)))
+  }
+
+  private withValues(values: readonly Value[]): SortedMap<Value> {
     return values.every((value, position) => Object.is(value, this.values[position]))
       ? this
       : new SortedMap(this.keys, values)

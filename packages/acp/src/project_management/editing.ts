@@ -44,16 +44,12 @@ export const editRegion = <Command extends RegionRef>(change: (region: Region, c
 export const selectRegions = (project: Project, regionIds: Iterable<string>): Region[] =>
   [...regionIds].flatMap((id) => project.getRegion(id) ?? [])
 
-/** Puts each region into the track that holds its id. */
-export const putRegions = (project: Project, regions: readonly Region[]): Project =>
-  regions.reduce((edited, region) => edited.modifyRegion(region), project)
-
 /** A handler that replaces the regions that the command selects. */
 export const editSelection = <Command extends { readonly regionIds: ReadonlySet<string> }>(
   change: (regions: readonly Region[], command: Command) => readonly Region[],
 ) =>
   edit<Command>((project, command) =>
-    putRegions(project, change(selectRegions(project, command.regionIds), command)),
+    project.modifyRegions(change(selectRegions(project, command.regionIds), command)),
   )
 
 /** What every region can take of a change; `limit` says what one region makes of it. */

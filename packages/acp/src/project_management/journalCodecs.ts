@@ -1,7 +1,7 @@
 import { type ChannelId, MasterChannelId, TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { FxInfo } from '@quavella/qproject/channels/FxInfo'
 import { Ancestor } from '@quavella/qproject/content/Ancestor'
-import { NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { type AudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Origin } from '@quavella/qproject/content/Origin'
@@ -84,26 +84,38 @@ const contentForm = ({ id, serverId, ancestor, origin }: AudioData | NoteData) =
   end: { ancestor: ancestor?.toJson() ?? null, origin: origin?.toJson() ?? null },
 })
 
-/** Content never enters the journal: only what names it, and the shape of audio. It comes back to be loaded. */
+/** Audio comes back to be loaded, but everybody knows how long it is: edits depend on that. */
+export const audioShape: Codec<AudioBlob> = {
+  write: ({ duration, frames, sampleRate, numberOfChannels }) => ({
+    duration,
+    frames,
+    sampleRate,
+    numberOfChannels,
+  }),
+  read(json) {
+    const shape = object.read(json)
+    return new NonLoadedAudioBlob({
+      duration: number.read(shape.duration),
+      frames: integer.read(shape.frames),
+      sampleRate: integer.read(shape.sampleRate),
+      numberOfChannels: integer.read(shape.numberOfChannels),
+      failedLoading: false,
+    })
+  },
+}
+
+/** Content never enters the journal: only what names it, and the shape of audio. */
 export const audioData: Codec<AudioData> = {
   write(value) {
     const { start, end } = contentForm(value)
-    const { duration, frames, sampleRate, numberOfChannels } = value.blob
-    return { ...start, blob: { duration, frames, sampleRate, numberOfChannels }, ...end }
+    return { ...start, blob: audioShape.write(value.blob), ...end }
   },
   read(json) {
     const form = object.read(json)
-    const blob = object.read(form.blob)
     return new AudioData({
       id: text.read(form.clientId),
       serverId: optional(text).read(form.serverId),
-      blob: new NonLoadedAudioBlob({
-        duration: number.read(blob.duration),
-        frames: integer.read(blob.frames),
-        sampleRate: integer.read(blob.sampleRate),
-        numberOfChannels: integer.read(blob.numberOfChannels),
-        failedLoading: false,
-      }),
+      blob: audioShape.read(form.blob),
       ...lineage(form),
     })
   },

@@ -1,8 +1,8 @@
-import { readFileSync } from 'node:fs'
 import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
 import { ParamPath } from '@quavella/qparam/ParamPath'
 import { encodeJson } from '@quavella/qutils/json'
 import { expect, test } from 'vitest'
+import { journalForms as forms } from '../testing/journalForms.ts'
 import { SetParam } from './commands/channelCommands.ts'
 import { GetProject, LoadProject, SetProject } from './commands/projectCommands.ts'
 import { NonPersistedSetTrackInstrumentData } from './commands/soundCommands.ts'
@@ -11,11 +11,6 @@ import { ProjectManagementSlice } from './ProjectManagementSlice.ts'
 const { marshallers, interpreters } = new ProjectManagementSlice()
 const marshaller = new CombinedMarshaller(marshallers)
 const read = (form: object) => marshaller.unmarshal([{ ...form }])
-
-/** One form, or more, of every command that stands in journals: other clients and old projects depend on them. */
-const forms = readFileSync(new URL('journalForms.jsonl', import.meta.url), 'utf8')
-  .trim()
-  .split('\n')
 
 test('every command has a journal form', () => {
   const types = new Set(forms.map((form) => JSON.parse(form).type))

@@ -55,7 +55,9 @@ export class KeyZone extends data<{ keys: readonly Pitch[]; sample: string } & O
 
   static fromJson(json: JsonObject): KeyZone {
     const key = optional(text).read(json.key)
-    const [min, max] = parseBounds(optional(text).read(json.velocity) ?? '')
+    const velocity = optional(text).read(json.velocity) ?? ''
+    // So a zone is written that had no velocities: it still has none.
+    const [min, max] = velocity === '0-1' ? [] : parseBounds(velocity)
     return new KeyZone({
       keys: key === undefined ? [] : parseKeys(key),
       sample: text.read(json.sample),

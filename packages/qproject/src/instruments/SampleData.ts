@@ -3,7 +3,7 @@ import { optional, text } from '@quavella/qutils/codecs'
 import { dbToLinear, linearToDb } from '@quavella/qutils/DbConversionHelpers'
 import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
-import { formatReal, parseNumber } from '@quavella/qutils/numbers'
+import { formatReal, parseNumber, roundToPrecision } from '@quavella/qutils/numbers'
 import type { KeyMapVersion } from './KeyMap.ts'
 import { Numeral } from './Numeral.ts'
 
@@ -79,7 +79,8 @@ export class SampleData extends valueData<{
       name: this.name,
       blobId: this.blobId ?? null,
       file: this.file,
-      volume: formatReal(linearToDb(this.volume)),
+      // Rounded, or the last digits would change with each reading.
+      volume: formatReal(roundToPrecision(linearToDb(this.volume))),
       pan: `${this.pan}`,
       oneshot: `${this.oneShot}`,
       detune: formatReal(this.detune),

@@ -1,4 +1,5 @@
 import { Pitch } from '@quavella/qpitch/Pitch'
+import { TS_3_4 } from '@quavella/qtime/TimeSignature'
 import { describe, expect, test } from 'vitest'
 import { BusChannelId, MasterChannelId, TrackChannelId } from '../channels/ChannelId.ts'
 import { BufferAudioBlob } from '../content/AudioBlob.ts'
@@ -105,6 +106,15 @@ describe('tempo and pickup', () => {
     expect(set.setBpm(120.0005)).toBe(set)
   })
 
+  test.each([0, -90, 1e-300, Number.MAX_VALUE, Number.NaN])('%d is no tempo', (bpm) => {
+    expect(project.setBpm(bpm)).toBe(project)
+  })
+
+  test('every region knows the metre', () => {
+    const waltz = project.setTimeSignature(TS_3_4)
+    expect(region(waltz)?.tempo).toEqual(waltz.tempo)
+  })
+
   test('a new pickup moves every region in seconds', () => {
     const later = project.setPickup(2)
     expect(region(later)).toMatchObject({ startBeat: 4, startPosition: 3 })
@@ -156,6 +166,11 @@ test('an edit keeps the maps of regions that it leaves alone', () => {
   expect(edited.maybeGetRegion('n1')?.startBeat).toBe(8)
   expect(edited.trackRegions).toBe(edited.trackRegions)
   expect(() => project.modifyRegion(noteRegion('x', 0))).toThrow()
+})
+
+test.each([Number.NaN, Number.POSITIVE_INFINITY, 1e17])('no region has a place at beat %d', (startBeat) => {
+  const [region, track] = [noteRegion('n', startBeat), new Track({ id: 'n', type: TrackType.drums })]
+  expect(() => track.addRegion(region)).toThrow(`Region n can't have the startBeat ${startBeat}`)
 })
 
 describe('a track', () => {

@@ -1,6 +1,6 @@
 import { Logger } from '@quavella/qlogger/Logger'
 import type { MusicKey } from '@quavella/qpitch/MusicKey'
-import { ITempo } from '@quavella/qtime/ITempo'
+import { ITempo, isTempo } from '@quavella/qtime/ITempo'
 import { type TimeSignature, TS_4_4 } from '@quavella/qtime/TimeSignature'
 import { data } from '@quavella/qutils/data'
 import { SortedMap } from '@quavella/qutils/SortedMap'
@@ -226,23 +226,41 @@ export class Project extends data<{
 
   /** Fails when no track holds a region with this id. Always a new project. */
   modifyRegion(region: Region): Project {
-    const track = this.trackForRegion(region.id)
-    if (!track) throw new Error(`No track holds the region ${region.id}`)
-    return this.modifyTrack(track.updateRegion(region))
+    return this.modifyTrack(this.requireTrackOf(region).updateRegion(region))
+  }
+
+  /** As `modifyRegion` for each of them, but each track changes once; without any the project stays the same. */
+  modifyRegions(regions: readonly Region[]): Project {
+    if (regions.length === 0) return this
+    const changed = Map.groupBy(regions, (region) => this.requireTrackOf(region))
+    const tracks = Array.from(changed, ([track, own]) => [track.id, track.updateRegions(own)] as const)
+    return this.copy({ tracks: this.tracks.setAll(tracks) })
+  }
+
+  private requireTrackOf({ id }: Region): Track {
+    const track = this.trackForRegion(id)
+    if (!track) throw new Error(`No track holds the region ${id}`)
+    return track
   }
 
   /** Regions keep their beats; audio that now covers more beats than its region is cut. */
   setBpm(bpm: number): Project {
-    if (this.ownBpm !== undefined && Math.abs(bpm - this.ownBpm) <= 0.001) return this
+    if (!isTempo(bpm) || (this.ownBpm !== undefined && Math.abs(bpm - this.ownBpm) <= 0.001)) return this
     const project = this.copy({ ownBpm: bpm })
     return project.mapRegions((region) => region.modify({ tempo: project.tempo }))
   }
 
-  /** Regions keep their beats and their content; only their place in seconds changes. */
   setPickup(pickup: number): Project {
-    if (pickup === this.pickup) return this
-    const project = this.copy({ pickup })
-    return project.mapRegions((region) => region.copy({ tempo: project.tempo }))
+    return pickup === this.pickup ? this : this.copy({ pickup }).retimeRegions()
+  }
+
+  setTimeSignature(timeSignature: TimeSignature): Project {
+    return this.copy({ timeSignature }).retimeRegions()
+  }
+
+  /** Regions keep their beats and their content; only their place in seconds changes. */
+  private retimeRegions(): Project {
+    return this.mapRegions((region) => region.copy({ tempo: this.tempo }))
   }
 
   private mapRegions(change: <Kind extends Region>(region: Kind) => Kind): Project {

@@ -56,6 +56,12 @@ test('edits that change nothing return the very same region', () => {
   expect(edits.every((edited) => edited === same)).toBe(true)
 })
 
+test('content that was loaded or uploaded cuts nothing, other content does', () => {
+  const long = region({ length: 1 })
+  expect(long.setData(tenSeconds.setServerId('s')).dataEnd).toBe(2)
+  expect(long.setData(tenSeconds.copy({ id: 'other' })).dataEnd).toBe(0.5)
+})
+
 test('a changed tempo keeps the beats and cuts audio that lasts longer than them', () => {
   expect(region().modify({ tempo: new ITempo(60) })).toMatchObject({ length: 4, dataEnd: 2 })
   expect(region().modify({ tempo: new ITempo(240) })).toMatchObject({ length: 4, dataEnd: 1 })
@@ -91,10 +97,11 @@ test('trims move the window with the region, or only the loop', () => {
 })
 
 test.each([
-  [100, 40, 20],
-  [-3.9, 0.4, 0.2],
-])('stretches by %d beats within a tenth and ten times the length', (delta, length, dataEnd) => {
-  const stretched = region().stretch(delta, '')
+  [4, 100, 40, 20],
+  [4, -3.9, 0.4, 0.2],
+  [0, 100, 10 / 64, 5 / 64],
+])('stretches %d beats by %d, within a tenth and ten times the length', (from, delta, length, dataEnd) => {
+  const stretched = region({ length: from }).stretch(delta, '')
   expect(stretched.length).toBeCloseTo(length, 12)
   expect(stretched.dataEnd).toBeCloseTo(dataEnd, 12)
 })
@@ -144,9 +151,9 @@ const audioDatas = SortedMap.by([tenSeconds], ({ id }) => id)
 const transcripts = SortedMap.by([Transcript.unloaded('words')], ({ id }) => id)
 const read = (json: JsonObject) => AudioRegion.fromJson(json, transcripts, audioDatas, tempo)
 
-test('reads what it writes, member by member', () => {
+test('comes back as it was stored, beyond its limits too', () => {
   const stored =
-    '{"v":1,"id":"region","data_id":"audio","data_start":0.25,"data_end":1,"start_beat":3,"length":8,' +
+    '{"v":1,"id":"region","data_id":"audio","data_start":-0.25,"data_end":1,"start_beat":3,"length":1,' +
     '"fade_in_beats":1,"fade_out_beats":0.5,"name":"Hook","muted":true,"transcript_client_id":"words",' +
     '"region_metadata":[{"type":"Lanes","x":1}]}'
   expect(encodeJson(read(JSON.parse(stored)).toJson())).toBe(stored)

@@ -50,7 +50,7 @@ export class AudioRegion extends MediaRegion {
       ...readMediaFields(json),
       transcript: transcriptId === undefined ? undefined : transcripts.get(transcriptId),
       tempo,
-    }).constrain()
+    })
   }
 
   override copy(changes: Partial<AudioRegionFields>): this {
@@ -69,14 +69,14 @@ export class AudioRegion extends MediaRegion {
     return this.audioData
   }
 
-  /** Audio of a stored project has no duration until it is loaded. */
+  /** Audio of older stored projects has no duration until it is loaded. */
   protected get mediaEnd(): number | undefined {
-    return this.audioData.isLoaded || this.audioData.duration > 0 ? this.audioData.duration : undefined
+    return this.audioData.duration || undefined
   }
 
   setData(data: RegionData): this {
     if (!(data instanceof AudioData)) throw new TypeError('Not audio data')
-    return this.modify({ audioData: data })
+    return this.replaceData(data, { audioData: data })
   }
 
   /** Shortens a looped region by so many beats, or lengthens it; the window stays. */
@@ -87,15 +87,15 @@ export class AudioRegion extends MediaRegion {
   /** The piece before the beat, the rest of the pass that the beat cuts, and the passes after it. */
   split(createId: () => string, beat: number): this[] {
     if (!this.canSplit(beat)) this.refuseSplit(beat)
-    const { tempo, startPosition, dataStart, dataDuration } = this
+    const { dataStart, dataDuration } = this
     const offset = beat - this.startBeat
-    const seconds = tempo.beatToPosition(beat) - startPosition
-    // Seconds are sums of rounded values: a beat at the border of two passes must not count as just before it.
+    const seconds = this.secondsOf(offset)
+    // Seconds are rounded: a beat at the border of two passes must not count as just before it.
     const pass = Math.floor(seconds / dataDuration + 1e-9)
     const played = seconds - pass * dataDuration
     const atPassStart = Math.abs(played) < 1e-9
     const cut = dataStart + (atPassStart ? 0 : played)
-    const passEnd = tempo.positionToBeat(startPosition + (pass + 1) * dataDuration)
+    const passEnd = this.startBeat + this.beatsOf((pass + 1) * dataDuration)
     const transcript = this.transcript?.forceBoundaryAt(createUuid(), cut)
 
     const pieces: this[] = []

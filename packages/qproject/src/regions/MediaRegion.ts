@@ -1,5 +1,5 @@
 import type { JsonObject } from '@quavella/qutils/json'
-import { clamp } from '@quavella/qutils/numbers'
+import { clamp, roundToPrecision } from '@quavella/qutils/numbers'
 import { minLength, Region, type RegionFields, readNameMutedMetadata, readNumbers } from './Region.ts'
 
 /** The window of the data that one pass plays, in seconds of the data. */
@@ -39,12 +39,16 @@ export abstract class MediaRegion extends Region implements MediaWindow {
   }
 
   get dataLength(): number {
-    return this.tempo.positionToBeat(this.startPosition + this.dataDuration) - this.startBeat
+    return this.beatsOf(this.dataDuration)
   }
 
-  /** The seconds that so many beats last from the region's start on. */
-  private secondsOf(beats: number): number {
-    return this.tempo.beatToPosition(this.startBeat + beats) - this.startPosition
+  /** Lengths are converted by themselves: as the distance of two positions they would lose digits. */
+  protected beatsOf(seconds: number): number {
+    return roundToPrecision(seconds * this.tempo.beatsPerSecond)
+  }
+
+  protected secondsOf(beats: number): number {
+    return beats / this.tempo.beatsPerSecond
   }
 
   constrain(): this {
@@ -67,34 +71,27 @@ export abstract class MediaRegion extends Region implements MediaWindow {
   }
 
   clampTrimStart(delta: number, guardTrackStart = true, leastLength = minLength): number {
-    const contentStart = this.tempo.positionToBeat(this.startPosition - this.dataStart) - this.startBeat
-    const clamped = Math.min(Math.max(delta, contentStart), this.dataLength - leastLength)
-    return guardTrackStart ? Math.max(clamped, this.tempo.positionToBeat(0) - this.startBeat) : clamped
+    const clamped = Math.min(Math.max(delta, 0 - this.beatsOf(this.dataStart)), this.dataLength - leastLength)
+    return guardTrackStart ? Math.max(clamped, this.tempo.startBeat - this.startBeat) : clamped
   }
 
   trimEnd(delta: number): this {
     if (delta === 0) return this
-    const { tempo, dataEnd } = this
-    const passEnd = this.startPosition + this.dataDuration
-    const seconds = tempo.beatToPosition(tempo.positionToBeat(passEnd) + delta) - passEnd
-    return this.hasLoop
-      ? this.modify({ dataEnd: dataEnd + seconds })
-      : this.modify({ dataEnd: dataEnd + seconds, length: this.length + delta })
+    const dataEnd = this.dataEnd + this.secondsOf(delta)
+    return this.modify(this.hasLoop ? { dataEnd } : { dataEnd, length: this.length + delta })
   }
 
   clampTrimEnd(delta: number, leastLength = minLength): number {
-    const { tempo, startPosition, mediaEnd = this.dataEnd } = this
-    const rest =
-      tempo.positionToBeat(startPosition - this.dataStart + mediaEnd) -
-      tempo.positionToBeat(startPosition + this.dataDuration)
-    return Math.min(Math.max(delta, leastLength - this.dataLength), rest)
+    const { dataEnd, mediaEnd = dataEnd } = this
+    return Math.min(Math.max(delta, leastLength - this.dataLength), this.beatsOf(mediaEnd - dataEnd))
   }
 
   /** The content itself is stretched elsewhere; here its window follows. */
   stretch(delta: number, _newDataId: string): this {
     if (delta === 0) return this
-    const length = Math.max(clamp(this.length + delta, this.length * 0.1, this.length * 10), minLength)
-    const ratio = length / this.length
+    const present = Math.max(this.length, minLength)
+    const length = Math.max(clamp(this.length + delta, present * 0.1, present * 10), minLength)
+    const ratio = length / present
     return this.modify({ dataStart: this.dataStart * ratio, dataEnd: this.dataEnd * ratio, length })
   }
 

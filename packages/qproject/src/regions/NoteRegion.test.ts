@@ -92,17 +92,18 @@ test('a drummer region is never split', () => {
 })
 
 test.each([
-  [4, 8, [0, 3, 4]],
-  [-10, 1 / 64, [0, 3 / 512, 1 / 128]],
-])('stretches notes by %d beats, never to nothing', (delta, length, beats) => {
-  const stretched = region().stretch(delta, 'stretched')
+  [4, 4, 8, [0, 3, 4]],
+  [4, -10, 1 / 64, [0, 3 / 512, 1 / 128]],
+  [0, 1 / 32, 1 / 32, [0, 3, 4]],
+])('stretches notes of %d beats by %d, never to nothing', (from, delta, length, beats) => {
+  const stretched = region({ length: from }).stretch(delta, 'stretched')
   expect(stretched).toMatchObject({ length, dataEndBeat: length, noteData: { id: 'stretched' } })
   expect(stretched.noteData.notes.map(({ beat }) => beat)).toEqual(beats)
 })
 
-test('reads what it writes, and older forms without fades', () => {
+test('comes back as it was stored, and from older forms without fades', () => {
   const stored =
-    '{"v":1,"id":"r","data_id":"notes","data_start_beat":-1,"data_end_beat":2,"length":8,"start_beat":3,' +
+    '{"v":1,"id":"r","data_id":"notes","data_start_beat":-1,"data_end_beat":2,"length":0,"start_beat":3,' +
     '"fade_in_beats":0,"fade_out_beats":1,"name":"Hook","muted":false}'
   const datas = SortedMap.by([notes], ({ id }) => id)
   const read = (changes: object) => NoteRegion.fromJson({ ...JSON.parse(stored), ...changes }, datas, tempo)

@@ -72,7 +72,7 @@ export class NoteRegion extends Region {
       fadeOutBeats: optional(number).read(json.fade_out_beats) ?? 0,
       ...readNameMutedMetadata(json),
       tempo,
-    }).constrain()
+    })
   }
 
   override copy(changes: Partial<NoteRegionFields>): this {
@@ -102,7 +102,7 @@ export class NoteRegion extends Region {
 
   setData(data: RegionData): this {
     if (!(data instanceof NoteData)) throw new TypeError('Not note data')
-    return this.modify({ noteData: data })
+    return this.replaceData(data, { noteData: data })
   }
 
   constrain(): this {
@@ -149,7 +149,7 @@ export class NoteRegion extends Region {
   stretch(delta: number, newDataId: string): this {
     if (delta === 0) return this
     const length = Math.max(this.length + delta, minLength)
-    const ratio = length / this.length
+    const ratio = length / Math.max(this.length, minLength)
     const notes = this.noteData.notes.map((note) =>
       note.copy({ beat: note.beat * ratio, length: note.length * ratio }),
     )

@@ -11,6 +11,9 @@ import { type RegionMetadata, type RegionMetadataType, readRegionMetadata } from
 /** The least that a region and the window of its data last, in beats. */
 export const minLength = 1 / 64
 
+/** Beyond this a number of beats or seconds has no parts. */
+const largestNumber = 2 ** 53
+
 /** What every region has; lengths and fades are in beats. */
 export interface RegionFields {
   id: string
@@ -148,6 +151,21 @@ export abstract class Region implements Readonly<RegionFields> {
     const fadeInBeats = clamp(this.fadeInBeats, 0, this.length - fadeOutBeats)
     const isWithin = fadeOutBeats === this.fadeOutBeats && fadeInBeats === this.fadeInBeats
     return isWithin ? this : this.copy({ fadeInBeats, fadeOutBeats })
+  }
+
+  /** Refuses numbers that are none, or so large that none would be left of them after the next sum. */
+  checkNumbers(): void {
+    for (const name in this) {
+      const value: unknown = this[name]
+      if (typeof value === 'number' && !(Math.abs(value) <= largestNumber)) {
+        throw new RangeError(`Region ${this.id} can't have the ${name} ${value}`)
+      }
+    }
+  }
+
+  /** Content that was loaded or uploaded is still the same: that is no edit, and leaves the limits alone. */
+  protected replaceData(data: RegionData, changes: object): this {
+    return data.id === this.data.id ? this.set(changes) : this.modify(changes)
   }
 
   protected refuseSplit(beat: number): never {

@@ -29,7 +29,7 @@ export class VideoRegion extends MediaRegion {
       videoData,
       ...readMediaFields(json),
       tempo,
-    }).constrain()
+    })
   }
 
   override copy(changes: Partial<VideoRegionFields>): this {

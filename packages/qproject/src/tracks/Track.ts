@@ -119,14 +119,27 @@ export class Track extends data<{ id: string; type: TrackType } & Defaulted>() {
   }
 
   updateRegion(region: Region): Track {
-    const map = mapOf(region)
-    return this.copy({ [map]: (this[map] as SortedMap<Region>).set(region.id, region) })
+    return this.updateRegions([region])
+  }
+
+  /** Puts regions of one kind in their places, or adds them. */
+  updateRegions(regions: readonly Region[]): Track {
+    const [first] = regions
+    if (!first) return this
+    for (const region of regions) region.checkNumbers()
+    const map = mapOf(first)
+    const entries = regions.map((region) => [region.id, region] as const)
+    return this.copy({ [map]: (this[map] as SortedMap<Region>).setAll(entries) })
   }
 
   /** None when the track has no such region. */
   removeRegion(id: string): Track | undefined {
     const map = regionMaps[this.type.dataType]
     return this[map].has(id) ? this.copy({ [map]: this[map].delete(id) }) : undefined
+  }
+
+  removeRegions(ids: ReadonlySet<string>): Track {
+    return this.copy({ [regionMaps[this.type.dataType]]: this.regionsMap.filter((_, id) => !ids.has(id)) })
   }
 
   /** Replaces regions of any kind by what `change` makes of them; the same track when it changes none. */

@@ -4,7 +4,7 @@ import { LoadProject } from '@quavella/acp/project_management/commands/projectCo
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
-import { RandomEdits, roundNumbers } from '@quavella/acp/testing/RandomEdits'
+import { RandomEdits } from '@quavella/acp/testing/RandomEdits'
 import type { Project } from '@quavella/qproject/project/Project'
 import { encodeJson } from '@quavella/qutils/json'
 import { expect, test } from 'vitest'
@@ -38,7 +38,7 @@ test.each(Array.from({ length: 20 }, (_, index) => index + 1))(
       const isWhole = findSwitches(rest).every((undo) => rest.some(({ id }) => id === undo.journalEntryId))
       if (!isWhole) continue
       const replayed = await replayJournal('song', stored, rest)
-      expect(roundNumbers(write(replayed))).toEqual(roundNumbers(write(project())))
+      expect(JSON.parse(write(replayed))).toEqual(JSON.parse(write(project())))
     }
   },
 )

@@ -17,6 +17,7 @@ import type { Track } from '@quavella/qproject/tracks/Track'
 import { type Codec, integer, list, number, object, optional, text } from '@quavella/qutils/codecs'
 import { FxDefinitionsState } from '../../fx_registry/FxDefinitionsState.ts'
 import { toFxInfo } from '../../fx_registry/FxStateUtil.ts'
+import { hydrateParams } from '../channelSettings.ts'
 import { edit, editTrack, requireTrack } from '../editing.ts'
 import { channelId, flagOrFalse, fxInfo, model } from '../journalCodecs.ts'
 import { ProjectState } from '../ProjectState.ts'
@@ -100,8 +101,10 @@ export const channelInterpreter = new Interpreter(ProjectState.projectLens)
     run.modifySlice((project) => insertFx(project, channelId, toFxInfo(definition, fxId), index))
   })
   .on(AddChannelFx2, ({ channelId, fxInfo, index }, run) => {
-    run.modifySlice((project) => insertFx(project, channelId, fxInfo, index))
-    const isKnown = fxInfo.pluginId !== undefined || run.rootState.get(FxDefinitionsState).get(fxInfo.name)
+    const { definitions } = run.rootState.get(FxDefinitionsState)
+    // Stored projects are read with all controls too.
+    run.modifySlice((project) => insertFx(project, channelId, hydrateParams(fxInfo, definitions), index))
+    const isKnown = fxInfo.pluginId !== undefined || definitions.has(fxInfo.name)
     if (!isKnown) run.sideEffect(new MissingFxDefinitionSideEffect(fxInfo.name))
   })
   .on(

@@ -10,13 +10,13 @@ import { withoutGroupMember } from './trackCommands.ts'
 
 /** A name that is missing, or that no type has, reads as "Other". */
 const songPartType: Members<SongPartType> = {
-  toMembers: (type) => ({ songPartType: type }),
+  toMembers: (type) => ({ songPartType: text.write(type) }),
   fromMembers: (form) => Part.getSongPartTypeByName(String(form.songPartType)),
 }
 const colouredSongPartType: Members<SongPartType> = {
   ...songPartType,
   // Older clients expect a colour.
-  toMembers: (type) => ({ color: 'qv-simply-red-set', songPartType: type }),
+  toMembers: (type) => ({ color: 'qv-simply-red-set', ...songPartType.toMembers(type) }),
 }
 
 export class AddTrackGroup extends journaled(

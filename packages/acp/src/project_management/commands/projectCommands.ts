@@ -119,7 +119,10 @@ export const projectInterpreter = new Interpreter(ProjectState.projectLens)
     SetKey,
     edit((project, { newKey }) => project.copy({ key: newKey })),
   )
-  .on(SetTimeSignature, takeFields)
+  .on(
+    SetTimeSignature,
+    edit((project, { timeSignature }) => project.setTimeSignature(timeSignature)),
+  )
   .on(
     SetPickup,
     edit((project, { newPickup }) => project.setPickup(newPickup)),

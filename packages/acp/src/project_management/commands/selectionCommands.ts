@@ -7,7 +7,7 @@ import type { Region, RegionData } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { flag, number, optional, text } from '@quavella/qutils/codecs'
-import { edit, editSelection, narrow, putRegions, selectRegions } from '../editing.ts'
+import { edit, editSelection, narrow, selectRegions } from '../editing.ts'
 import { ids } from '../journalCodecs.ts'
 import { ProjectState } from '../ProjectState.ts'
 
@@ -74,7 +74,7 @@ export const selectionInterpreter = new Interpreter(ProjectState.projectLens)
 function moveRegions(project: Project, command: MoveRegions): Project {
   const { regionIds, trackDelta } = command
   const moved = moveInTime(selectRegions(project, regionIds), command, project.tempo.startBeat)
-  return putRegions(trackDelta === 0 ? project : moveBetweenTracks(project, moved, trackDelta), moved)
+  return (trackDelta !== 0 && moveBetweenTracks(project, moved, trackDelta)) || project.modifyRegions(moved)
 }
 
 /** No region may begin before the project does. */
@@ -92,20 +92,23 @@ function moveInTime(
 }
 
 /** All regions go, or none. */
-function moveBetweenTracks(project: Project, regions: readonly Region[], trackDelta: number): Project {
-  const moves = regions.map((region) => {
-    const source = project.trackForRegion(region.id) as Track
-    return { region, source, destination: project.trackForIndex(source.index + trackDelta) }
-  })
+function moveBetweenTracks(
+  project: Project,
+  regions: readonly Region[],
+  trackDelta: number,
+): Project | undefined {
+  const moves = [...Map.groupBy(regions, ({ id }) => project.trackForRegion(id) as Track)].map(
+    ([source, moved]) => ({ source, moved, destination: project.trackForIndex(source.index + trackDelta) }),
+  )
   if (!moves.every(({ source, destination }) => destination && canExchange(source, destination))) {
     logger.warn("Can't move region(s): incompatible destination track type(s)")
-    return project
+    return undefined
   }
-  return moves.reduce((edited, { region, source, destination }) => {
-    const left = edited.getTrack(source.id)?.removeRegion(region.id)
-    const without = left ? edited.modifyTrack(left) : edited
+  return moves.reduce((edited, { source, moved, destination }) => {
+    const left = edited.getTrack(source.id) as Track
+    const without = edited.modifyTrack(left.removeRegions(new Set(moved.map(({ id }) => id))))
     const target = without.getTrack((destination as Track).id) as Track
-    return without.modifyTrack(target.addRegion(region))
+    return without.modifyTrack(target.updateRegions(moved))
   }, project)
 }
 

@@ -39,9 +39,12 @@ const defaults: JsonObject = {
 /** These controls of older presets are on every track's header now. */
 const droppedSelectors = ['channelparam.send0', 'channelparam.pan', 'channelparam.volume']
 
-/** Brings a stored project of any age to the present form. */
+/** Says of a stored project that it has nothing to be migrated. Those of older clients don't name their form. */
+export const presentForm = 1
+
+/** Brings a stored project of any age to the present form; one that is in it stays as people left it. */
 export const migrateProject = (stored: JsonObject): JsonObject =>
-  readWithPlace({ ...defaults, ...stored }, migrate)
+  stored.form === presentForm ? stored : readWithPlace({ ...defaults, ...stored }, migrate)
 
 function migrate(project: JsonObject): JsonObject {
   const channelSettings = migrateChannelSettings(project.channel_settings, masterPrefix)

@@ -10,6 +10,7 @@ import {
 import { ChannelSettings } from '@quavella/qproject/channels/ChannelSettings'
 import { MixerChannelState } from '@quavella/qproject/channels/MixerChannelState'
 import { Ancestor } from '@quavella/qproject/content/Ancestor'
+import { NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Origin } from '@quavella/qproject/content/Origin'
@@ -35,7 +36,7 @@ import { MasterTrack } from '@quavella/qproject/tracks/MasterTrack'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { readTrackMetadata } from '@quavella/qproject/tracks/TrackMetadata'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
-import type { ITempo } from '@quavella/qtime/ITempo'
+import { type ITempo, isTempo } from '@quavella/qtime/ITempo'
 import { TimeSignature } from '@quavella/qtime/TimeSignature'
 import { flag, integer, list, number, object, optional, text } from '@quavella/qutils/codecs'
 import { isObject, type Json, type JsonObject } from '@quavella/qutils/json'
@@ -44,6 +45,7 @@ import type { FxDefinitionsState } from '../../fx_registry/FxDefinitionsState.ts
 import type { SoftwareInstrumentDefinitionsState } from '../../instrument_registry/SoftwareInstrumentDefinitionsState.ts'
 import { toMixerChannelState } from '../channelSettings.ts'
 import { getSoftwareInstrumentState } from '../instrumentStates.ts'
+import { audioShape } from '../journalCodecs.ts'
 import { readEach, readWithPlace } from './readWithPlace.ts'
 
 /** What this device knows of effects and instruments. */
@@ -57,8 +59,9 @@ export const readProject = (base: Project, stored: JsonObject, registries: Regis
   readWithPlace(stored, (project) => read(base, project, registries))
 
 function read(base: Project, stored: JsonObject, registries: Registries): Project {
+  const bpm = number.read(stored.bpm)
   const project = base.copy({
-    ownBpm: stored.is_bpm_default === true ? undefined : number.read(stored.bpm),
+    ownBpm: stored.is_bpm_default !== true && isTempo(bpm) ? bpm : undefined,
     key: MusicKey.getByShortName(text.read(stored.key)),
     pickup: optional(integer).read(stored.pickup) ?? base.pickup,
     timeSignature: TimeSignature.fromCode(text.read(stored.time_signature)) ?? base.timeSignature,
@@ -94,7 +97,7 @@ const byId = <Value extends { readonly id: string }>(
   return values && SortedMap.by(values, ({ id }) => id)
 }
 
-/** Content by the ids under which regions name it. All of it is still to be loaded. */
+/** Content by the keys under which regions name it. All of it is still to be loaded. */
 interface Datas {
   readonly audio: Map<string, AudioData>
   readonly note: Map<string, NoteData>
@@ -104,16 +107,20 @@ interface Datas {
 
 function readDatas(stored: JsonObject): Datas {
   const datas: Datas = { audio: new Map(), note: new Map(), transcript: new Map(), video: new Map() }
-  readEach(stored, (entry, id) => {
+  readEach(stored, (entry, key) => {
     const data = object.read(entry)
+    const id = optional(text).read(data.client_id) ?? key
     const serverId = optional(text).read(data.server_id)
     const origin = optional(object).read(data.origin)
     const ancestor = optional(object).read(data.ancestor)
     const lineage = [ancestor && Ancestor.fromJson(ancestor), origin && Origin.fromJson(origin)] as const
-    if (data.type === 'audio') datas.audio.set(id, AudioData.unloaded(id, serverId, ...lineage))
-    if (data.type === 'note') datas.note.set(id, NoteData.unloaded(id, serverId, ...lineage))
-    if (data.type === 'transcript') datas.transcript.set(id, Transcript.unloaded(id, serverId))
-    if (data.type === 'video') datas.video.set(id, readVideo(id, serverId, data))
+    if (data.type === 'audio') {
+      const blob = optional(audioShape).read(data.blob) ?? NonLoadedAudioBlob.unknown
+      datas.audio.set(key, AudioData.unloaded(id, serverId, ...lineage).copy({ blob }))
+    }
+    if (data.type === 'note') datas.note.set(key, NoteData.unloaded(id, serverId, ...lineage))
+    if (data.type === 'transcript') datas.transcript.set(key, Transcript.unloaded(id, serverId))
+    if (data.type === 'video') datas.video.set(key, readVideo(id, serverId, data))
   })
   return datas
 }

@@ -3,7 +3,13 @@ import { Automation } from '@quavella/qproject/automation/Automation'
 import { BusChannelId } from '@quavella/qproject/channels/ChannelId'
 import { FxInfo } from '@quavella/qproject/channels/FxInfo'
 import { MixerChannelState } from '@quavella/qproject/channels/MixerChannelState'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Project } from '@quavella/qproject/project/Project'
+import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
+import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import { Track } from '@quavella/qproject/tracks/Track'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { encodeJson, isObject, type JsonObject } from '@quavella/qutils/json'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { describe, expect, test } from 'vitest'
@@ -182,8 +188,10 @@ async function editProject(): Promise<Project> {
   return projectOf(store).copy({ buses: [bus] })
 }
 
-test('a project without a tempo of its own still has none when it comes back', () => {
-  expect(read(write(Project.empty))).toMatchObject({ bpm: 120, isBpmDefault: true })
+test('a project without a tempo of its own still has none when it comes back, or when it was none', () => {
+  for (const stored of [write(Project.empty), { bpm: 0 }, { bpm: -90 }]) {
+    expect(read(stored)).toMatchObject({ bpm: 120, isBpmDefault: true })
+  }
 })
 
 test('a project built by edits alone comes back from its stored form', async () => {
@@ -225,13 +233,20 @@ test('a stored project that does not open says which of its members is broken', 
   expect(elsewhere[0]?.[1]).toBe('TypeError: tracks.7.note_regions.n.data_id: data missing: m')
 })
 
-test('content is stored as uploaded when only one of its regions knows', () => {
+test('regions keep what each of them knows of its content, even under the same id', () => {
   const regions = { r: audioRegion, s: { ...audioRegion, id: 's' } }
-  const datas = { d: { type: 'audio', server_id: null } }
-  const project = read({ tracks: { a: track({ audio_regions: regions }) }, datas })
-  for (const region of project.audioRegions) {
-    const uploaded = project.modifyRegion(region.setData(region.audioData.setServerId('u')))
-    const { audioRegions } = read(write(uploaded))
-    expect(audioRegions.map(({ audioData }) => audioData.serverId)).toEqual(['u', 'u'])
-  }
+  const old = read({ tracks: { a: track({ audio_regions: regions }) }, datas: { d: { type: 'audio' } } })
+  const [uploaded, waiting] = old.audioRegions as [AudioRegion, AudioRegion]
+  const notes = NoteRegion.empty().copy({ noteData: NoteData.unloaded('d') })
+  const project = old
+    .modifyRegion(uploaded.setData(uploaded.audioData.setServerId('u')))
+    .modifyRegion(waiting.setData(waiting.audioData.copy({ blob: BufferAudioBlob.create(480, 1, 48_000) })))
+    .modifyTrack(new Track({ id: 'n', type: TrackType.drums }).addRegion(notes))
+  const loaded = read(write(project))
+  expect(loaded.trackRegions.map(({ data }) => data)).toMatchObject([
+    { id: 'd', serverId: 'u', duration: 0 },
+    { id: 'd', serverId: undefined, duration: 0.01 },
+    { id: 'd', isLoading: true },
+  ])
+  expect(write(loaded)).toEqual(write(project))
 })

@@ -1,17 +1,26 @@
 import type { MixerChannelState } from '@quavella/qproject/channels/MixerChannelState'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import type { NoteData } from '@quavella/qproject/content/NoteData'
+import type { Transcript } from '@quavella/qproject/content/Transcript'
+import type { VideoData } from '@quavella/qproject/content/VideoData'
 import type { SoftwareInstrumentState } from '@quavella/qproject/instruments/SoftwareInstrumentState'
 import type { TrackPreset } from '@quavella/qproject/presets/TrackPreset'
 import type { Project } from '@quavella/qproject/project/Project'
-import { Track } from '@quavella/qproject/tracks/Track'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { encodeJson, type Json, type JsonObject } from '@quavella/qutils/json'
 import type { SortedMap } from '@quavella/qutils/SortedMap'
 import { fromMixerChannelState } from '../channelSettings.ts'
+import { audioShape } from '../journalCodecs.ts'
+import { presentForm } from './migrateProject.ts'
 
 /** The stored form of a project, without its identity. */
-export const writeProject = (project: Project): JsonObject => ({
-  datas: writeDatas(project),
+export function writeProject(project: Project): JsonObject {
+  const datas = new Datas()
+  const tracks = writeMembers(project.tracks, (track) => writeTrack(track, datas))
+  return { form: presentForm, datas: datas.toJson(), tracks, ...writeSong(project) }
+}
+
+const writeSong = (project: Project): JsonObject => ({
   buses: encodeJson(Object.fromEntries(project.buses.map((bus, index) => [index, writeChannel(bus)]))),
   bpm: project.bpm,
   // The project still takes the tempo of its first loop.
@@ -19,7 +28,6 @@ export const writeProject = (project: Project): JsonObject => ({
   key: project.key?.shortName ?? '',
   pickup: project.pickup,
   time_signature: project.timeSignature.code,
-  tracks: writeMembers(project.tracks, writeTrack),
   master_track: {
     name: project.masterTrack.name,
     channel_settings: writeChannel(project.masterTrack.mixerChannelState),
@@ -52,51 +60,83 @@ const writeMembers = <Value>(members: SortedMap<Value>, write: (value: Value) =>
 const writeChannel = (channel: MixerChannelState): string =>
   encodeJson(fromMixerChannelState(channel).toJson())
 
-function writeDatas(project: Project): Json {
-  const datas = new Map<string, JsonObject>()
-  // Of regions that share content, some may not know yet that it is uploaded.
-  const add = (id: string, entry: JsonObject) => {
-    if (!datas.get(id)?.server_id) datas.set(id, entry)
-  }
-  for (const { audioRegions, noteRegions, videoRegions } of project.tracks.values) {
-    for (const { audioData, transcript } of audioRegions.values) {
-      add(audioData.id, writeContent('audio', audioData))
-      if (transcript) add(transcript.id, { type: 'transcript', server_id: transcript.serverId ?? null })
-    }
-    for (const { noteData } of noteRegions.values) add(noteData.id, writeContent('note', noteData))
-    for (const { videoData } of videoRegions.values) {
-      const { clientId, serverId = null, videoMetadataId = null, duration = null } = videoData
-      add(clientId, {
-        type: 'video',
-        server_id: serverId,
-        video_metadata_id: videoMetadataId,
-        duration,
-      })
-    }
-  }
-  return Object.fromEntries(datas)
+interface StoredData extends JsonObject {
+  readonly client_id: string
 }
 
-const writeContent = (type: string, { serverId, origin, ancestor }: AudioData | NoteData): JsonObject => ({
+/** The content of a project, each piece under the key by which its regions name it. */
+class Datas {
+  private readonly entries = new Map<string, StoredData>()
+
+  /** The key is the content's id, and another one where regions know different things of the same content. */
+  add(data: StoredData): string {
+    const text = encodeJson(data)
+    for (let count = 1; ; count++) {
+      const key = count === 1 ? data.client_id : `${data.client_id} ${count}`
+      const present = this.entries.get(key)
+      if (!present) this.entries.set(key, data)
+      if (!present || encodeJson(present) === text) return key
+    }
+  }
+
+  toJson(): JsonObject {
+    return Object.fromEntries(this.entries)
+  }
+}
+
+const writeContent = (
+  type: string,
+  { id, serverId, origin, ancestor }: AudioData | NoteData,
+): StoredData => ({
   type,
+  client_id: id,
   server_id: serverId ?? null,
   origin: origin?.toJson() ?? null,
   ancestor: ancestor?.toJson() ?? null,
 })
 
-const writeTrack = (track: Track): JsonObject => ({
+const writeAudio = (data: AudioData): StoredData => ({
+  ...writeContent('audio', data),
+  blob: audioShape.write(data.blob),
+})
+
+const writeTranscript = ({ id, serverId }: Transcript): StoredData => ({
+  type: 'transcript',
+  client_id: id,
+  server_id: serverId ?? null,
+})
+
+const writeVideo = ({ clientId, serverId, videoMetadataId, duration }: VideoData): StoredData => ({
+  type: 'video',
+  client_id: clientId,
+  server_id: serverId ?? null,
+  video_metadata_id: videoMetadataId ?? null,
+  duration: duration ?? null,
+})
+
+const writeTrack = (track: Track, datas: Datas): JsonObject => ({
   name: track.nameExplicit ?? '',
   instrument_type: track.type.typeCode,
-  audio_regions: writeMembers(track.audioRegions, (region) => region.toJson()),
-  note_regions: writeMembers(track.noteRegions, (region) => region.toJson()),
-  video_regions: writeMembers(track.videoRegions, (region) => region.toJson()),
+  audio_regions: writeMembers(track.audioRegions, (region) => ({
+    ...region.toJson(),
+    data_id: datas.add(writeAudio(region.audioData)),
+    ...(region.transcript && { transcript_client_id: datas.add(writeTranscript(region.transcript)) }),
+  })),
+  note_regions: writeMembers(track.noteRegions, (region) => ({
+    ...region.toJson(),
+    data_id: datas.add(writeContent('note', region.noteData)),
+  })),
+  video_regions: writeMembers(track.videoRegions, (region) => ({
+    ...region.toJson(),
+    video_data_id: datas.add(writeVideo(region.videoData)),
+  })),
   channel_settings: writeChannel(track.mixerChannelState),
   ...writeTrackPreset(track.trackPreset),
   ...writeInstrument(track.softwareInstrumentState),
   index: track.index,
   automations: writeMembers(track.automations, (automation) => automation.toJson()),
   track_metadata: track.trackMetadata.map((metadata) => metadata.toJson()),
-  color: track.color || Track.getPredefinedColorForIndex(track.index % 10),
+  color: track.color ?? '',
   transcript_visible: track.transcriptVisible,
 })
 
