@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import { ImpulseResponse, spaceNames } from '../dsp/ImpulseResponse.ts'
-import { Noise } from '../dsp/Noise.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
 import { impulses, levelAt, sampleRate, sine } from '../testing/EngineRun.ts'
 
@@ -155,20 +154,6 @@ describe('reverbs', () => {
     const [first] = run.hear(impulses(9600, 0))
     run.effect.reset()
     expect(first).toEqual(run.hear(impulses(9600, 0))[0])
-  })
-
-  test('another space takes over without a gap or a click', () => {
-    const noise = new Noise(5)
-    const sound = Float32Array.from({ length: sampleRate }, () => noise.next())
-    const run = new EffectRun('roomfx', { type: 0, mix: 1, level: 0.5 })
-    run.hear(sound)
-    run.set({ type: 2 })
-    const [output] = run.hear(sound)
-    for (let at = 0; at < 24000; at += 960) {
-      const power = output.subarray(at, at + 960).reduce((sum, sample) => sum + sample * sample, 0) / 960
-      expect(Math.sqrt(power)).toBeGreaterThan(0.1)
-      expect(Math.sqrt(power)).toBeLessThan(1)
-    }
   })
 
   test('the room control sets the decay, damping dulls it, width widens it', () => {

@@ -1,8 +1,10 @@
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
+import { peak } from '../dsp/sound.ts'
 import { DistantWorkshop } from '../effects/DistantWorkshop.ts'
 import type { EffectOrder, EffectParts } from '../effects/Workshop.ts'
 import { Engine } from '../runtime/Engine.ts'
+import { rehearse } from '../runtime/rehearse.ts'
 
 declare const sampleRate: number
 declare const currentTime: number
@@ -33,6 +35,9 @@ class EngineProcessor extends AudioWorkletProcessor {
     (event, transfer) => this.port.postMessage(event, transfer ?? []),
     this.workshop,
   )
+  private sounds = false
+  /** A piece of the rehearsal that waits for silence. */
+  private postponed: (() => void) | undefined
 
   constructor() {
     super()
@@ -44,13 +49,22 @@ class EngineProcessor extends AudioWorkletProcessor {
 
   process([input = []]: readonly Float32Array[][], [output = []]: readonly Float32Array[][]): boolean {
     const [left, right] = output
-    if (left && right) this.engine.render(input, left, right, left.length, currentTime)
+    if (!left || !right) return true
+    this.engine.render(input, left, right, left.length, currentTime)
+    this.sounds = peak(left, right, left.length) > 0
+    if (this.postponed) this.playWhenQuiet(this.postponed)
     return true
+  }
+
+  private playWhenQuiet(play: () => void): void {
+    this.postponed = this.sounds ? play : undefined
+    if (!this.sounds) play()
   }
 
   private openWorkshop({ port }: WorkshopAddress): void {
     if (port) port.onmessage = ({ data }) => this.workshop.receive(data)
     this.workshop.connect(port && ((order) => port.postMessage(order)))
+    if (port) rehearse(sampleRate, this.workshop, (play) => this.playWhenQuiet(play))
   }
 }
 

@@ -8,6 +8,7 @@ import {
   type FlatTrack,
   plainChannel,
 } from '@quavella/korvane_flat/FlatProject'
+import type { Supplier } from '../effects/Supplier.ts'
 import { Engine } from '../runtime/Engine.ts'
 
 export const sampleRate = 48000
@@ -22,8 +23,8 @@ export class EngineRun {
   private frames = 0
   private transactions = 0
 
-  constructor() {
-    this.engine = new Engine(sampleRate, (event) => void this.events.push(event))
+  constructor(supplier?: Supplier) {
+    this.engine = new Engine(sampleRate, (event) => void this.events.push(event), supplier)
   }
 
   /** Fails when the command does. */
