@@ -2,9 +2,9 @@ import type { Socket } from 'node:net'
 import type { Message } from '@quavella/acp/sync/RealtimeProvider'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { ignored } from '@quavella/qutils/promises'
-import { realtimePaths } from '@quavella/qv_api_client/contract/collaboration'
+import { realtimeCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
-import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import { Projects } from '@quavella/service/projects/Projects'
 import { clientOf, TestStudio } from '@quavella/service/testing/TestStudio'
@@ -29,7 +29,7 @@ beforeAll(async () => {
   Origins.web = `http://localhost:${port}`
   ada = await studio.signIn('ada')
   ben = await studio.signIn('ben')
-  await ada.post(projectPaths.create, { id: projectId, title: 'Duet', opData: '[]' })
+  await ada.post(projectCalls.create.path, { id: projectId, title: 'Duet', opData: '[]' })
   new Projects(studio.database).join(projectId, ben.user.id, '')
 })
 afterEach(async () => {
@@ -68,7 +68,7 @@ function provide({ user, ...visitor }: typeof ada) {
 }
 
 async function join(visitor: typeof ada) {
-  const key: string = (await visitor.get(pathTo(realtimePaths.key, { projectId }))).json()
+  const key: string = (await visitor.get(pathTo(realtimeCalls.key.path, { projectId }))).json()
   const joined = provide(visitor)
   const id = await joined.provider.subscribeToProject(projectId, key)
   return { ...joined, id, key }
@@ -139,7 +139,7 @@ test('a user without access is refused once, and nothing secret is logged', asyn
   await expect(stranger.provider.subscribeToProject('../me', '')).rejects.toThrow()
 
   const a = await join(ada)
-  await ada.delete(projectPaths.delete, { id: projectId })
+  await ada.delete(projectCalls.delete.path, { id: projectId })
   await until(() => expect(a.provider.connectionState).toBe('failed'))
   const written = [...lines.mock.calls, ...errors.mock.calls].join('\n')
   expect(written).toContain('403')

@@ -6,7 +6,7 @@ import { Logger } from '@quavella/qlogger/Logger'
 import { integer, object, optional } from '@quavella/qutils/codecs'
 import type { Json } from '@quavella/qutils/json'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
-import { type AuthenticateQuery, realtimePaths } from '@quavella/qv_api_client/contract/collaboration'
+import { realtimeCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import type * as Ably from 'ably'
 import { Subject } from 'rxjs'
@@ -86,7 +86,7 @@ export class AblyRealtimeProvider implements RealtimeProvider {
     try {
       const token = await this.fetchToken(channelName, {})
       const { endpoint, port, tls } = this.host
-      const path = pathTo(realtimePaths.channel, { projectId: channelName })
+      const path = pathTo(realtimeCalls.channel.path, { projectId: channelName })
       const { data } = await this.http.request(`${tls ? 'https' : 'http'}://${endpoint}:${port}${path}`, {
         headers: { Authorization: `Bearer ${token}`, Accept: 'application/json' },
         responseType: 'json',
@@ -150,7 +150,7 @@ export class AblyRealtimeProvider implements RealtimeProvider {
   }
 
   private async fetchToken(projectId: string, params: Ably.TokenParams): Promise<string> {
-    const path = pathTo(realtimePaths.authenticate, { projectId })
+    const path = pathTo(realtimeCalls.authenticate.path, { projectId })
     const { data } = await this.http.request(Origins.web + path, { queryParams: toQuery(params) })
     return readToken(data)
   }
@@ -171,8 +171,10 @@ async function connect(connection: Ably.Connection): Promise<void> {
 const isComplete = ({ id, connectionId, clientId, timestamp }: Received): boolean =>
   Boolean((connectionId || id?.split(':')[0]) && clientId && timestamp)
 
+type TokenQuery = Omit<typeof realtimeCalls.authenticate.fields, 'projectId'>
+
 function toQuery({ capability, clientId, nonce, timestamp, ttl }: Ably.TokenParams): Record<string, string> {
-  const query: { [Name in keyof AuthenticateQuery]: string | undefined } = {
+  const query: { [Name in keyof TokenQuery]: string | undefined } = {
     capability: typeof capability === 'object' ? JSON.stringify(capability) : capability,
     clientId,
     rnd: nonce,

@@ -1,4 +1,4 @@
-import { folderPaths } from '@quavella/qv_api_client/contract/projects'
+import { folderCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, expect, test } from 'vitest'
 import { administer } from './administer.ts'
 import { TestStudio } from './testing/TestStudio.ts'
@@ -15,7 +15,7 @@ test('two users share a project, with accounts that they had or got', async () =
   const ben = await studio.visitor()
   expect((await ben.logIn('ben@example.org', password)).statusCode).toBe(200)
   const listOf = async (visitor: typeof ben) =>
-    (await visitor.get(folderPaths.searchSkeleton)).json()[0].projects
+    (await visitor.get(folderCalls.searchSkeleton.path)).json()[0].projects
   expect(await listOf(ben)).toMatchObject([{ title: 'ada & ben', owner: { id: ada.user.id } }])
   expect(await listOf(ada)).toMatchObject([{ title: 'ada & ben' }])
 

@@ -1,6 +1,6 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import type { NewEntry } from '@quavella/qv_api_client/contract/journal'
-import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import { FoldersApi } from '@quavella/qv_api_client/projects/FoldersApi'
@@ -26,7 +26,7 @@ let lastProject = 0
 
 async function createProject(visitor: Visitor): Promise<string> {
   const id = `project${++lastProject}`
-  await visitor.post(projectPaths.create, { id, title: 'Song', opData: '[]' })
+  await visitor.post(projectCalls.create.path, { id, title: 'Song', opData: '[]' })
   return id
 }
 

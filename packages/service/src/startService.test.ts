@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { accountPaths, csrfHeader } from '@quavella/qv_api_client/contract/account'
+import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
 import { afterAll, expect, test } from 'vitest'
 import { administer } from './administer.ts'
 
@@ -30,9 +30,9 @@ test('a service finishes its answers before it stops, and has the data folder fo
   expect(await second.ended).toEqual([1, null])
   expect(second.output()).toMatch(/^Another service already runs .*\n$/)
 
-  const { headers } = await fetch(origin + accountPaths.csrfToken, { method: 'POST' })
+  const { headers } = await fetch(origin + accountCalls.csrfToken.path, { method: 'POST' })
   // Checking a password takes long enough for the stop to come between.
-  const answer = fetch(origin + accountPaths.login, {
+  const answer = fetch(origin + accountCalls.login.path, {
     method: 'POST',
     headers: {
       'content-type': 'application/json',

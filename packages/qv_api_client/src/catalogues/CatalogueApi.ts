@@ -1,6 +1,7 @@
 import type { HttpClient, RequestOptions } from '@quavella/qapirequest/HttpClient'
-import { Origins } from '@quavella/qapirequest/Origins'
-import { ServiceApi } from '../ServiceApi.ts'
+import type { Codecs } from '@quavella/qutils/codecs'
+import type { Call } from '../contract/call.ts'
+import { type Sent, ServiceApi } from '../ServiceApi.ts'
 import type { Catalogues, JsonParser } from './JsonParser.ts'
 
 /** Calls whose answers may be too large to be read where the screens are drawn. */
@@ -12,12 +13,13 @@ export abstract class CatalogueApi extends ServiceApi {
     this.parser = parser
   }
 
-  protected async getCatalogue<Name extends keyof Catalogues>(
-    path: string,
+  protected async getCatalogue<Fields extends Codecs, Name extends keyof Catalogues>(
+    call: Call<Fields, unknown>,
+    fields: Sent<Fields>,
     converter: Name,
     options: RequestOptions,
   ): Promise<Catalogues[Name]> {
-    const { data } = await this.client.request(Origins.web + path, options)
+    const { data } = await this.send(call, fields, options)
     return this.parser.parse(data, converter)
   }
 }

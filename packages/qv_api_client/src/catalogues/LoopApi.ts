@@ -1,4 +1,3 @@
-import type { RequestOptions } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { NoteBlob } from '@quavella/qproject/content/NoteBlob'
 import { object } from '@quavella/qutils/codecs'
@@ -18,13 +17,13 @@ export interface LoopJsonData1 {
 
 export class LoopApi extends CatalogueApi {
   async callSearchApi(view: wire.CatalogueView, cancelToken?: AbortSignal): Promise<readonly Loop1[]> {
-    const options = { queryParams: { view }, idempotent: true, cancelToken }
-    return (await this.getCatalogue(wire.loopPaths.search, 'loops', options)).map(Loop1.fromRecord)
+    const options = { idempotent: true, cancelToken }
+    return (await this.getCatalogue(wire.loopCalls.search, { view }, 'loops', options)).map(Loop1.fromRecord)
   }
 
   async getLoop1(id: string): Promise<Loop1> {
-    const row = await this.getJson(Origins.web + wire.loopPaths.loop, { queryParams: { id } })
-    return Loop1.fromRecord(readLoopRecord(row))
+    const { data } = await this.send(wire.loopCalls.loop, { id }, { idempotent: true, responseType: 'json' })
+    return Loop1.fromRecord(readLoopRecord(data))
   }
 
   /** Asks the static host first for a published loop; the own origin has every loop. */
@@ -32,15 +31,13 @@ export class LoopApi extends CatalogueApi {
     loopId: string,
     { isPublished, cancelToken }: { isPublished: boolean; cancelToken?: AbortSignal },
   ): Promise<LoopJsonData1> {
-    const load = async (url: string) => toLoopJsonData(await this.getJson(url, { cancelToken }))
-    const own = Origins.web + pathTo(wire.loopPaths.content, { loopId })
-    if (!isPublished) return load(own)
-    return load(Origins.static + pathTo(wire.publishedPaths.loopContent, { loopId })).catch(() => load(own))
-  }
-
-  private async getJson(url: string, options: RequestOptions): Promise<Json> {
-    const { data } = await this.client.request(url, { ...options, idempotent: true, responseType: 'json' })
-    return data
+    const options = { cancelToken, idempotent: true, responseType: 'json' } as const
+    const loadOwn = async () =>
+      toLoopJsonData((await this.send(wire.loopCalls.content, { loopId }, options)).data)
+    if (!isPublished) return loadOwn()
+    const published = Origins.static + pathTo(wire.publishedPaths.loopContent, { loopId })
+    const answer = this.client.request(published, options)
+    return answer.then(({ data }) => toLoopJsonData(data)).catch(loadOwn)
   }
 }
 

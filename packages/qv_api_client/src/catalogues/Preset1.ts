@@ -16,7 +16,7 @@ import {
 import { data } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 import type * as wire from '../contract/catalogue.ts'
-import { presetPaths } from '../contract/catalogue.ts'
+import { presetCalls } from '../contract/catalogue.ts'
 import { pathTo } from '../contract/pathTo.ts'
 
 /** Categories of older presets and their names today, applied in this order. */
@@ -93,6 +93,6 @@ export class Preset1 extends data<PresetRecord>() {
 
   getPreviewUrl(): string | undefined {
     if (!this.preview || this.id === undefined) return undefined
-    return Origins.web + pathTo(presetPaths.preview, { presetId: this.id })
+    return Origins.web + pathTo(presetCalls.preview.path, { presetId: this.id })
   }
 }

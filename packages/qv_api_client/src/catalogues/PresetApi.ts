@@ -15,27 +15,26 @@ export class PresetApi extends CatalogueApi {
     view: wire.CatalogueView,
     cancelToken?: AbortSignal,
   ): Promise<PresetsAndInstruments1> {
-    const path = wire.presetPaths.presetsAndInstruments
-    const options = { queryParams: { view }, cancelToken }
-    const { presets, instruments } = await this.getCatalogue(path, 'presetsAndInstruments', options)
+    const call = wire.presetCalls.presetsAndInstruments
+    const { presets, instruments } = await this.getCatalogue(call, { view }, 'presetsAndInstruments', {
+      cancelToken,
+    })
     return { presets: presets.map((preset) => new Preset1(preset)), instruments }
   }
 
   /** Gives the preset as the service keeps it. */
   async save1(preset: Preset1): Promise<Preset1> {
-    const sendData = JSON.stringify(preset.toMap())
-    const saved = await this.ask(wire.presetPaths.save, object, {
-      method: 'PUT',
-      sendData,
+    const { method, path } = wire.presetCalls.save
+    const { data } = await this.client.request(Origins.web + path, {
+      method,
+      sendData: JSON.stringify(preset.toMap()),
       idempotent: true,
+      responseType: 'json',
     })
-    return Preset1.fromJson(saved)
+    return Preset1.fromJson(object.read(data))
   }
 
   async delete1(id: string): Promise<void> {
-    await this.client.request(Origins.web + wire.presetPaths.delete, {
-      method: 'DELETE',
-      queryParams: { id },
-    })
+    await this.send(wire.presetCalls.delete, { id })
   }
 }

@@ -141,7 +141,7 @@ test('a preset is saved as the service keeps presets, and deleted', async () => 
     quickControls: null,
     sampledInstrumentId: null,
     publishedAt: 4,
-  } satisfies Record<keyof wire.SavePreset, unknown>
+  } satisfies Record<keyof typeof wire.presetCalls.save.fields, unknown>
   expect(calls).toEqual([
     `PUT /api/preset/save1 ${JSON.stringify(sent)}`,
     'DELETE /api/preset/delete1?id=p9 ',

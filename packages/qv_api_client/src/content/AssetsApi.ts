@@ -15,9 +15,10 @@ import {
 } from '@quavella/qutils/codecs'
 import { whenFailed } from '@quavella/qutils/promises'
 import { toUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
-import { instrumentPaths } from '../contract/catalogue.ts'
+import { instrumentCalls } from '../contract/catalogue.ts'
 import * as wire from '../contract/content.ts'
 import { pathTo } from '../contract/pathTo.ts'
+import type { Sent } from '../ServiceApi.ts'
 import { ContentApi, type SaveOptions } from './ContentApi.ts'
 
 /** Where a stored file can be had, with the headers that fetching it needs. */
@@ -54,15 +55,10 @@ export class AssetsApi extends ContentApi {
     const sent = {
       ...loop,
       journalReferenceId: toUrlSafeUuid(clientId),
-      ...(bpm !== undefined && { bpm: String(Math.round(bpm)) }),
-    } satisfies { [Name in keyof wire.AddLoop]: string | undefined }
-    const answer = this.ask(wire.contentPaths.addLoop, addedLoop, {
-      ...options,
-      method: 'PUT',
-      sendData: JSON.stringify(sent),
-      idempotent: true,
-      timeout: 60_000,
-    })
+      bpm: bpm === undefined ? undefined : String(Math.round(bpm)),
+    }
+    const send = { ...options, idempotent: true, timeout: 60_000 }
+    const answer = this.ask(wire.contentCalls.addLoop, sent, addedLoop, send)
     const { blobId } = await whenFailed(answer, (error) => Log.warn('Could not add loop to project', error))
     return blobId
   }
@@ -73,17 +69,17 @@ export class AssetsApi extends ContentApi {
     blobUrl: string,
     { clientId, ...options }: SaveOptions & { clientId?: string } = {},
   ): Promise<string> {
-    const reference = clientId === undefined ? undefined : toUrlSafeUuid(clientId)
-    return this.saveAudio2({ id: projectId, blob_url: blobUrl, type: 'track' }, reference, options)
+    const journalReferenceId = clientId === undefined ? undefined : toUrlSafeUuid(clientId)
+    return this.saveAudio2({ id: projectId, blob_url: blobUrl, type: 'track', journalReferenceId }, options)
   }
 
   saveAudioStemBlob(projectId: string, blobUrl: string, cancelToken?: AbortSignal): Promise<string> {
-    return this.saveAudio2({ id: projectId, blob_url: blobUrl, type: 'stem' }, undefined, { cancelToken })
+    return this.saveAudio2({ id: projectId, blob_url: blobUrl, type: 'stem' }, { cancelToken })
   }
 
   saveNotes1(projectId: string, json: string, clientId: string, options: SaveOptions = {}): Promise<string> {
     const file = { projectId, clientId, json, name: 'notes.not' }
-    return this.saveText(wire.contentPaths.saveNotes, file, options)
+    return this.saveText(wire.contentCalls.saveNotes, file, options)
   }
 
   getBlobUrlByServerId(
@@ -92,8 +88,8 @@ export class AssetsApi extends ContentApi {
     extension: string,
     options: FetchOptions = {},
   ): Promise<BlobUrl3> {
-    const path = pathTo(wire.contentPaths.blobUrl, { projectId, serverId, extension })
-    return this.ask(path, blobUrl3, { ...options, idempotent: true })
+    const content = { projectId, serverId, extension }
+    return this.ask(wire.contentCalls.blobUrl, content, blobUrl3, { ...options, idempotent: true })
   }
 
   /** Fails with a `NotYetAvailableException` while the content is still on its way to the service. */
@@ -103,16 +99,15 @@ export class AssetsApi extends ContentApi {
     extension: string,
     options: FetchOptions = {},
   ): Promise<BlobUrl3> {
-    const reference = toUrlSafeUuid(clientId)
-    const uri =
-      Origins.web + pathTo(wire.contentPaths.blobUrlByReference, { projectId, reference, extension })
-    const { status, data } = await this.client.request(uri, {
+    const content = { projectId, reference: toUrlSafeUuid(clientId), extension }
+    const { status, data } = await this.send(wire.contentCalls.blobUrlByReference, content, {
       ...options,
       headers: { 'Cache-Control': 'max-age=0' },
       idempotent: true,
       responseType: 'json',
     })
     if (status === 202) {
+      const uri = Origins.web + pathTo(wire.contentCalls.blobUrlByReference.path, content)
       throw new NotYetAvailableException({ message: 'Blob not yet available', uri, statusCode: status })
     }
     return blobUrl3.read(data)
@@ -125,19 +120,15 @@ export class AssetsApi extends ContentApi {
     extension: string,
     options: FetchOptions = {},
   ): Promise<BlobUrl3> {
-    const path = pathTo(instrumentPaths.sampleUrl, { instrumentId, serverId, extension })
-    return this.ask(path, blobUrl3, { ...options, queryParams: { projectId }, idempotent: true })
+    const sample = { projectId, instrumentId, serverId, extension }
+    return this.ask(instrumentCalls.sampleUrl, sample, blobUrl3, { ...options, idempotent: true })
   }
 
   private saveAudio2(
-    fields: wire.SaveAudioForm,
-    reference: string | undefined,
+    audio: Sent<typeof wire.contentCalls.saveAudio.fields>,
     options: SaveOptions,
   ): Promise<string> {
-    const form = new FormData()
-    for (const [name, value] of Object.entries(fields)) form.append(name, value)
-    if (reference) form.append('journalReferenceId', reference)
     const retry = options.retry ?? new ForeverRetry()
-    return this.saveContent(wire.contentPaths.saveAudio, form, { ...options, retry, timeout: 60_000 })
+    return this.saveContent(wire.contentCalls.saveAudio, audio, { ...options, retry, timeout: 60_000 })
   }
 }

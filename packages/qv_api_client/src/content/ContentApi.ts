@@ -1,8 +1,9 @@
 import type { RequestOptions } from '@quavella/qapirequest/HttpClient'
-import { type MembersOf, record, textForm } from '@quavella/qutils/codecs'
+import { type Codecs, type MembersOf, record, textForm } from '@quavella/qutils/codecs'
 import { toUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
-import type { SavedBlob } from '../contract/content.ts'
-import { ServiceApi } from '../ServiceApi.ts'
+import type { Call } from '../contract/call.ts'
+import type { contentCalls, SavedBlob } from '../contract/content.ts'
+import { type Sent, ServiceApi } from '../ServiceApi.ts'
 
 export type SaveOptions = Pick<RequestOptions, 'cancelToken' | 'onUploadProgress' | 'retry'>
 
@@ -19,20 +20,21 @@ interface TextFile {
 /** Registers content with a project. */
 export abstract class ContentApi extends ServiceApi {
   /** Gives the content's server id. */
-  protected async saveContent(path: string, form: FormData, options: RequestOptions): Promise<string> {
-    const save = { ...options, method: 'POST', sendData: form, idempotent: true }
-    return (await this.ask(path, savedBlob, save)).blob_id
+  protected async saveContent<Fields extends Codecs>(
+    call: Call<Fields, SavedBlob>,
+    fields: Sent<Fields>,
+    options: RequestOptions,
+  ): Promise<string> {
+    return (await this.ask(call, fields, savedBlob, { ...options, idempotent: true })).blob_id
   }
 
   protected saveText(
-    path: string,
+    call: typeof contentCalls.saveNotes | typeof contentCalls.saveTranscript,
     { projectId, clientId, json, name }: TextFile,
     options: SaveOptions,
   ): Promise<string> {
-    const form = new FormData()
-    form.append('id', projectId)
-    form.append('blob', new Blob([json], { type: 'application/json;charset=UTF-8' }), name)
-    form.append('journalReferenceId', toUrlSafeUuid(clientId))
-    return this.saveContent(path, form, { ...options, timeout: 300_000 })
+    const blob = new File([json], name, { type: 'application/json;charset=UTF-8' })
+    const fields = { id: projectId, blob, journalReferenceId: toUrlSafeUuid(clientId) }
+    return this.saveContent(call, fields, { ...options, timeout: 300_000 })
   }
 }

@@ -8,7 +8,7 @@ import {
   text,
   textForm,
 } from '@quavella/qutils/codecs'
-import { contentPaths, type Video } from '../contract/content.ts'
+import { contentCalls, type Video } from '../contract/content.ts'
 import { ServiceApi } from '../ServiceApi.ts'
 
 const videoLibraryItem = record({
@@ -24,6 +24,6 @@ export type VideoLibraryItem = ReadBy<typeof videoLibraryItem>
 
 export class VideoLibraryApi extends ServiceApi {
   getLibrary(): Promise<readonly VideoLibraryItem[]> {
-    return this.ask(contentPaths.videos, list(videoLibraryItem), { idempotent: true })
+    return this.ask(contentCalls.videos, {}, list(videoLibraryItem), { idempotent: true })
   }
 }

@@ -1,23 +1,64 @@
-export const accountPaths = {
-  csrfToken: '/api/auth/getCSRFToken1/',
-  me: '/api/user/getMe1/',
-  login: '/api/auth/login2/',
-  tokenLogin: '/api/auth/tokenLogin2/',
-  loginAccountExists: '/api/auth/checkLoginAccountExists2/',
-  captcha: '/signup/captcha.png',
-  signup: '/api/user/signupAgeCheck1/',
-  providerSignup: '/api/auth/signupAgeCheck1/',
-  signupByProvider: '/api/user/checkSignupByProvider1/',
-  signupByApple: '/api/user/checkSignupApple1/',
-  signupByMicrosoft: '/api/user/checkSignupMicrosoftUser1/',
-  countries: '/api/user/getCountries1/',
-  launch: '/lms/:type/lti/',
-  logout: '/api/auth/logout1/',
-  meForPartner: '/api/user/getMeForPartner1/',
-  userProperty: '/api/user/getUserProperty1/',
-  setUserProperty: '/api/user/setUserProperty1/',
-  userDetails: '/api/studio/getUserDetails1/',
-} as const
+import { integer, oneOf, optional, textUpTo } from '@quavella/qutils/codecs'
+import { answers, type Content, get, post, postForm, put } from './call.ts'
+import { id, line, signinProvider } from './fields.ts'
+
+/** A token or a code from a provider. */
+const providerToken = textUpTo(10_000)
+/** yyyy-MM-dd */
+const birthDate = line
+
+export const accountCalls = {
+  /** Gives the session's token in a header, and makes the session when there is none. */
+  csrfToken: post('/api/auth/getCSRFToken1/', {}),
+  me: get('/api/user/getMe1/', {}, answers<User1>()),
+  /** The address may be a user name. */
+  login: post('/api/auth/login2/', { email: line, password: line }),
+  tokenLogin: post('/api/auth/tokenLogin2/', { token: providerToken, type: signinProvider }),
+  loginAccountExists: post('/api/auth/checkLoginAccountExists2/', { loginName: line }, answers<boolean>()),
+  captcha: get('/signup/captcha.png', {}, answers<Content>()),
+  signup: post('/api/user/signupAgeCheck1/', {
+    email: textUpTo(254),
+    password: line,
+    countryCode: line,
+    birthDate,
+    captchaCode: line,
+  }),
+  providerSignup: post('/api/auth/signupAgeCheck1/', {
+    type: signinProvider,
+    token: providerToken,
+    email: oneOf(null),
+    /** The password of the account that already has the provider's address. */
+    merge_password: optional(line),
+    edu: oneOf(false),
+    acceptTerms: oneOf(false),
+    countryCode: line,
+    birthDate,
+  }),
+  signupByProvider: get(
+    '/api/user/checkSignupByProvider1/',
+    { providerName: signinProvider, userId: line },
+    answers<UserExists>(),
+  ),
+  signupByApple: get('/api/user/checkSignupApple1/', { jwt: providerToken }, answers<UserExists>()),
+  signupByMicrosoft: get(
+    '/api/user/checkSignupMicrosoftUser1/',
+    { code: providerToken },
+    answers<UserExists>(),
+  ),
+  countries: get('/api/user/getCountries1/', {}, answers<readonly Country[]>()),
+  /** The other fields are the launch token of a learning platform, as it came. */
+  launch: postForm('/lms/:type/lti/', { type: id }),
+  logout: post('/api/auth/logout1/', {}),
+  meForPartner: get(
+    '/api/user/getMeForPartner1/',
+    { partnerName: oneOf('ga4', 'braze') },
+    answers<MeForPartner>(),
+  ),
+  userProperty: get('/api/user/getUserProperty1/', { propertyKey: id }, answers<UserProperty>()),
+  setUserProperty: put('/api/user/setUserProperty1/', { propertyKey: id, propertyValue: textUpTo(500_000) }),
+  userDetails: get('/api/studio/getUserDetails1/', {}, answers<StudioUserDetails>()),
+  avatar: get('/user-assets/avatar/:id.svg', { id: integer }, answers<Content>()),
+}
 
 /** The session's token travels in this header, from `csrfToken` to every POST, PUT and DELETE. */
 export const csrfHeader = 'x-authtoken'
@@ -64,72 +105,13 @@ export interface Country {
   readonly name: string
 }
 
-export type SigninProvider = 'googleplus' | 'apple' | 'facebook' | 'microsoft'
-
-export interface Login {
-  /** An e-mail address or a user name. */
-  readonly email: string
-  readonly password: string
-}
-
-export interface TokenLogin {
-  readonly token: string
-  readonly type: SigninProvider
-}
-
-export interface LoginAccountExists {
-  readonly loginName: string
-}
-
-export interface Signup {
-  readonly email: string
-  readonly password: string
-  readonly countryCode: string
-  /** yyyy-MM-dd */
-  readonly birthDate: string
-  readonly captchaCode: string
-}
-
-export interface ProviderSignup {
-  readonly type: SigninProvider
-  readonly token: string
-  readonly email: null
-  /** The password of the account that already has the provider's address. */
-  readonly merge_password?: string | null
-  readonly edu: false
-  readonly acceptTerms: false
-  readonly countryCode: string
-  readonly birthDate: string
-}
-
-export interface SignupByProviderQuery {
-  readonly providerName: SigninProvider
-  readonly userId: string
-}
-
-export interface SignupByAppleQuery {
-  readonly jwt: string
-}
-
-export interface SignupByMicrosoftQuery {
-  readonly code: string
-}
-
 export interface UserExists {
   readonly userExists: boolean
-}
-
-export interface MeForPartnerQuery {
-  readonly partnerName: 'ga4' | 'braze'
 }
 
 export interface MeForPartner extends User1 {
   /** 64 hexadecimal digits. */
   readonly encryptedPartnerUid: string
-}
-
-export interface UserPropertyQuery {
-  readonly propertyKey: string
 }
 
 export interface UserProperty {

@@ -1,18 +1,68 @@
-import type { SigninProvider } from './account.ts'
+import {
+  integer,
+  listUpTo,
+  object,
+  oneOf,
+  optional,
+  type ReadBy,
+  textUpTo,
+  tuple,
+} from '@quavella/qutils/codecs'
+import { answers, get, post } from './call.ts'
+import { id, line, type SigninProvider } from './fields.ts'
 
-export const appServicePaths = {
-  settings: '/app/settings.json',
-  secrets: '/app/assets/secrets/secrets.json',
-  reportBug: '/api/bug/reportBug1/',
-  logEvents: '/api/bug/logEvents2nb/',
-  minimumVersion: '/static/mobile-studio/minimum-version.json',
-  permissions: '/api/authorization/hasPermissions1/',
-  flags: '/api/flags/fetchAll1/',
-  createPushSubscription: '/api/pushnotification/createMobilePushSubscription1',
-  deletePushSubscription: '/api/pushnotification/deleteMobilePushSubscription1',
-  pushStream: '/api/pushnotification/stream1',
-  conversationStatus: '/api/conversation/getStatus1',
-} as const
+const permission = oneOf('PENDING_AND_DELETED_CONTENT_VIEW')
+export type Permission = ReadBy<typeof permission>
+export const appServiceCalls = {
+  settings: get('/app/settings.json', {}, answers<AppSettings>()),
+  secrets: get('/app/assets/secrets/secrets.json', {}, answers<AppSecrets>()),
+  reportBug: post('/api/bug/reportBug1/', {
+    version: line,
+    message: textUpTo(100_000),
+    severity: oneOf('ERROR'),
+    details: oneOf(null),
+    os: line,
+    uptime: integer,
+  }),
+  /** The whole body is `usageEvents`. */
+  logEvents: post('/api/bug/logEvents2nb/', {}),
+  minimumVersion: get('/static/mobile-studio/minimum-version.json', {}, answers<MinimumVersion>()),
+  /** Answers a signed token (RS256) with `PermissionClaims`. */
+  permissions: post(
+    '/api/authorization/hasPermissions1/',
+    { permissions: listUpTo(10, permission) },
+    answers<string>(),
+  ),
+  flags: post('/api/flags/fetchAll1/', { context: object }, answers<Flags>()),
+  createPushSubscription: post('/api/pushnotification/createMobilePushSubscription1', {
+    token: id,
+    os: oneOf('android'),
+    deviceType: oneOf('tablet', 'phone'),
+    uuid: id,
+  }),
+  deletePushSubscription: post('/api/pushnotification/deleteMobilePushSubscription1', { uuid: id }),
+  conversationStatus: get('/api/conversation/getStatus1', {}, answers<ConversationStatus>()),
+}
+
+/** A WebSocket, which takes the token of a subscription as `token`. */
+export const pushStreamPath = '/api/pushnotification/stream1'
+
+/**
+ * Category, action, label, value, data, age and project. The age is in milliseconds, 0 or below: the event
+ * happened at the time of the call plus its age.
+ */
+export const usageEvents = listUpTo(
+  10_000,
+  tuple(
+    line,
+    optional(line),
+    optional(line),
+    optional(integer),
+    optional(textUpTo(100_000)),
+    integer,
+    optional(id),
+  ),
+)
 
 /** What the app must know of its surroundings before its first call. */
 export interface AppSettings {
@@ -38,35 +88,9 @@ export interface AppSecrets {
   readonly fidelio: { readonly api_key: string }
 }
 
-export interface BugReport {
-  readonly version: string
-  readonly message: string
-  readonly severity: 'ERROR'
-  readonly details: null
-  readonly os: string
-  readonly uptime: number
-}
-
-/** The age is in milliseconds, 0 or below: the event happened at the time of the call plus its age. */
-export type UsageEvent = readonly [
-  category: string,
-  action: string | null,
-  label: string | null,
-  value: number | null,
-  data: string | null,
-  age: number,
-  projectId: string | null,
-]
-
 /** Three parts: "1.2.3". */
 export interface MinimumVersion {
   readonly android: string
-}
-
-export type Permission = 'PENDING_AND_DELETED_CONTENT_VIEW'
-
-export interface PermissionsRequest {
-  readonly permissions: readonly Permission[]
 }
 
 /** The claims of the signed token (RS256) that answers a `PermissionsRequest`. */
@@ -80,28 +104,9 @@ export interface PermissionClaims {
 /** Sent with the client id of the secrets. */
 export const apiKeyHeader = 'x-api-key'
 
-export interface FlagsRequest {
-  readonly context: Readonly<Record<string, string | number | boolean | null>>
-}
-
 export type FlagName = 'mobile-studio-jam-feature' | 'mobile-studio-loop-onboarding'
 
 export type Flags = Readonly<Record<FlagName, { readonly enabled: boolean }>>
-
-export interface PushSubscription {
-  readonly token: string
-  readonly os: 'android'
-  readonly deviceType: 'tablet' | 'phone'
-  readonly uuid: string
-}
-
-export interface PushSubscriptionEnd {
-  readonly uuid: string
-}
-
-export interface PushStreamQuery {
-  readonly token: string
-}
 
 export interface PushMessage {
   readonly id: string

@@ -1,4 +1,18 @@
-import type { Notes } from './content.ts'
+import {
+  dictionary,
+  flag,
+  integer,
+  list,
+  number,
+  object,
+  oneOf,
+  optional,
+  type ReadBy,
+  record,
+} from '@quavella/qutils/codecs'
+import { answers, type Content, get, put, remove } from './call.ts'
+import type { BlobUrl, Notes } from './content.ts'
+import { id, line } from './fields.ts'
 
 /** Published content, below the static origin: "/static" on the service. */
 export const publishedPaths = {
@@ -8,34 +22,74 @@ export const publishedPaths = {
   instrumentFile: '/sampinst/:instrumentId/:file',
 } as const
 
-export const loopPaths = {
-  search: '/api/loop/search4/',
-  loop: '/api/loop/getLoop1/',
-  content: '/user-assets/loop/:loopId/loop.json',
+const view = oneOf('public', 'user', 'pending')
+export type CatalogueView = ReadBy<typeof view>
+
+export const loopCalls = {
+  search: get('/api/loop/search4/', { view }, answers<readonly LoopRow[]>()),
+  loop: get('/api/loop/getLoop1/', { id }, answers<LoopRow>()),
+  content: get('/user-assets/loop/:loopId/loop.json', { loopId: id }, answers<LoopContent>()),
   /** The chord is empty for none. */
-  audio: '/user-assets/loop/:loopId/:tempoAndChord.ogg',
-  order: '/api/loop_order/list',
-  recommendations: '/api/userrecs/looprecs',
-} as const
+  audio: get(
+    '/user-assets/loop/:loopId/:tempoAndChord.ogg',
+    { loopId: id, tempoAndChord: line },
+    answers<Content>(),
+  ),
+  order: get('/api/loop_order/list', { sorting_name: oneOf('0_to_3_adds_v1') }, answers<LoopOrder>()),
+  /** The ids are joined by commas. */
+  recommendations: get(
+    '/api/userrecs/looprecs',
+    { loopIds: line, count: integer },
+    answers<LoopRecommendations>(),
+  ),
+}
 
-export const presetPaths = {
-  presetsAndInstruments: '/api/preset/getPresetsAndInstruments1/',
-  save: '/api/preset/save1',
-  delete: '/api/preset/delete1',
-  preview: '/user-assets/preset-preview/:presetId/s.ogg',
-} as const
+const status = oneOf('published', 'pending', 'private', 'deleted')
+export type CatalogueStatus = ReadBy<typeof status>
 
-export const instrumentPaths = {
-  keyMap: '/user-assets/si/keymap/:instrumentId/keymap_l_single.json',
-  file: '/user-assets/si/v2/:instrumentId/:file',
+const engine = oneOf('sampler1', 'bass808', 'synth78', 'synth84')
+export type InstrumentEngine = ReadBy<typeof engine>
+
+export const presetCalls = {
+  presetsAndInstruments: get(
+    '/api/preset/getPresetsAndInstruments1/',
+    { view },
+    answers<PresetsAndInstruments>(),
+  ),
+  /** Answers the preset as it is kept. */
+  save: put(
+    '/api/preset/save1',
+    {
+      id,
+      name: line,
+      publishedAt: integer,
+      statusString: line,
+      preview: flag,
+      engine: optional(engine),
+      channelParams: object,
+      engineParams: optional(dictionary(number)),
+      quickControls: optional(list(record({ name: line, selector: line }))),
+      sampledInstrumentId: optional(id),
+    },
+    answers<Preset1>(),
+  ),
+  delete: remove('/api/preset/delete1', { id }),
+  preview: get('/user-assets/preset-preview/:presetId/s.ogg', { presetId: id }, answers<Content>()),
+}
+
+export const instrumentCalls = {
+  keyMap: get(
+    '/user-assets/si/keymap/:instrumentId/keymap_l_single.json',
+    { instrumentId: id, projectId: id },
+    answers<KeyMap>(),
+  ),
+  file: get('/user-assets/si/v2/:instrumentId/:file', { instrumentId: id, file: line }, answers<Content>()),
   /** Differs from `file` by its closing slash only. */
-  sampleUrl: '/user-assets/si/v2/:instrumentId/:serverId.:extension/',
-} as const
-
-export type CatalogueView = 'public' | 'user' | 'pending'
-
-export interface CatalogueQuery {
-  readonly view: CatalogueView
+  sampleUrl: get(
+    '/user-assets/si/v2/:instrumentId/:serverId.:extension/',
+    { instrumentId: id, serverId: id, extension: id, projectId: id },
+    answers<BlobUrl>(),
+  ),
 }
 
 /** A loop travels as a list; one bad row fails the whole view. */
@@ -63,28 +117,14 @@ export type LoopRow = readonly [
   created: string,
 ]
 
-export interface LoopQuery {
-  readonly id: string
-}
-
 export interface LoopContent {
   readonly v: 1
   readonly preset: Preset1
   readonly noteData: Notes
 }
 
-export interface LoopOrderQuery {
-  readonly sorting_name: '0_to_3_adds_v1'
-}
-
 export interface LoopOrder {
   readonly loopOrder: readonly string[]
-}
-
-export interface LoopRecommendationsQuery {
-  /** Ids joined by commas. */
-  readonly loopIds: string
-  readonly count: number
 }
 
 export interface LoopRecommendations {
@@ -107,10 +147,6 @@ export interface ChannelSettings {
   readonly hidden_controls: readonly never[]
 }
 
-export type CatalogueStatus = 'published' | 'pending' | 'private' | 'deleted'
-
-export type InstrumentEngine = 'sampler1' | 'bass808' | 'synth78' | 'synth84'
-
 export interface Preset1 {
   readonly id: string
   /** "Top/Sub/Short": exactly two slashes. */
@@ -126,12 +162,6 @@ export interface Preset1 {
   readonly sampledInstrumentId?: string | null
 }
 
-export type SavePreset = Omit<Preset1, 'created'>
-
-export interface DeletePresetQuery {
-  readonly id: string
-}
-
 export interface SampledInstrument {
   readonly id: string
   readonly name: string
@@ -143,10 +173,6 @@ export interface SampledInstrument {
 export interface PresetsAndInstruments {
   readonly presets: readonly Preset1[]
   readonly instruments: readonly SampledInstrument[]
-}
-
-export interface KeyMapQuery {
-  readonly projectId: string
 }
 
 /** Every member is a text. */

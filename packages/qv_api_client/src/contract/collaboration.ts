@@ -1,24 +1,46 @@
+import { integer, listUpTo, oneOf, optional } from '@quavella/qutils/codecs'
 import type { User1 } from './account.ts'
+import { answers, get, postForm, postQuery } from './call.ts'
+import { id, line } from './fields.ts'
 
-export const collaborationPaths = {
-  collaborators: '/api/project/getCollaborators2/',
-  recentCollaborators: '/api/project/getRecentCollaborators1',
-  myInvites: '/api/projectinvite/getMyProjectInvites1/',
-  inviteGroup: '/api/projectinvite/inviteGroup2/',
-  acceptInvite: '/api/projectinvite/acceptInvite1',
-  rejectInvite: '/api/projectinvite/rejectInvite1',
-  publicInvite: '/api/projectinvite/publicInvite1',
-  threads: '/api/talkbox/threads/',
-} as const
+export const collaborationCalls = {
+  collaborators: get('/api/project/getCollaborators2/', { id }, answers<Collaborators>()),
+  recentCollaborators: get(
+    '/api/project/getRecentCollaborators1',
+    {},
+    answers<readonly RecentCollaborator[]>(),
+  ),
+  myInvites: get('/api/projectinvite/getMyProjectInvites1/', {}, answers<readonly ProjectInvite[]>()),
+  /** The recipients are user names. */
+  inviteGroup: postForm(
+    '/api/projectinvite/inviteGroup2/',
+    { id, recipients: listUpTo(100, line), roles: oneOf('', 'i') },
+    answers<InvitedGroup>(),
+  ),
+  acceptInvite: postForm('/api/projectinvite/acceptInvite1', { invite_id: integer }),
+  rejectInvite: postForm('/api/projectinvite/rejectInvite1', { invite_id: integer }),
+  publicInvite: postQuery('/api/projectinvite/publicInvite1', { project_id: id }, answers<PublicInvite>()),
+  /** Those of the project that a header names. */
+  threads: get('/api/talkbox/threads/', {}, answers<readonly Thread[]>()),
+}
 
-export const realtimePaths = {
-  key: '/api/livecollaboration/:projectId/key',
-  authenticate: '/api/livecollaboration/:projectId/authenticate',
-  channel: '/channels/:projectId',
-} as const
-
-export interface CollaboratorsQuery {
-  readonly id: string
+export const realtimeCalls = {
+  /** Base64; messages of the project are encrypted with it. */
+  key: get('/api/livecollaboration/:projectId/key', { projectId: id }, answers<string>()),
+  /** Answers a token for the project's channel. */
+  authenticate: get(
+    '/api/livecollaboration/:projectId/authenticate',
+    {
+      projectId: id,
+      capability: optional(line),
+      clientId: optional(line),
+      rnd: optional(line),
+      timestamp: optional(line),
+      ttl: optional(line),
+    },
+    answers<string>(),
+  ),
+  channel: get('/channels/:projectId', { projectId: id }, answers<ChannelDetails>()),
 }
 
 export interface Collaborator {
@@ -53,24 +75,9 @@ export interface ProjectInvite {
   }
 }
 
-export interface InviteGroupForm {
-  readonly id: string
-  /** The JSON text of a list of user names. */
-  readonly recipients: string
-  readonly roles: string
-}
-
 export interface InvitedGroup {
   /** The user names that got no invite. */
   readonly failed: readonly string[]
-}
-
-export interface InviteForm {
-  readonly invite_id: string
-}
-
-export interface PublicInviteQuery {
-  readonly project_id: string
 }
 
 export interface PublicInvite {
@@ -83,14 +90,6 @@ export const projectIdHeader = 'project-id'
 
 export interface Thread {
   readonly anchor?: string | null
-}
-
-export interface AuthenticateQuery {
-  readonly capability?: string
-  readonly clientId?: string
-  readonly rnd?: string
-  readonly timestamp?: string
-  readonly ttl?: string
 }
 
 export interface ChannelDetails {

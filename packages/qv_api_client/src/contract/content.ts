@@ -1,64 +1,93 @@
-export const uploadPaths = {
-  open: '/upload/storage/v1/b/qvuau/o',
-} as const
+import {
+  integer,
+  list,
+  number,
+  oneOf,
+  only,
+  optional,
+  record,
+  text,
+  type Values,
+} from '@quavella/qutils/codecs'
+import { answers, type Content, file, get, postForm, postParts, postQuery, put } from './call.ts'
+import { id, line } from './fields.ts'
 
-export const contentPaths = {
-  saveAudio: '/api/project/saveAudio2/',
-  saveNotes: '/api/project/saveNotes1/',
-  saveTranscript: '/api/project/saveTranscript1/',
-  addLoop: '/api/project/addLoopToProject2/',
-  blobUrl: '/user-assets/bloburl3/:projectId/:serverId.:extension',
-  blobUrlByReference: '/user-assets/bloburlbyreference2/:projectId/:reference/:extension',
-  blob: '/user-assets/blob2/:projectId/:serverId.:extension',
-  stems: '/api/stem/getStemProject1/',
-  saveStems: '/api/stem/saveStemProject1/',
-  videos: '/api/videolibrary/',
-} as const
+export const uploadCalls = {
+  /** Answers the address of the session that takes the chunks in a header. */
+  open: postQuery('/upload/storage/v1/b/qvuau/o', { uploadType: oneOf('resumable'), name: line }),
+}
 
-export const stretchPaths = {
-  start: '/api/process/timestretch2/',
-  poll: '/api/process/pollTask1/',
-  result: '/user-assets/task/:id.ogg',
-} as const
+const stemProject = {
+  id,
+  version: integer,
+  stems: list(record({ trackId: id, startBeat: number, length: number, blobId: id, checksum: line })),
+}
+export type StemProject = Values<typeof stemProject>
+
+/** The reference is the id that the content has in the project's journal. */
+const savedText = { id, blob: file, journalReferenceId: line }
+
+const blob = { projectId: id, serverId: id, extension: id }
+
+export const contentCalls = {
+  saveAudio: postParts(
+    '/api/project/saveAudio2/',
+    { id, blob_url: line, type: oneOf('track', 'stem'), journalReferenceId: optional(line) },
+    answers<SavedBlob>(),
+  ),
+  saveNotes: postParts('/api/project/saveNotes1/', savedText, answers<SavedBlob>()),
+  saveTranscript: postParts('/api/project/saveTranscript1/', savedText, answers<SavedBlob>()),
+  addLoop: put(
+    '/api/project/addLoopToProject2/',
+    {
+      projectId: id,
+      loopId: id,
+      journalReferenceId: line,
+      /** "0" is the loop's own tempo. */
+      bpm: optional(only(text, 'a whole number in digits', (value) => /^\d{1,3}$/.test(value))),
+      chord: optional(line),
+    },
+    answers<AddedLoop>(),
+  ),
+  blobUrl: get('/user-assets/bloburl3/:projectId/:serverId.:extension', blob, answers<BlobUrl>()),
+  blobUrlByReference: get(
+    '/user-assets/bloburlbyreference2/:projectId/:reference/:extension',
+    { projectId: id, reference: line, extension: id },
+    answers<BlobUrl>(),
+  ),
+  blob: get('/user-assets/blob2/:projectId/:serverId.:extension', blob, answers<Content>()),
+  stems: get('/api/stem/getStemProject1/', { id, version: integer }, answers<StemProject>()),
+  saveStems: put('/api/stem/saveStemProject1/', stemProject),
+  videos: get('/api/videolibrary/', {}, answers<readonly Video[]>()),
+}
+
+export const stretchCalls = {
+  start: postForm(
+    '/api/process/timestretch2/',
+    {
+      sourceUrl: line,
+      destinationFormat: oneOf('ogg'),
+      timeRatio: number,
+      frequencyRatio: number,
+      /** Seconds. */
+      maxDuration: number,
+    },
+    answers<StretchTask>(),
+  ),
+  poll: get('/api/process/pollTask1/', { taskId: id }, answers<StretchTask>()),
+  result: get('/user-assets/task/:id.ogg', { id }, answers<Content>()),
+}
 
 /** Uploaded objects are named by this and their name. */
 export const storagePrefix = 'gs://qvuau/'
-
-export interface OpenUploadQuery {
-  readonly uploadType: 'resumable'
-  readonly name: string
-}
 
 /** Answers the last chunk of an upload. */
 export interface StoredObject {
   readonly name: string
 }
 
-/** Text parts of the multipart form. */
-export interface SaveAudioForm {
-  readonly id: string
-  readonly blob_url: string
-  readonly type: 'track' | 'stem'
-  readonly journalReferenceId?: string
-}
-
-/** The text parts of the multipart form; the file part is "blob". */
-export interface SaveTextForm {
-  readonly id: string
-  readonly journalReferenceId: string
-}
-
 export interface SavedBlob {
   readonly blob_id: string
-}
-
-export interface AddLoop {
-  readonly projectId: string
-  readonly loopId: string
-  readonly journalReferenceId: string
-  /** A whole number; "0" is the loop's own tempo. */
-  readonly bpm?: string
-  readonly chord?: string
 }
 
 export interface AddedLoop {
@@ -83,23 +112,6 @@ export interface Transcript {
   readonly words: readonly { readonly w: string; readonly s: string; readonly e: string }[]
 }
 
-export interface StemProjectQuery {
-  readonly id: string
-  readonly version: number
-}
-
-export interface StemProject {
-  readonly id: string
-  readonly version: number
-  readonly stems: readonly {
-    readonly trackId: string
-    readonly startBeat: number
-    readonly length: number
-    readonly blobId: string
-    readonly checksum: string
-  }[]
-}
-
 export interface Video {
   readonly id: string
   readonly title: string
@@ -110,19 +122,6 @@ export interface Video {
   readonly audioUrl?: string | null
   /** Seconds. */
   readonly duration: number
-}
-
-export interface StretchForm {
-  readonly sourceUrl: string
-  readonly destinationFormat: 'ogg'
-  readonly timeRatio: string
-  readonly frequencyRatio: string
-  /** Seconds. */
-  readonly maxDuration: string
-}
-
-export interface StretchTaskQuery {
-  readonly taskId: string
 }
 
 export interface StretchTask {

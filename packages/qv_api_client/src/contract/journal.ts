@@ -1,28 +1,99 @@
+import {
+  flag,
+  integer,
+  list,
+  listUpTo,
+  object,
+  oneOf,
+  only,
+  or,
+  type ReadBy,
+  record,
+  text,
+} from '@quavella/qutils/codecs'
 import type { JsonObject } from '@quavella/qutils/json'
 import type { UserDto } from './account.ts'
+import { answers, type Content, get, post, postForm } from './call.ts'
+import { id, line } from './fields.ts'
 
-export const journalPaths = {
-  entries: '/api/projectjournals/:projectId/entries',
-  save: '/api/projectjournals/:projectId/wrappedEntries',
-} as const
+/** The service takes and gives no more entries at once. */
+export const entriesAtOnce = 1000
 
-export const snapshotPaths = {
-  list: '/api/projectsnapshots/:projectId',
-  latestData: '/api/projectsnapshots/:projectId/data/latest',
-  makeLatest: '/api/projectsnapshots/:projectId/latest',
-} as const
+/** The commands of a journal entry stay a text on their way and in the service. */
+export const commands = only(text, 'the JSON text of a list of objects', (value) => {
+  try {
+    return list(object).read(JSON.parse(value)) !== undefined
+  } catch {
+    return false
+  }
+})
 
-export const mixPaths = {
-  trigger: '/api/project/triggerMix/',
-  download: '/download2/:projectId/',
-  file: '/mixes/:projectId/:number.:format',
-} as const
+const newEntry = record({
+  projectId: id,
+  /** Passed over: the service numbers the entries itself. */
+  sequenceNo: or(integer, 0),
+  opData: commands,
+  clientUuid: id,
+  name: line,
+  /** Must be the session's user. */
+  externalUserId: integer,
+})
+export type NewEntry = ReadBy<typeof newEntry>
 
-/** Asks for the newest `count` entries of the range, both ends included; they come in ascending order. */
-export interface EntriesQuery {
-  readonly minSequenceNo: number
-  readonly maxSequenceNo: number
-  readonly count: number
+export const journalCalls = {
+  /** Answers the newest `count` entries of the range, both ends included, in ascending order. */
+  entries: get(
+    '/api/projectjournals/:projectId/entries',
+    {
+      projectId: id,
+      minSequenceNo: integer,
+      maxSequenceNo: integer,
+      count: only(
+        integer,
+        `a number from 1 to ${entriesAtOnce}`,
+        (count) => count >= 1 && count <= entriesAtOnce,
+      ),
+    },
+    answers<readonly Entry[]>(),
+  ),
+  save: post(
+    '/api/projectjournals/:projectId/wrappedEntries',
+    {
+      projectId: id,
+      /** The id of the sender's realtime connection, which the saved entries are not sent to. */
+      connectionKey: line,
+      entries: listUpTo(entriesAtOnce, newEntry),
+      publish: flag,
+    },
+    answers<readonly Entry[]>(),
+  ),
+}
+
+export const snapshotCalls = {
+  /** Answers at most the newest one of the range. */
+  list: get(
+    '/api/projectsnapshots/:projectId',
+    { projectId: id, minSequenceNo: integer, maxSequenceNo: integer, count: oneOf(1) },
+    answers<readonly SnapshotInfo[]>(),
+  ),
+  latestData: get(
+    '/api/projectsnapshots/:projectId/data/latest',
+    { projectId: id, maxSequenceNo: integer },
+    answers<SnapshotData>(),
+  ),
+  makeLatest: post('/api/projectsnapshots/:projectId/latest', { projectId: id }),
+}
+
+const mixFormat = oneOf('wav', 'ogg', 'mp3')
+
+export const mixCalls = {
+  trigger: postForm('/api/project/triggerMix/', { id }),
+  download: get('/download2/:projectId/', { projectId: id, format: mixFormat }, answers<MixDownload>()),
+  file: get(
+    '/mixes/:projectId/:number.:format',
+    { projectId: id, number: integer, format: mixFormat },
+    answers<Content>(),
+  ),
 }
 
 export interface Entry {
@@ -37,23 +108,6 @@ export interface Entry {
   readonly acknowledgedAt: number
   readonly name: string
   readonly user: UserDto
-}
-
-export interface NewEntry {
-  readonly projectId: string
-  readonly sequenceNo: number
-  readonly opData: string
-  readonly clientUuid: string
-  readonly name: string
-  /** Must be the session's user. */
-  readonly externalUserId: number
-}
-
-export interface SaveEntries {
-  /** The id of the sender's realtime connection, which the saved entries are not sent to. */
-  readonly connectionKey: string
-  readonly entries: readonly NewEntry[]
-  readonly publish: boolean
 }
 
 /** Names of the messages on a project's realtime channel. */
@@ -71,13 +125,6 @@ export interface PublishedEntry {
   readonly locallyCreated: string
 }
 
-/** The service answers at most the newest one of the range. */
-export interface SnapshotsQuery {
-  readonly minSequenceNo: number
-  readonly maxSequenceNo: number
-  readonly count: 1
-}
-
 export interface SnapshotInfo {
   readonly creator?: UserDto | null
   readonly description?: string | null
@@ -87,25 +134,11 @@ export interface SnapshotInfo {
   readonly name?: string | null
 }
 
-export interface LatestSnapshotQuery {
-  readonly maxSequenceNo: number
-}
-
 export interface SnapshotData {
   readonly projectId: string
   readonly sequenceNo: number
   /** The stored project as JSON text. */
   readonly data: string
-}
-
-export type MixFormat = 'wav' | 'ogg' | 'mp3'
-
-export interface TriggerMixForm {
-  readonly id: string
-}
-
-export interface MixDownloadQuery {
-  readonly format: MixFormat
 }
 
 export interface MixDownload {

@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest'
-import { contentPaths } from './content.ts'
+import { contentCalls } from './content.ts'
 import { pathTo } from './pathTo.ts'
 
 test('an id stays inside its place in the path', () => {
-  const path = pathTo(contentPaths.blobUrl, { projectId: '../../api/a?x=', serverId: 7, extension: 'ogg' })
+  const path = pathTo(contentCalls.blobUrl.path, {
+    projectId: '../../api/a?x=',
+    serverId: 7,
+    extension: 'ogg',
+  })
   expect(path).toBe('/user-assets/bloburl3/..%2F..%2Fapi%2Fa%3Fx%3D/7.ogg')
   for (const projectId of ['', '.', '..']) {
-    expect(() => pathTo(contentPaths.blobUrl, { projectId, serverId: 7, extension: 'ogg' })).toThrow(
+    expect(() => pathTo(contentCalls.blobUrl.path, { projectId, serverId: 7, extension: 'ogg' })).toThrow(
       RangeError,
     )
   }

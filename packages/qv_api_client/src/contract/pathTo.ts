@@ -4,7 +4,10 @@ type NameOf<Rest> = Rest extends `${infer Name}/${string}`
     ? NameOf<Name>
     : Rest
 
-type ParameterOf<Path> = Path extends `${string}:${infer Rest}` ? NameOf<Rest> | ParameterOf<Rest> : never
+/** The names of the places in a route. */
+export type ParameterOf<Path> = Path extends `${string}:${infer Rest}`
+  ? NameOf<Rest> | ParameterOf<Rest>
+  : never
 
 /** One path segment for any text: an id that would climb the path is refused, since encoding leaves dots alone. */
 function pathSegment(value: string | number): string {

@@ -1,37 +1,45 @@
+import { integer, oneOf, only, optional, type ReadBy, text } from '@quavella/qutils/codecs'
 import type { User1 } from './account.ts'
+import { answers, get, post, put, remove } from './call.ts'
+import { id, line } from './fields.ts'
+import { commands } from './journal.ts'
 
-export const projectPaths = {
-  create: '/api/project/createLiveCollaborationProject1/',
-  project: '/api/project/getProject1/',
-  rename: '/api/project/renameProject1/',
-  delete: '/api/project/deleteProject1/',
-} as const
+const projectView = oneOf('detailed', 'my', 'mixStatus')
+export type ProjectView = ReadBy<typeof projectView>
 
-export const folderPaths = {
-  searchSkeleton: '/api/folder/getFolderSearchSkeleton1',
-  create: '/api/folder/createFolder1',
-  folder: '/api/folder/getFolder1',
-  update: '/api/folder/updateFolder1',
-  moveProject: '/api/folder/moveProject1',
-} as const
+const folderSortMode = oneOf('newest', 'oldest', 'title', 'created', 'user')
+export type FolderSortMode = ReadBy<typeof folderSortMode>
 
-export interface CreateProject {
-  /** 22 characters, made by the app. */
-  readonly id: string
-  readonly title: string
-  /** The commands of the first journal entry, as JSON text. */
-  readonly opData: string
+export const projectCalls = {
+  /** The app makes the id: 22 characters. The commands are those of the first journal entry. */
+  create: post(
+    '/api/project/createLiveCollaborationProject1/',
+    { id, title: line, opData: commands },
+    answers<{ readonly id: string }>(),
+  ),
+  project: get('/api/project/getProject1/', { id, view: projectView }, answers<Project1>()),
+  rename: put('/api/project/renameProject1/', { id, title: line }),
+  delete: remove('/api/project/deleteProject1/', { id }),
 }
 
-export interface ProjectId {
-  readonly id: string
-}
-
-export type ProjectView = 'detailed' | 'my' | 'mixStatus'
-
-export interface ProjectQuery {
-  readonly id: string
-  readonly view: ProjectView
+export const folderCalls = {
+  searchSkeleton: get(
+    '/api/folder/getFolderSearchSkeleton1',
+    {},
+    answers<readonly FolderSearchSkeleton1[]>(),
+  ),
+  create: post('/api/folder/createFolder1', { name: line }, answers<Folder>()),
+  folder: get('/api/folder/getFolder1', { id: integer }, answers<Folder>()),
+  update: put(
+    '/api/folder/updateFolder1',
+    { folderId: integer, name: optional(line), sortMode: optional(folderSortMode) },
+    answers<Folder>(),
+  ),
+  moveProject: post(
+    '/api/folder/moveProject1',
+    { id, destinationFolderId: only(text, 'a number in digits', (value) => /^\d{1,15}$/.test(value)) },
+    answers<ProjectMoved>(),
+  ),
 }
 
 export type MixStatus = 'ready' | 'archived' | 'rendering' | 'failed' | 'none'
@@ -52,11 +60,6 @@ export interface Project1 {
   readonly owner: User1
 }
 
-export interface RenameProject {
-  readonly id: string
-  readonly title: string
-}
-
 export interface FolderSearchSkeleton1 {
   readonly id: number
   readonly name: string
@@ -74,8 +77,6 @@ export interface ProjectSearchSkeleton1 {
   readonly created: number
 }
 
-export type FolderSortMode = 'newest' | 'oldest' | 'title' | 'created' | 'user'
-
 export interface Folder {
   readonly id: number
   readonly name: string
@@ -86,26 +87,6 @@ export interface Folder {
   readonly allowRename: boolean
   readonly allowDelete: boolean
   readonly numberOfProjects: number
-}
-
-export interface CreateFolder {
-  readonly name: string
-}
-
-export interface FolderQuery {
-  readonly id: number
-}
-
-export interface UpdateFolder {
-  readonly folderId: number
-  readonly name?: string
-  readonly sortMode?: string
-}
-
-export interface MoveProject {
-  readonly id: string
-  /** The folder's id in decimal digits. */
-  readonly destinationFolderId: string
 }
 
 export interface ProjectMoved {

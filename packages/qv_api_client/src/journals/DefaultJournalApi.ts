@@ -1,15 +1,11 @@
-import { Origins } from '@quavella/qapirequest/Origins'
 import { ForeverRetry } from '@quavella/qapirequest/Retry'
 import { list } from '@quavella/qutils/codecs'
 import { decodeWithExtraLogs } from '@quavella/qutils/json'
 import * as wire from '../contract/journal.ts'
-import { pathTo } from '../contract/pathTo.ts'
-import { ServiceApi } from '../ServiceApi.ts'
+import { type Sent, ServiceApi } from '../ServiceApi.ts'
 import { type JournalEntryDto, journalEntryDto } from './JournalEntryDto.ts'
 
 const entries = list(journalEntryDto)
-/** The service takes and gives no more at once. */
-const pageSize = 1000
 const timeout = 30_000
 
 export class DefaultJournalApi extends ServiceApi {
@@ -30,9 +26,9 @@ export class DefaultJournalApi extends ServiceApi {
     last: number,
   ): Promise<readonly JournalEntryDto[]> {
     const found: JournalEntryDto[] = []
-    for (let start = first; start <= last; start += pageSize) {
-      const end = Math.min(last, start + pageSize - 1)
-      const range = { minSequenceNo: start, maxSequenceNo: end, count: pageSize }
+    for (let start = first; start <= last; start += wire.entriesAtOnce) {
+      const end = Math.min(last, start + wire.entriesAtOnce - 1)
+      const range = { minSequenceNo: start, maxSequenceNo: end, count: wire.entriesAtOnce }
       found.push(...(await this.getJournalEntries(projectId, range)))
     }
     return found
@@ -50,21 +46,18 @@ export class DefaultJournalApi extends ServiceApi {
     cancelToken?: AbortSignal,
   ): Promise<readonly JournalEntryDto[]> {
     const saved: JournalEntryDto[] = []
-    for (let start = 0; start < newEntries.length; start += pageSize) {
-      const page = { connectionKey, entries: newEntries.slice(start, start + pageSize), publish }
-      saved.push(...(await this.savePage(projectId, page, cancelToken)))
+    for (let start = 0; start < newEntries.length; start += wire.entriesAtOnce) {
+      const entries = newEntries.slice(start, start + wire.entriesAtOnce)
+      saved.push(...(await this.savePage({ projectId, connectionKey, entries, publish }, cancelToken)))
     }
     return saved
   }
 
   private async savePage(
-    projectId: string,
-    page: wire.SaveEntries,
+    page: Sent<typeof wire.journalCalls.save.fields>,
     cancelToken: AbortSignal | undefined,
   ): Promise<readonly JournalEntryDto[]> {
-    const { data } = await this.client.request(Origins.web + pathTo(wire.journalPaths.save, { projectId }), {
-      method: 'POST',
-      sendData: JSON.stringify(page),
+    const { data } = await this.send(wire.journalCalls.save, page, {
       idempotent: true,
       retry: new ForeverRetry(),
       timeout,
@@ -76,9 +69,8 @@ export class DefaultJournalApi extends ServiceApi {
 
   private getJournalEntries(
     projectId: string,
-    range: wire.EntriesQuery,
+    range: { readonly minSequenceNo: number; readonly maxSequenceNo: number; readonly count: number },
   ): Promise<readonly JournalEntryDto[]> {
-    const path = pathTo(wire.journalPaths.entries, { projectId })
-    return this.ask(path, entries, { queryParams: { ...range }, timeout })
+    return this.ask(wire.journalCalls.entries, { projectId, ...range }, entries, { timeout })
   }
 }

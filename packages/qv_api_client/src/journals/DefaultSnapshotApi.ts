@@ -42,10 +42,8 @@ export class DefaultSnapshotApi extends ServiceApi {
     minSequenceNo: number,
     maxSequenceNo: number,
   ): Promise<readonly SnapshotInfoDto[]> {
-    const queryParams = { minSequenceNo, maxSequenceNo, count: 1 } satisfies wire.SnapshotsQuery
-    return this.ask(pathTo(wire.snapshotPaths.list, { projectId }), list(snapshotInfoDto), {
-      queryParams,
-    })
+    const newest = { projectId, minSequenceNo, maxSequenceNo, count: 1 } as const
+    return this.ask(wire.snapshotCalls.list, newest, list(snapshotInfoDto))
   }
 
   /** None while the project has no snapshot up to that number. */
@@ -53,9 +51,9 @@ export class DefaultSnapshotApi extends ServiceApi {
     projectId: string,
     maxSequenceNo: number,
   ): Promise<SnapshotDataDto | undefined> {
-    const path = pathTo(wire.snapshotPaths.latestData, { projectId })
+    const newest = { projectId, maxSequenceNo }
     try {
-      return await this.ask(path, snapshotDataDto, { queryParams: { maxSequenceNo }, timeout: 30_000 })
+      return await this.ask(wire.snapshotCalls.latestData, newest, snapshotDataDto, { timeout: 30_000 })
     } catch (error) {
       if (error instanceof NotFoundException) return undefined
       throw error
@@ -64,6 +62,6 @@ export class DefaultSnapshotApi extends ServiceApi {
 
   /** Asks for a snapshot and a mix of the newest version; works from a page that is going away. */
   saveSnapshotInfoForLatestVersion(projectId: string): void {
-    this.client.postWithKeepalive(Origins.web + pathTo(wire.snapshotPaths.makeLatest, { projectId }))
+    this.client.postWithKeepalive(Origins.web + pathTo(wire.snapshotCalls.makeLatest.path, { projectId }))
   }
 }

@@ -1,6 +1,4 @@
-import type { RequestOptions } from '@quavella/qapirequest/HttpClient'
 import {
-  type Codec,
   flag,
   integer,
   list,
@@ -15,7 +13,9 @@ import {
   time,
 } from '@quavella/qutils/codecs'
 import * as wire from '../contract/projects.ts'
-import { ServiceApi } from '../ServiceApi.ts'
+import { type Sent, ServiceApi } from '../ServiceApi.ts'
+
+const timeout = 30_000
 
 const projectSearchSkeleton1 = record({
   id: text,
@@ -52,36 +52,25 @@ const projectMoved = record({ sourceFolderId: optional(text) } satisfies Members
 
 export class FoldersApi extends ServiceApi {
   getFolderSearchSkeleton1(): Promise<readonly FolderSearchSkeleton1[]> {
-    return this.ask(wire.folderPaths.searchSkeleton, list(folderSearchSkeleton1))
+    return this.ask(wire.folderCalls.searchSkeleton, {}, list(folderSearchSkeleton1), { timeout })
   }
 
   createFolder1(name: string): Promise<FolderDto> {
-    return this.send('POST', wire.folderPaths.create, { name } satisfies wire.CreateFolder, folderDto)
+    return this.ask(wire.folderCalls.create, { name }, folderDto, { timeout })
   }
 
   getFolder1(id: number): Promise<FolderDto> {
-    return this.ask(wire.folderPaths.folder, folderDto, { queryParams: { id }, idempotent: true })
+    return this.ask(wire.folderCalls.folder, { id }, folderDto, { idempotent: true, timeout })
   }
 
-  updateFolder1(folderId: number, changes: Omit<wire.UpdateFolder, 'folderId'>): Promise<FolderDto> {
-    const update = { folderId, ...changes } satisfies wire.UpdateFolder
-    return this.send('PUT', wire.folderPaths.update, update, folderDto)
+  updateFolder1(
+    folderId: number,
+    changes: Omit<Sent<typeof wire.folderCalls.update.fields>, 'folderId'>,
+  ): Promise<FolderDto> {
+    return this.ask(wire.folderCalls.update, { folderId, ...changes }, folderDto, { timeout })
   }
 
   async moveProject1(id: string, destinationFolderId: string): Promise<void> {
-    const move = { id, destinationFolderId } satisfies wire.MoveProject
-    await this.send('POST', wire.folderPaths.moveProject, move, projectMoved)
-  }
-
-  private send<Answer>(method: string, path: string, body: object, answer: Codec<Answer>): Promise<Answer> {
-    return this.ask(path, answer, { method, sendData: JSON.stringify(body) })
-  }
-
-  protected override ask<Answer>(
-    path: string,
-    answer: Codec<Answer>,
-    options?: RequestOptions,
-  ): Promise<Answer> {
-    return super.ask(path, answer, { ...options, timeout: 30_000 })
+    await this.ask(wire.folderCalls.moveProject, { id, destinationFolderId }, projectMoved, { timeout })
   }
 }

@@ -11,7 +11,7 @@ import {
   time,
 } from '@quavella/qutils/codecs'
 import { ContentApi, type SaveOptions } from '../content/ContentApi.ts'
-import { contentPaths } from '../contract/content.ts'
+import { contentCalls } from '../contract/content.ts'
 import * as wire from '../contract/projects.ts'
 import { user1 } from '../users/User1.ts'
 
@@ -35,8 +35,7 @@ export type Project1 = ReadBy<typeof project1>
 
 export class ProjectApi extends ContentApi {
   getProject1(id: string, view: wire.ProjectView = 'detailed'): Promise<Project1> {
-    const queryParams = { id, view } satisfies wire.ProjectQuery
-    return this.ask(wire.projectPaths.project, project1, { queryParams, timeout: 30_000 })
+    return this.ask(wire.projectCalls.project, { id, view }, project1, { timeout: 30_000 })
   }
 
   /** Registers the transcript with the client id; gives its server id. */
@@ -47,6 +46,6 @@ export class ProjectApi extends ContentApi {
     options: Omit<SaveOptions, 'retry'> = {},
   ): Promise<string> {
     const file = { projectId, clientId, json, name: 'transcript.tra' }
-    return this.saveText(contentPaths.saveTranscript, file, { ...options, retry: new ForeverRetry() })
+    return this.saveText(contentCalls.saveTranscript, file, { ...options, retry: new ForeverRetry() })
   }
 }

@@ -1,7 +1,7 @@
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { integer, list, object, text } from '@quavella/qutils/codecs'
 import type * as wire from '../contract/appServices.ts'
-import { appServicePaths } from '../contract/appServices.ts'
+import { appServiceCalls } from '../contract/appServices.ts'
 import { ServiceApi } from '../ServiceApi.ts'
 
 const toBytes = (characters: string) => Uint8Array.from(characters, (character) => character.charCodeAt(0))
@@ -20,12 +20,7 @@ export class AuthorizationApi extends ServiceApi {
 
   /** What the user holds of these permissions, and until when. Fails unless the service signed the answer. */
   async hasPermissions(permissions: readonly wire.Permission[]): Promise<wire.PermissionClaims> {
-    const question = { permissions } satisfies wire.PermissionsRequest
-    const token = await this.ask(appServicePaths.permissions, text, {
-      method: 'POST',
-      sendData: JSON.stringify(question),
-      idempotent: true,
-    })
+    const token = await this.ask(appServiceCalls.permissions, { permissions }, text, { idempotent: true })
     const [header = '', claims = '', signature = ''] = token.split('.')
     const key = await crypto.subtle.importKey(
       'spki',

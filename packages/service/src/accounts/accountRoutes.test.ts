@@ -1,9 +1,9 @@
 import {
-  accountPaths as paths,
+  accountCalls as calls,
   sessionCookie,
   signedInCookie,
 } from '@quavella/qv_api_client/contract/account'
-import { appServicePaths } from '@quavella/qv_api_client/contract/appServices'
+import { appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import { afterAll, describe, expect, test } from 'vitest'
 import { TestStudio, testPassword, type Visitor } from '../testing/TestStudio.ts'
 
@@ -18,7 +18,7 @@ const captchaTexts = () =>
 /** The text that a person would read in a new picture. */
 async function readCaptcha(visitor: Visitor): Promise<string> {
   const before = captchaTexts()
-  const { headers, rawPayload } = await visitor.get(paths.captcha, { cb: '0.5' })
+  const { headers, rawPayload } = await visitor.get(calls.captcha.path, { cb: '0.5' })
   expect(headers['content-type']).toBe('image/png')
   const [text = ''] = captchaTexts().filter((text) => !before.includes(text))
   expect(rawPayload.includes(text)).toBe(false)
@@ -32,7 +32,7 @@ describe('sign-up', () => {
     const eva = await studio.visitor()
     const captchaCode = await readCaptcha(eva)
     const anonymousCookie = eva.cookies.get(sessionCookie)
-    const mistaken = await eva.post(paths.signup, { ...signup, captchaCode: 'nonsense' })
+    const mistaken = await eva.post(calls.signup.path, { ...signup, captchaCode: 'nonsense' })
     expect([mistaken.statusCode, mistaken.json()]).toEqual([
       400,
       {
@@ -41,10 +41,13 @@ describe('sign-up', () => {
         errors: { captchaCode: [expect.any(String)] },
       },
     ])
-    const { statusCode } = await eva.post(paths.signup, { ...signup, captchaCode: captchaCode.toLowerCase() })
+    const { statusCode } = await eva.post(calls.signup.path, {
+      ...signup,
+      captchaCode: captchaCode.toLowerCase(),
+    })
     expect(statusCode).toBe(200)
 
-    const me = (await eva.get(paths.me)).json()
+    const me = (await eva.get(calls.me.path)).json()
     expect(me).toMatchObject({
       username: 'eva',
       email: 'eva@example.org',
@@ -59,7 +62,7 @@ describe('sign-up', () => {
 
     // What was known before the sign-up opens nothing after it.
     eva.cookies.set(sessionCookie, `userId=${me.id}&${anonymousCookie}`)
-    expect((await eva.get(paths.me)).statusCode).toBe(401)
+    expect((await eva.get(calls.me.path)).statusCode).toBe(401)
   })
 
   test('a picture is good for 20 mistakes, and a new one replaces it', async () => {
@@ -68,7 +71,7 @@ describe('sign-up', () => {
     const second = await readCaptcha(visitor)
     const tries = [first, ...Array.from({ length: 19 }, () => 'nonsense'), second]
     for (const captchaCode of tries) {
-      const { statusCode } = await visitor.post(paths.signup, {
+      const { statusCode } = await visitor.post(calls.signup.path, {
         ...signup,
         email: 'x@example.org',
         captchaCode,
@@ -90,7 +93,7 @@ describe('sign-up', () => {
     ['a text', { birthDate: 7 }, 'birthDate'],
   ])('asks for %s', async (_, changes, field) => {
     if (field === 'email') await studio.createUser('taken')
-    const { statusCode, body } = await (await studio.visitor()).post(paths.signup, {
+    const { statusCode, body } = await (await studio.visitor()).post(calls.signup.path, {
       ...signup,
       email: 'new@example.org',
       captchaCode: '',
@@ -105,9 +108,9 @@ describe('log-in', () => {
   test.each(['bob@example.org', 'BOB@example.org ', 'bob'])('as "%s"', async (name) => {
     await studio.createUser('bob')
     const bob = await studio.visitor()
-    expect((await bob.post(paths.loginAccountExists, { loginName: name })).json()).toBe(true)
+    expect((await bob.post(calls.loginAccountExists.path, { loginName: name })).json()).toBe(true)
     expect((await bob.logIn(name)).json()).toEqual({})
-    expect((await bob.get(paths.userDetails)).json()).toMatchObject({ user: { username: 'bob' } })
+    expect((await bob.get(calls.userDetails.path)).json()).toMatchObject({ user: { username: 'bob' } })
   })
 
   test('says the same for an unknown name and a wrong password, and ends after ten mistakes', async () => {
@@ -126,13 +129,13 @@ describe('log-in', () => {
   test('lasts until the log-out, which may come twice', async () => {
     const dora = await studio.signIn('dora')
     const stolen = new Map(dora.cookies)
-    expect((await dora.post(paths.logout)).json()).toEqual({})
+    expect((await dora.post(calls.logout.path)).json()).toEqual({})
     expect(dora.cookies.size).toBe(0)
     // The app's own log-out follows that of a page, with the old token.
-    expect((await dora.post(appServicePaths.deletePushSubscription, { uuid: 'any' })).json()).toEqual({})
-    expect((await dora.post(paths.logout)).json()).toEqual({})
+    expect((await dora.post(appServiceCalls.deletePushSubscription.path, { uuid: 'any' })).json()).toEqual({})
+    expect((await dora.post(calls.logout.path)).json()).toEqual({})
     for (const [name, value] of stolen) dora.cookies.set(name, value)
-    expect((await dora.get(paths.me)).statusCode).toBe(401)
+    expect((await dora.get(calls.me.path)).statusCode).toBe(401)
     // The app reads from the second cookie whether somebody is signed in.
     await dora.refreshToken()
     expect([...dora.cookies.keys()]).toEqual([sessionCookie])
@@ -143,7 +146,7 @@ describe('log-in', () => {
     await stopping.createUser('ilse')
     const visitor = await stopping.visitor()
     const email = 'ilse@example.org'
-    const answer = visitor.post(paths.login, { email, password: testPassword })
+    const answer = visitor.post(calls.login.path, { email, password: testPassword })
     await new Promise((resolve) => setTimeout(resolve, 5))
     await stopping.close()
     expect((await answer).statusCode).toBe(200)
@@ -160,15 +163,17 @@ test('a request that changes something needs the token of its own session', asyn
     [own, 200],
   ] as const) {
     finn.authToken = token
-    expect((await finn.put(paths.setUserProperty, property)).statusCode).toBe(status)
+    expect((await finn.put(calls.setUserProperty.path, property)).statusCode).toBe(status)
   }
-  expect((await finn.get(paths.userProperty, { propertyKey: 'favouriteLoops' })).json()).toEqual(property)
-  expect((await finn.get(paths.userProperty, { propertyKey: 'other' })).statusCode).toBe(404)
+  expect((await finn.get(calls.userProperty.path, { propertyKey: 'favouriteLoops' })).json()).toEqual(
+    property,
+  )
+  expect((await finn.get(calls.userProperty.path, { propertyKey: 'other' })).statusCode).toBe(404)
   finn.authToken = ''
-  expect((await finn.post(paths.logout)).statusCode).toBe(403)
+  expect((await finn.post(calls.logout.path)).statusCode).toBe(403)
 })
 
-test.each([paths.csrfToken, paths.logout])(
+test.each([calls.csrfToken.path, calls.logout.path])(
   'a page of another site cannot end a session by %s',
   async (url) => {
     // Browsers send no cookies with its form, but would keep those of the answer.
@@ -181,12 +186,12 @@ test.each([paths.csrfToken, paths.logout])(
 
 test('partners know a user by a number of their own', async () => {
   const gus = await studio.signIn('gus')
-  const ask = async (partnerName: string) => (await gus.get(paths.meForPartner, { partnerName })).json()
+  const ask = async (partnerName: string) => (await gus.get(calls.meForPartner.path, { partnerName })).json()
   const [one, again, other] = [await ask('ga4'), await ask('ga4'), await ask('braze')]
   expect(one).toMatchObject({ username: 'gus', encryptedPartnerUid: expect.stringMatching(/^[0-9a-f]{64}$/) })
   expect(again).toEqual(one)
   expect(other.encryptedPartnerUid).not.toBe(one.encryptedPartnerUid)
-  expect((await gus.get(paths.meForPartner, { partnerName: 'other' })).statusCode).toBe(400)
+  expect((await gus.get(calls.meForPartner.path, { partnerName: 'other' })).statusCode).toBe(400)
 })
 
 test('a picture of the initials holds no markup of the name', async () => {
@@ -199,13 +204,13 @@ test('a picture of the initials holds no markup of the name', async () => {
 })
 
 test.each([
-  [paths.countries, 200],
-  [paths.userDetails, 200],
-  [appServicePaths.settings, 200],
-  [appServicePaths.minimumVersion, 200],
-  [paths.me, 401],
-  [paths.userProperty, 401],
-  [appServicePaths.conversationStatus, 401],
+  [calls.countries.path, 200],
+  [calls.userDetails.path, 200],
+  [appServiceCalls.settings.path, 200],
+  [appServiceCalls.minimumVersion.path, 200],
+  [calls.me.path, 401],
+  [calls.userProperty.path, 401],
+  [appServiceCalls.conversationStatus.path, 401],
   ['/user-assets/avatar/1.svg', 401],
   ['/api/nothing', 404],
 ])('%s answers %i to a visitor who has not even a session', async (url, status) => {

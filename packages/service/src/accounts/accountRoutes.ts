@@ -1,16 +1,14 @@
 import { createHmac } from 'node:crypto'
 import {
-  accountPaths,
+  accountCalls as calls,
   csrfHeader,
-  type MeForPartner,
-  type StudioUserDetails,
   sessionCookie,
   signedInCookie,
-  type UserProperty,
 } from '@quavella/qv_api_client/contract/account'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { AttemptLimit } from '../requests/AttemptLimit.ts'
-import { id, integer, oneOf, read, refuse, text, textUpTo } from '../requests/read.ts'
+import { answering } from '../requests/answering.ts'
+import { refuse } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
 import type { Accounts } from './Accounts.ts'
 import type { Captchas } from './Captchas.ts'
@@ -41,7 +39,8 @@ function giveCookies(reply: FastifyReply, { secret, user }: Session) {
 
 export function accountRoutes(service: FastifyInstance, services: AccountServices) {
   const { accounts, sessions, captchas, partnerKey } = services
-  const anybody = { bodyLimit: 16_384, config: { access: 'anybody' } } as const
+  const toUsers = answering(service)
+  const toAnybody = answering(service, { bodyLimit: 16_384, config: { access: 'anybody' } })
   const failedLogins = new AttemptLimit(10, 5)
   const failedLoginsOfAddress = new AttemptLimit(100, 5)
   const namesAskedFor = new AttemptLimit(100, 5)
@@ -53,10 +52,9 @@ export function accountRoutes(service: FastifyInstance, services: AccountService
     giveCookies(reply, sessions.start(user))
   }
 
-  service.post(
-    accountPaths.csrfToken,
-    { config: { access: 'anybody', tokenOptional: 'always' } },
-    async ({ session }, reply) => {
+  answering(service, { config: { access: 'anybody', tokenOptional: 'always' } })(
+    calls.csrfToken,
+    async (_, { session }, reply) => {
       if (session) sessions.renew(session)
       const present = session ?? sessions.start()
       giveCookies(reply, present)
@@ -65,8 +63,7 @@ export function accountRoutes(service: FastifyInstance, services: AccountService
     },
   )
 
-  service.post(accountPaths.login, anybody, async (request, reply) => {
-    const { email, password } = read(request.body, { email: text, password: text })
+  toAnybody(calls.login, async ({ email, password }, request, reply) => {
     const account = email.trim().toLowerCase()
     failedLoginsOfAddress.take(request.ip)
     failedLogins.take(account)
@@ -80,34 +77,26 @@ export function accountRoutes(service: FastifyInstance, services: AccountService
     return {}
   })
 
-  service.post(
-    accountPaths.logout,
-    { config: { access: 'anybody', tokenOptional: 'signed out' } },
-    async ({ session }, reply) => {
+  answering(service, { config: { access: 'anybody', tokenOptional: 'signed out' } })(
+    calls.logout,
+    async (_, { session }, reply) => {
       if (session) sessions.end(session)
       for (const name of [sessionCookie, signedInCookie]) reply.clearCookie(name, cookie)
       return {}
     },
   )
 
-  service.post(accountPaths.loginAccountExists, anybody, async ({ body, ip }) => {
+  toAnybody(calls.loginAccountExists, async ({ loginName }, { ip }) => {
     namesAskedFor.take(ip)
-    return accounts.find(read(body, { loginName: text }).loginName) !== undefined
+    return accounts.find(loginName) !== undefined
   })
 
-  service.get(accountPaths.captcha, anybody, async ({ session }, reply) => {
+  toAnybody(calls.captcha, async (_, { session }, reply) => {
     if (!session) throw new ServiceError('AccessDeniedException', 'The picture belongs to a session.')
     return reply.header('Cache-Control', 'no-store').type('image/png').send(captchas.draw(session))
   })
 
-  service.post(accountPaths.signup, anybody, async (request, reply) => {
-    const { captchaCode, ...fields } = read(request.body, {
-      email: textUpTo(254),
-      password: text,
-      countryCode: text,
-      birthDate: text,
-      captchaCode: text,
-    })
+  toAnybody(calls.signup, async ({ captchaCode, ...fields }, request, reply) => {
     refuse(signupErrors(fields))
     const taken = { email: ['There is an account with this address.'] }
     if (accounts.find(fields.email)) refuse(taken)
@@ -116,47 +105,43 @@ export function accountRoutes(service: FastifyInstance, services: AccountService
     }
     signups.take(request.ip)
     const user = await accounts.create({ ...fields, country: fields.countryCode })
-    if (!user) return refuse(taken)
-    console.log(`User ${user.id} has signed up.`)
-    signIn(request, reply, user)
+    if (user) {
+      console.log(`User ${user.id} has signed up.`)
+      signIn(request, reply, user)
+    } else refuse(taken)
     return {}
   })
 
-  service.get(accountPaths.countries, anybody, async () => countries)
+  toAnybody(calls.countries, async () => countries)
 
-  service.get(accountPaths.me, async ({ user, origin }) => describeSelf(user, origin))
+  toUsers(calls.me, async (_, { user, origin }) => describeSelf(user, origin))
 
-  service.get(accountPaths.meForPartner, async ({ user, origin, query }): Promise<MeForPartner> => {
-    const { partnerName } = read(query, { partnerName: oneOf('ga4', 'braze') })
+  toUsers(calls.meForPartner, async ({ partnerName }, { user, origin }) => {
     const hash = createHmac('sha256', partnerKey).update(`${partnerName} ${user.id}`)
     return { ...describeSelf(user, origin), encryptedPartnerUid: hash.digest('hex') }
   })
 
-  service.get(accountPaths.userDetails, anybody, async ({ session, origin }): Promise<StudioUserDetails> => {
-    return {
-      user: session?.user ? describeSelf(session.user, origin) : null,
-      experimentSessionId: session ? experimentIdOf(session) : '',
-      authenticity_token: '',
-      ps: '',
-      features: [],
-    }
-  })
+  toAnybody(calls.userDetails, async (_, { session, origin }) => ({
+    user: session?.user ? describeSelf(session.user, origin) : null,
+    experimentSessionId: session ? experimentIdOf(session) : '',
+    authenticity_token: '',
+    ps: '',
+    features: [],
+  }))
 
-  service.get(accountPaths.userProperty, async ({ user, query }): Promise<UserProperty> => {
-    const { propertyKey } = read(query, { propertyKey: id })
+  toUsers(calls.userProperty, async ({ propertyKey }, { user }) => {
     const propertyValue = accounts.property(user, propertyKey)
     if (propertyValue !== undefined) return { propertyKey, propertyValue }
     throw new ServiceError('NotFoundException', `The property ${propertyKey} is not set.`)
   })
 
-  service.put(accountPaths.setUserProperty, async ({ user, body }) => {
-    const { propertyKey, propertyValue } = read(body, { propertyKey: id, propertyValue: textUpTo(500_000) })
+  toUsers(calls.setUserProperty, async ({ propertyKey, propertyValue }, { user }) => {
     accounts.setProperty(user, propertyKey, propertyValue)
     return {}
   })
 
-  service.get('/user-assets/avatar/:id.svg', async ({ params }, reply) => {
-    const user = accounts.get(read(params, { id: integer }).id)
+  toUsers(calls.avatar, async ({ id }, _, reply) => {
+    const user = accounts.get(id)
     if (!user) throw new ServiceError('NotFoundException', 'There is no such user.')
     return reply
       .header('Cache-Control', 'private, max-age=300')

@@ -1,5 +1,5 @@
 import { Agent, request } from 'node:http'
-import { accountPaths } from '@quavella/qv_api_client/contract/account'
+import { accountCalls } from '@quavella/qv_api_client/contract/account'
 import { afterAll, test } from 'vitest'
 import { TestStudio } from '../testing/TestStudio.ts'
 
@@ -24,7 +24,7 @@ test('who am I', { timeout: 60_000 }, async ({ bench }) => {
     bench('answer without a look-up', () =>
       get(`${origin}/static/mobile-studio/minimum-version.json`, '', agent),
     ),
-    bench('getMe1', () => get(origin + accountPaths.me, cookie, agent)),
+    bench('getMe1', () => get(origin + accountCalls.me.path, cookie, agent)),
     { time: 1000 },
   )
   agent.destroy()

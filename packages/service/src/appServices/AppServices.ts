@@ -1,6 +1,9 @@
-import type { Flags, PushSubscription } from '@quavella/qv_api_client/contract/appServices'
+import type { Values } from '@quavella/qutils/codecs'
+import type { appServiceCalls, Flags } from '@quavella/qv_api_client/contract/appServices'
 import type { User } from '../accounts/User.ts'
 import type { Database } from '../storage/Database.ts'
+
+type PushSubscription = Values<typeof appServiceCalls.createPushSubscription.fields>
 
 /** Flags and the devices that want to be notified. */
 export class AppServices {

@@ -1,7 +1,7 @@
 import { createPublicKey, verify } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { apiKeyHeader, appServicePaths as paths } from '@quavella/qv_api_client/contract/appServices'
+import { apiKeyHeader, appServiceCalls as calls } from '@quavella/qv_api_client/contract/appServices'
 import { afterAll, expect, test } from 'vitest'
 import { administer } from '../administer.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
@@ -18,7 +18,10 @@ const readLog = (name: string) =>
     .map((line) => JSON.parse(line))
 
 test('the app learns the origin by which it was called', async () => {
-  const { body } = await studio.service.inject({ url: paths.settings, headers: { host: '127.0.0.1:5000' } })
+  const { body } = await studio.service.inject({
+    url: calls.settings.path,
+    headers: { host: '127.0.0.1:5000' },
+  })
   expect(JSON.parse(body)).toMatchObject({
     webOrigin: 'http://127.0.0.1:5000',
     staticOrigin: 'http://127.0.0.1:5000/static',
@@ -31,9 +34,11 @@ test('the app learns the origin by which it was called', async () => {
 
 test('permissions are signed with the key whose public half the app has', async () => {
   const ada = await studio.signIn('ada')
-  const { permissionsPublicKey } = (await ada.get(paths.settings)).json()
+  const { permissionsPublicKey } = (await ada.get(calls.settings.path)).json()
   const ask = async () => {
-    const response = await ada.post(paths.permissions, { permissions: ['PENDING_AND_DELETED_CONTENT_VIEW'] })
+    const response = await ada.post(calls.permissions.path, {
+      permissions: ['PENDING_AND_DELETED_CONTENT_VIEW'],
+    })
     const [header, claims, signature] = response.json().split('.')
     const signed = Buffer.from(`${header}.${claims}`)
     const key = createPublicKey(permissionsPublicKey)
@@ -47,11 +52,11 @@ test('permissions are signed with the key whose public half the app has', async 
 
 test('flags are for the app alone, and can be switched while the service runs', async () => {
   const visitor = await studio.visitor()
-  const { fidelio } = (await visitor.get(paths.secrets)).json()
+  const { fidelio } = (await visitor.get(calls.secrets.path)).json()
   const ask = (key: string) =>
     visitor.request({
       method: 'POST',
-      url: paths.flags,
+      url: calls.flags.path,
       payload: { context: {} },
       headers: { [apiKeyHeader]: key },
     })
@@ -74,24 +79,24 @@ test('an account made by command works with the printed password', async () => {
 test('error reports and usage events are written down', async () => {
   const visitor = await studio.visitor()
   const report = { version: 'studio-android-1.2.3', message: 'Broken\nhere', os: 'Android', uptime: 7 }
-  await visitor.post(paths.reportBug, { ...report, severity: 'ERROR', details: null })
+  await visitor.post(calls.reportBug.path, { ...report, severity: 'ERROR', details: null })
   expect(readLog('errors.log')).toEqual([{ time: expect.any(String), ...report }])
 
   const event = ['Enter Studio', null, 'label', 3, '{"a":1}', -60_000, null]
-  expect((await visitor.post(paths.logEvents, [event, event])).json()).toEqual({})
+  expect((await visitor.post(calls.logEvents.path, [event, event])).json()).toEqual({})
   const events = readLog('events.log')
   expect(events).toHaveLength(2)
   expect(events[0]).toMatchObject({ event: 'Enter Studio', label: 'label', value: 3 })
   expect(Date.parse(events[0].time) - Date.parse(events[0].at)).toBeCloseTo(60_000, -2)
-  expect((await visitor.post(paths.logEvents, [[7]])).statusCode).toBe(400)
+  expect((await visitor.post(calls.logEvents.path, [[7]])).statusCode).toBe(400)
 })
 
 test('a device belongs to the user who signed in on it last', async () => {
   const device = { uuid: 'device-1', token: 'token-1', os: 'android', deviceType: 'phone' }
   const subscribers = () => studio.database.all('SELECT user_id AS id FROM push_subscriptions')
   const [bob, cleo] = [await studio.signIn('bob'), await studio.signIn('cleo')]
-  for (const user of [bob, cleo]) await user.post(paths.createPushSubscription, device)
+  for (const user of [bob, cleo]) await user.post(calls.createPushSubscription.path, device)
   expect(subscribers()).toEqual([{ id: cleo.user.id }])
-  await cleo.post(paths.deletePushSubscription, { uuid: device.uuid })
+  await cleo.post(calls.deletePushSubscription.path, { uuid: device.uuid })
   expect(subscribers()).toEqual([])
 })

@@ -1,27 +1,15 @@
 import { createPublicKey, sign } from 'node:crypto'
+import type { ReadBy } from '@quavella/qutils/codecs'
 import {
-  type AppSecrets,
-  type AppSettings,
   apiKeyHeader,
-  appServicePaths,
-  type ConversationStatus,
-  type MinimumVersion,
+  appServiceCalls as calls,
   type PermissionClaims,
+  usageEvents,
 } from '@quavella/qv_api_client/contract/appServices'
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
-import {
-  id,
-  integer,
-  listUpTo,
-  oneOf,
-  optional,
-  type Reader,
-  Refusal,
-  read,
-  text,
-  textUpTo,
-} from '../requests/read.ts'
+import { answering } from '../requests/answering.ts'
+import { read } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
 import type { AppServices } from './AppServices.ts'
 import type { SizedLog } from './SizedLog.ts'
@@ -48,115 +36,91 @@ function signToken(claims: object, key: string): string {
 /** Milliseconds; a device with a wrong clock may send anything. */
 const oldestEvent = -365 * 24 * 60 * 60 * 1000
 
-const usageEvent: Reader<object> = (value) => {
-  if (!Array.isArray(value)) throw new Refusal('A list is expected.')
-  const [category, action, label, number, data, age, projectId] = value
-  return {
-    event: text(category),
-    action: optional(text)(action),
-    label: optional(text)(label),
-    value: optional(integer)(number),
-    data: optional(textUpTo(100_000))(data),
-    at: new Date(Date.now() + Math.min(0, Math.max(oldestEvent, integer(age)))).toISOString(),
-    projectId: optional(id)(projectId),
-  }
-}
+const describeEvent = ([event, action, label, value, data, age, projectId]: ReadBy<
+  typeof usageEvents
+>[number]) => ({
+  event,
+  action,
+  label,
+  value,
+  data,
+  at: new Date(Date.now() + Math.min(0, Math.max(oldestEvent, age))).toISOString(),
+  projectId,
+})
 
 export function appServiceRoutes(service: FastifyInstance, parts: AppServiceParts) {
   const { accounts, appServices, errorLog, eventLog, permissionsKey, appKey } = parts
-  const anybody = { config: { access: 'anybody' } } as const
+  const toUsers = answering(service)
+  const toAnybody = answering(service, { config: { access: 'anybody' } })
   const publicKey = createPublicKey(permissionsKey).export({ type: 'spki', format: 'pem' }).toString()
 
-  service.get(
-    appServicePaths.settings,
-    anybody,
-    async ({ origin, hostname, protocol, port }): Promise<AppSettings> => {
-      const tls = protocol === 'https'
-      const provider = (name: string) => ({
-        clientId: 'quavella-studio',
-        authorizeUrl: `${origin}/signin/${name}/authorize`,
-      })
-      return {
-        webOrigin: origin,
-        staticOrigin: `${origin}/static`,
-        storageOrigin: origin,
-        realtime: { endpoint: hostname, port: port ?? (tls ? 443 : 80), tls },
-        permissionsPublicKey: publicKey,
-        providers: {
-          googleplus: provider('googleplus'),
-          apple: provider('apple'),
-          facebook: provider('facebook'),
-          microsoft: provider('microsoft'),
-        },
-        // An empty one would make everybody a member of the staff.
-        staffEmailDomain: '@staff.invalid',
-        surveys: { nativeRating: `${origin}/survey/rating`, nativeLeaveFeedback: `${origin}/survey/leave` },
-        communityUrl: `${origin}/community`,
-        storeUrl: `${origin}/update`,
-      }
-    },
-  )
+  toAnybody(calls.settings, async (_, { origin, hostname, protocol, port }) => {
+    const tls = protocol === 'https'
+    const provider = (name: string) => ({
+      clientId: 'quavella-studio',
+      authorizeUrl: `${origin}/signin/${name}/authorize`,
+    })
+    return {
+      webOrigin: origin,
+      staticOrigin: `${origin}/static`,
+      storageOrigin: origin,
+      realtime: { endpoint: hostname, port: port ?? (tls ? 443 : 80), tls },
+      permissionsPublicKey: publicKey,
+      providers: {
+        googleplus: provider('googleplus'),
+        apple: provider('apple'),
+        facebook: provider('facebook'),
+        microsoft: provider('microsoft'),
+      },
+      // An empty one would make everybody a member of the staff.
+      staffEmailDomain: '@staff.invalid',
+      surveys: { nativeRating: `${origin}/survey/rating`, nativeLeaveFeedback: `${origin}/survey/leave` },
+      communityUrl: `${origin}/community`,
+      storeUrl: `${origin}/update`,
+    }
+  })
 
-  service.get(
-    appServicePaths.secrets,
-    anybody,
-    async (): Promise<AppSecrets> => ({ fidelio: { api_key: appKey } }),
-  )
+  toAnybody(calls.secrets, async () => ({ fidelio: { api_key: appKey } }))
 
-  service.get(
-    appServicePaths.minimumVersion,
-    anybody,
-    async (): Promise<MinimumVersion> => ({ android: '0.0.0' }),
-  )
+  toAnybody(calls.minimumVersion, async () => ({ android: '0.0.0' }))
 
-  service.post(appServicePaths.reportBug, anybody, async ({ body, session }) => {
-    const report = read(body, { version: text, message: textUpTo(100_000), os: text, uptime: integer })
-    errorLog.add([{ userId: session?.user?.id, ...report }])
+  toAnybody(calls.reportBug, async ({ version, message, os, uptime }, { session }) => {
+    errorLog.add([{ userId: session?.user?.id, version, message, os, uptime }])
     return {}
   })
 
-  service.post(appServicePaths.logEvents, anybody, async ({ body, session }) => {
-    const { events } = read({ events: body }, { events: listUpTo(10_000, usageEvent) })
+  toAnybody(calls.logEvents, async (_, { body, session }) => {
+    const events = read(usageEvents, body).map(describeEvent)
     eventLog.add(events.map((event) => ({ userId: session?.user?.id, ...event })))
     return {}
   })
 
-  service.post(appServicePaths.permissions, async ({ body, user }, reply) => {
-    const { permissions } = read(body, {
-      permissions: listUpTo(10, oneOf('PENDING_AND_DELETED_CONTENT_VIEW')),
-    })
+  toUsers(calls.permissions, async ({ permissions }, { user }) => {
     const claims: PermissionClaims = {
       userId: user.id,
       permissions: permissions.filter((permission) => accounts.hasPermission(user, permission)),
       exp: Math.floor(Date.now() / 1000) + 3600,
     }
-    return reply.type('application/json').send(JSON.stringify(signToken(claims, permissionsKey)))
+    return signToken(claims, permissionsKey)
   })
 
-  service.post(appServicePaths.flags, anybody, async ({ headers }) => {
+  toAnybody(calls.flags, async (_, { headers }) => {
     if (headers[apiKeyHeader] === appKey) return appServices.flags()
     throw new ServiceError('AccessDeniedException', `The header ${apiKeyHeader} is not that of the app.`)
   })
 
-  service.post(appServicePaths.createPushSubscription, async ({ body, user }) => {
-    const subscription = read(body, {
-      uuid: id,
-      token: id,
-      os: oneOf('android'),
-      deviceType: oneOf('tablet', 'phone'),
-    })
+  toUsers(calls.createPushSubscription, async (subscription, { user }) => {
     appServices.subscribe(user, subscription)
     return {}
   })
 
-  service.post(
-    appServicePaths.deletePushSubscription,
-    { config: { access: 'anybody', tokenOptional: 'signed out' } },
-    async ({ body }) => {
-      appServices.unsubscribe(read(body, { uuid: id }).uuid)
+  answering(service, { config: { access: 'anybody', tokenOptional: 'signed out' } })(
+    calls.deletePushSubscription,
+    async ({ uuid }) => {
+      appServices.unsubscribe(uuid)
       return {}
     },
   )
 
-  service.get(appServicePaths.conversationStatus, async (): Promise<ConversationStatus> => ({ numUnread: 0 }))
+  toUsers(calls.conversationStatus, async () => ({ numUnread: 0 }))
 }

@@ -1,12 +1,12 @@
 import { once } from 'node:events'
 import {
   type Collaborators,
-  collaborationPaths as paths,
-  realtimePaths,
+  collaborationCalls as calls,
+  realtimeCalls,
 } from '@quavella/qv_api_client/contract/collaboration'
-import { journalPaths } from '@quavella/qv_api_client/contract/journal'
+import { journalCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
-import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { Realtime } from 'ably'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
@@ -29,7 +29,7 @@ beforeAll(async () => {
 })
 afterAll(() => studio.close())
 
-const create = (id: string) => ada.post(projectPaths.create, { id, title: `Song ${id}`, opData: '[]' })
+const create = (id: string) => ada.post(projectCalls.create.path, { id, title: `Song ${id}`, opData: '[]' })
 
 const postForm = (person: Person, url: string, form: Record<string, string>) =>
   person.request({
@@ -39,13 +39,13 @@ const postForm = (person: Person, url: string, form: Record<string, string>) =>
     payload: new URLSearchParams(form).toString(),
   })
 const invite = async (by: Person, id: string, names: string[], roles = '') =>
-  (await postForm(by, paths.inviteGroup, { id, recipients: JSON.stringify(names), roles })).json()
+  (await postForm(by, calls.inviteGroup.path, { id, recipients: JSON.stringify(names), roles })).json()
 const collaborators = async (id: string): Promise<Collaborators> =>
-  (await ada.get(paths.collaborators, { id })).json()
+  (await ada.get(calls.collaborators.path, { id })).json()
 
 async function accept(person: Person) {
-  const [{ id }] = (await person.get(paths.myInvites)).json()
-  return postForm(person, paths.acceptInvite, { invite_id: String(id) })
+  const [{ id }] = (await person.get(calls.myInvites.path)).json()
+  return postForm(person, calls.acceptInvite.path, { invite_id: String(id) })
 }
 
 test('people are invited, answer once and become members', async () => {
@@ -57,16 +57,16 @@ test('people are invited, answer once and become members', async () => {
   const { invited } = await collaborators('band')
   expect(invited).toMatchObject([{ invited: { username: 'bob' } }, { invited: { username: 'eve' } }])
 
-  const invites = (await bob.get(paths.myInvites)).json()
+  const invites = (await bob.get(calls.myInvites.path)).json()
   expect(invites).toMatchObject([
     { id: expect.any(Number), inviter: { fullName: 'ada', id: ada.user.id }, project: { id: 'band' } },
   ])
   const answer = { invite_id: String(invites[0].id) }
-  expect((await postForm(eve, paths.acceptInvite, answer)).statusCode).toBe(403)
-  expect((await postForm(bob, paths.acceptInvite, answer)).json()).toEqual({})
-  expect((await postForm(bob, paths.rejectInvite, answer)).statusCode).toBe(404)
-  const [{ id }] = (await eve.get(paths.myInvites)).json()
-  await postForm(eve, paths.rejectInvite, { invite_id: String(id) })
+  expect((await postForm(eve, calls.acceptInvite.path, answer)).statusCode).toBe(403)
+  expect((await postForm(bob, calls.acceptInvite.path, answer)).json()).toEqual({})
+  expect((await postForm(bob, calls.rejectInvite.path, answer)).statusCode).toBe(404)
+  const [{ id }] = (await eve.get(calls.myInvites.path)).json()
+  await postForm(eve, calls.rejectInvite.path, { invite_id: String(id) })
 
   const { collaborators: members, invited: open } = await collaborators('band')
   expect(members).toMatchObject([
@@ -86,9 +86,9 @@ test('recent collaborators outlive the project', async () => {
     await accept(person)
     studio.database.run('UPDATE companions SET since = since - 1000')
   }
-  await ada.delete(projectPaths.delete, { id: 'duo' })
+  await ada.delete(projectCalls.delete.path, { id: 'duo' })
   const names = async (person: Person) =>
-    (await person.get(paths.recentCollaborators))
+    (await person.get(calls.recentCollaborators.path))
       .json()
       .map(({ user }: { user: Person['user'] }) => user.username)
   expect((await names(ada)).slice(0, 2)).toEqual(['fay', 'dan'])
@@ -99,7 +99,7 @@ test('a link is given to those who may invite, always the same', async () => {
   const ask = (person: Person) =>
     person.request({
       method: 'POST',
-      url: paths.publicInvite,
+      url: calls.publicInvite.path,
       query: { project_id: 'band' },
       headers: { 'content-type': 'application/json' },
       payload: 'null',
@@ -108,14 +108,14 @@ test('a link is given to those who may invite, always the same', async () => {
   expect(link).toEqual({ ref: expect.any(String), url: `http://localhost:4400/invite/${link.ref}` })
   expect((await ask(ada)).json()).toEqual(link)
   expect((await ask(bob)).statusCode).toBe(403)
-  const threads = (headers: Record<string, string>) => ada.request({ url: paths.threads, headers })
+  const threads = (headers: Record<string, string>) => ada.request({ url: calls.threads.path, headers })
   expect((await threads({ 'project-id': 'band' })).json()).toEqual([])
   expect((await threads({})).statusCode).toBe(400)
 })
 
 async function join(person: Person, projectId: string) {
   const options = testClientOptions(port, String(person.user.id), async (_, answer) => {
-    const { statusCode, body } = await person.get(pathTo(realtimePaths.authenticate, { projectId }), {
+    const { statusCode, body } = await person.get(pathTo(realtimeCalls.authenticate.path, { projectId }), {
       clientId: String(person.user.id),
     })
     if (statusCode === 200) answer(null, JSON.parse(body))
@@ -123,12 +123,12 @@ async function join(person: Person, projectId: string) {
   })
   const client = new Realtime(options)
   client.connect()
-  const key = (await person.get(pathTo(realtimePaths.key, { projectId }))).json()
+  const key = (await person.get(pathTo(realtimeCalls.key.path, { projectId }))).json()
   const heard: [string | undefined, unknown][] = []
   const channel = client.channels.get(projectId, { cipher: { key } })
   await channel.subscribe(({ name, data }) => heard.push([name, data]))
   const save = (clientUuid: string, publish: boolean) =>
-    person.post(pathTo(journalPaths.save, { projectId }), {
+    person.post(pathTo(journalCalls.save.path, { projectId }), {
       connectionKey: client.connection.id,
       publish,
       entries: [
@@ -164,24 +164,24 @@ test('members hear of each other’s edits while they are members', async () => 
   }
   expect(other.heard).toEqual([['journal_entry', entry]])
 
-  const token = (await ada.get(pathTo(realtimePaths.authenticate, { projectId: 'live' }))).json()
+  const token = (await ada.get(pathTo(realtimeCalls.authenticate.path, { projectId: 'live' }))).json()
   const occupancy = (projectId: string, authorization: string) =>
-    eve.request({ url: pathTo(realtimePaths.channel, { projectId }), headers: { authorization } })
+    eve.request({ url: pathTo(realtimeCalls.channel.path, { projectId }), headers: { authorization } })
   const { status } = (await occupancy('live', `Bearer ${token}`)).json()
   expect(status).toMatchObject({ isActive: true, occupancy: { metrics: { connections: 2 } } })
   expect((await occupancy('band', `Bearer ${token}`)).statusCode).toBe(401)
   expect((await occupancy('live', `Bearer ${token.slice(0, -2)}AA`)).statusCode).toBe(401)
 
-  await bob.delete(projectPaths.delete, { id: 'live' })
+  await bob.delete(projectCalls.delete.path, { id: 'live' })
   await other.client.connection.once('failed')
   expect(one.client.connection.state).toBe('connected')
   one.client.close()
 })
 
 test.each([
-  [() => ada.get(pathTo(realtimePaths.authenticate, { projectId: 'band' }), { clientId: '999' }), 403],
-  [() => eve.get(pathTo(realtimePaths.authenticate, { projectId: 'band' })), 403],
-  [() => eve.get(pathTo(realtimePaths.key, { projectId: 'band' })), 403],
+  [() => ada.get(pathTo(realtimeCalls.authenticate.path, { projectId: 'band' }), { clientId: '999' }), 403],
+  [() => eve.get(pathTo(realtimeCalls.authenticate.path, { projectId: 'band' })), 403],
+  [() => eve.get(pathTo(realtimeCalls.key.path, { projectId: 'band' })), 403],
 ])('keys and tokens are for members (%#)', async (request, status) => {
   expect((await request()).statusCode).toBe(status)
 })

@@ -1,25 +1,13 @@
-import {
-  type Collaborators,
-  type ProjectInvite,
-  collaborationPaths as paths,
-  projectIdHeader,
-  type RecentCollaborator,
-} from '@quavella/qv_api_client/contract/collaboration'
+import { collaborationCalls as calls, projectIdHeader } from '@quavella/qv_api_client/contract/collaboration'
+import { id } from '@quavella/qv_api_client/contract/fields'
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
-import { describeUser, type User } from '../accounts/User.ts'
+import { describeUser } from '../accounts/User.ts'
 import type { Membership, Projects } from '../projects/Projects.ts'
-import { id, integer, listUpTo, oneOf, type Reader, Refusal, read, text, textUpTo } from '../requests/read.ts'
+import { answering } from '../requests/answering.ts'
+import { read } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
 import type { Invites } from './Invites.ts'
-
-const userNames: Reader<string[]> = (value) => {
-  try {
-    return listUpTo(100, text)(JSON.parse(textUpTo(10_000)(value)))
-  } catch (error) {
-    throw error instanceof SyntaxError ? new Refusal('A JSON text is expected.') : error
-  }
-}
 
 const mayInvite = ({ roles }: Membership) => roles.includes('i')
 
@@ -31,9 +19,10 @@ export interface CollaborationParts {
 
 export function collaborationRoutes(service: FastifyInstance, parts: CollaborationParts) {
   const { accounts, projects, invites } = parts
+  const answer = answering(service)
 
-  service.get(paths.collaborators, async ({ user, query, origin }): Promise<Collaborators> => {
-    const project = projects.open(read(query, { id }).id, user.id)
+  answer(calls.collaborators, async ({ id }, { user, origin }) => {
+    const project = projects.open(id, user.id)
     return {
       collaborators: projects
         .members(project)
@@ -44,55 +33,52 @@ export function collaborationRoutes(service: FastifyInstance, parts: Collaborati
     }
   })
 
-  service.get(
-    paths.recentCollaborators,
-    async ({ user, origin }): Promise<RecentCollaborator[]> =>
-      projects.recentCompanions(user.id).map((companion) => ({ user: describeUser(companion, origin) })),
+  answer(calls.recentCollaborators, async (_, { user, origin }) =>
+    projects.recentCompanions(user.id).map((companion) => ({ user: describeUser(companion, origin) })),
   )
 
-  service.get(
-    paths.myInvites,
-    async ({ user, origin }): Promise<ProjectInvite[]> =>
-      invites.received(user).map(({ id, created, projectId, title, inviter }) => {
-        const { fullName, profileIcon } = describeUser(inviter, origin)
-        return {
-          id,
-          created,
-          inviter: { id: inviter.id, fullName, profileIcon },
-          project: { id: projectId, title },
-        }
-      }),
+  answer(calls.myInvites, async (_, { user, origin }) =>
+    invites.received(user).map(({ id, created, projectId, title, inviter }) => {
+      const { fullName, profileIcon } = describeUser(inviter, origin)
+      return {
+        id,
+        created,
+        inviter: { id: inviter.id, fullName, profileIcon },
+        project: { id: projectId, title },
+      }
+    }),
   )
 
-  service.post(paths.inviteGroup, async ({ user, body }) => {
-    const form = read(body, { id, recipients: userNames, roles: oneOf('', 'i') })
-    const project = projects.open(form.id, user.id)
+  answer(calls.inviteGroup, async ({ id, recipients, roles }, { user }) => {
+    const project = projects.open(id, user.id)
     const invite = (name: string) => {
       const invited = accounts.find(name)
-      if (!mayInvite(project) || !invited || projects.isMember(project.id, invited.id)) return false
-      invites.send(project.id, user, invited, form.roles)
+      if (!mayInvite(project) || !invited || projects.isMember(id, invited.id)) return false
+      invites.send(id, user, invited, roles)
       return true
     }
-    return { failed: form.recipients.filter((name) => !invite(name)) }
+    return { failed: recipients.filter((name) => !invite(name)) }
   })
 
-  const answerInvite = (path: string, answer: (id: number, user: User) => void) =>
-    service.post(path, async ({ user, body }) => {
-      answer(read(body, { invite_id: integer }).invite_id, user)
-      return {}
-    })
-  answerInvite(paths.acceptInvite, (id, user) => invites.accept(id, user))
-  answerInvite(paths.rejectInvite, (id, user) => invites.reject(id, user))
+  answer(calls.acceptInvite, async ({ invite_id }, { user }) => {
+    invites.accept(invite_id, user)
+    return {}
+  })
 
-  service.post(paths.publicInvite, async ({ user, query, origin }) => {
-    const project = projects.open(read(query, { project_id: id }).project_id, user.id)
+  answer(calls.rejectInvite, async ({ invite_id }, { user }) => {
+    invites.reject(invite_id, user)
+    return {}
+  })
+
+  answer(calls.publicInvite, async ({ project_id }, { user, origin }) => {
+    const project = projects.open(project_id, user.id)
     if (!mayInvite(project)) throw new ServiceError('AccessDeniedException', 'You may not invite others.')
     const ref = invites.linkReference(project.id)
     return { ref, url: `${origin}/invite/${ref}` }
   })
 
-  service.get(paths.threads, async ({ user, headers }) => {
-    projects.open(read(headers, { [projectIdHeader]: id })[projectIdHeader], user.id)
+  answer(calls.threads, async (_, { user, headers }) => {
+    projects.open(read(id, headers[projectIdHeader]), user.id)
     return []
   })
 }

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { accountPaths } from '@quavella/qv_api_client/contract/account'
+import { accountCalls } from '@quavella/qv_api_client/contract/account'
 import { afterAll, beforeAll, test } from 'vitest'
 import { TestProcess } from '../testing/TestProcess.ts'
 
@@ -32,7 +32,7 @@ test(`50 clients with ${savesPerSecond} saves a second`, { timeout: 60_000 }, as
   }
 
   await bench.compare(
-    bench('getMe1, service at rest', () => ada.request(accountPaths.me)),
+    bench('getMe1, service at rest', () => ada.request(accountCalls.me.path)),
     bench('save, service at rest', () => ada.save()),
     { time: 1000 },
   )
@@ -40,7 +40,7 @@ test(`50 clients with ${savesPerSecond} saves a second`, { timeout: 60_000 }, as
   await wait(3000)
   const [start, before] = [performance.now(), saves]
   await bench.compare(
-    bench('getMe1 among them', () => ada.request(accountPaths.me)),
+    bench('getMe1 among them', () => ada.request(accountCalls.me.path)),
     bench('save among them', () => ada.save()),
     { time: 3000 },
   )

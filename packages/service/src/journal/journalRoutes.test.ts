@@ -1,6 +1,6 @@
-import { journalPaths, snapshotPaths } from '@quavella/qv_api_client/contract/journal'
+import { journalCalls, snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
-import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { TestStudio } from '../testing/TestStudio.ts'
 import { Snapshots } from './Snapshots.ts'
@@ -13,7 +13,7 @@ beforeAll(async () => {
 afterAll(() => studio.close())
 
 async function makeProject(projectId: string) {
-  await ada.post(projectPaths.create, { id: projectId, title: projectId, opData: '[]' })
+  await ada.post(projectCalls.create.path, { id: projectId, title: projectId, opData: '[]' })
   const entry = (clientUuid: string, changes: object = {}) => ({
     projectId,
     sequenceNo: 0,
@@ -24,11 +24,11 @@ async function makeProject(projectId: string) {
     ...changes,
   })
   const save = (...entries: object[]) =>
-    ada.post(pathTo(journalPaths.save, { projectId }), { connectionKey: '', entries, publish: false })
+    ada.post(pathTo(journalCalls.save.path, { projectId }), { connectionKey: '', entries, publish: false })
   const load = async (minSequenceNo: number, maxSequenceNo: number, count: number) => {
     const query = { minSequenceNo, maxSequenceNo, count }
     const texts = Object.fromEntries(Object.entries(query).map(([name, value]) => [name, String(value)]))
-    return ada.get(pathTo(journalPaths.entries, { projectId }), texts)
+    return ada.get(pathTo(journalCalls.entries.path, { projectId }), texts)
   }
   return { entry, save, load }
 }
@@ -87,12 +87,16 @@ test('answers snapshots once there are some', async () => {
   const projectId = 'pictured'
   await makeProject(projectId)
   const list = () =>
-    ada.get(pathTo(snapshotPaths.list, { projectId }), { minSequenceNo: '1', maxSequenceNo: '9', count: '1' })
+    ada.get(pathTo(snapshotCalls.list.path, { projectId }), {
+      minSequenceNo: '1',
+      maxSequenceNo: '9',
+      count: '1',
+    })
   const latest = (maxSequenceNo: string) =>
-    ada.get(pathTo(snapshotPaths.latestData, { projectId }), { maxSequenceNo })
+    ada.get(pathTo(snapshotCalls.latestData.path, { projectId }), { maxSequenceNo })
   expect((await list()).json()).toEqual([])
   expect((await latest('9')).json()).toMatchObject({ name: 'NotFoundException' })
-  const url = pathTo(snapshotPaths.makeLatest, { projectId })
+  const url = pathTo(snapshotCalls.makeLatest.path, { projectId })
   const byLeavingPage = { 'x-authtoken': '', 'x-project-access-token': '' }
   expect((await ada.request({ method: 'POST', url, headers: byLeavingPage })).json()).toEqual({})
   const byStranger = { 'x-authtoken': 'wrong' }

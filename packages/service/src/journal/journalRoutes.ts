@@ -1,31 +1,22 @@
+import { list, object } from '@quavella/qutils/codecs'
 import {
   type Entry,
   type JournalMessageName,
-  journalPaths,
+  journalCalls,
   type PublishedEntry,
-  type SnapshotData,
-  type SnapshotInfo,
-  snapshotPaths,
+  snapshotCalls,
 } from '@quavella/qv_api_client/contract/journal'
 import type { FastifyInstance } from 'fastify'
-import { describeAuthor, type User } from '../accounts/User.ts'
+import { describeAuthor } from '../accounts/User.ts'
 import type { Projects } from '../projects/Projects.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
-import { flag, id, integer, listUpTo, object, type Reader, Refusal, read, text } from '../requests/read.ts'
+import { answering } from '../requests/answering.ts'
 import { ServiceError } from '../ServiceError.ts'
-import { commands, parseCommands } from './commands.ts'
 import type { Journal, StoredEntry } from './Journal.ts'
 import type { SnapshotMaker } from './SnapshotMaker.ts'
 import type { Snapshots } from './Snapshots.ts'
 
-const maxPage = 1000
 const maxBody = 32 * 1024 * 1024
-
-const pageSize: Reader<number> = (value) => {
-  const count = integer(value)
-  if (count >= 1 && count <= maxPage) return count
-  throw new Refusal(`A number from 1 to ${maxPage} is expected.`)
-}
 
 const describeEntry = (projectId: string, entry: StoredEntry, origin: string): Entry => ({
   projectId,
@@ -49,7 +40,7 @@ const publishedEntry = ({
   id: clientUuid,
   originator: { userId: author.id, name: `${author.firstName} ${author.lastName}`.trim() },
   name,
-  ops: parseCommands(opData) ?? [],
+  ops: list(object).read(JSON.parse(opData)),
   sequenceNumber: number,
   locallyCreated: new Date(created).toISOString(),
 })
@@ -64,27 +55,21 @@ export interface JournalParts {
 
 export function journalRoutes(service: FastifyInstance, parts: JournalParts) {
   const { projects, journal, snapshots, snapshotMaker, realtime } = parts
-  const openProject = (params: unknown, user: User) =>
-    projects.open(read(params, { projectId: id }).projectId, user.id)
+  const answer = answering(service)
 
-  service.get(journalPaths.entries, async ({ user, params, query, origin }) => {
-    const project = openProject(params, user)
-    const range = read(query, { minSequenceNo: integer, maxSequenceNo: integer, count: pageSize })
-    return journal
-      .entries(project.id, range.minSequenceNo, range.maxSequenceNo, range.count)
-      .map((entry) => describeEntry(project.id, entry, origin))
-  })
+  answer(
+    journalCalls.entries,
+    async ({ projectId, minSequenceNo, maxSequenceNo, count }, { user, origin }) => {
+      const project = projects.open(projectId, user.id)
+      return journal
+        .entries(project.id, minSequenceNo, maxSequenceNo, count)
+        .map((entry) => describeEntry(project.id, entry, origin))
+    },
+  )
 
-  service.post(journalPaths.save, { bodyLimit: maxBody }, async ({ user, params, body, origin }) => {
-    const project = openProject(params, user)
-    const { connectionKey, entries, publish } = read(body, {
-      connectionKey: text,
-      entries: listUpTo(
-        maxPage,
-        object({ projectId: id, clientUuid: id, name: text, opData: commands, externalUserId: integer }),
-      ),
-      publish: flag,
-    })
+  answering(service, { bodyLimit: maxBody })(journalCalls.save, async (sent, { user, origin }) => {
+    const { connectionKey, entries, publish } = sent
+    const project = projects.open(sent.projectId, user.id)
     if (entries.some(({ projectId }) => projectId !== project.id)) {
       throw new ServiceError('BadRequestException', 'An entry belongs to another project.')
     }
@@ -101,27 +86,24 @@ export function journalRoutes(service: FastifyInstance, parts: JournalParts) {
     return stored.map((entry) => describeEntry(project.id, entry, origin))
   })
 
-  service.get(snapshotPaths.list, async ({ user, params, query }): Promise<SnapshotInfo[]> => {
-    const { id: projectId } = openProject(params, user)
-    const range = read(query, { minSequenceNo: integer, maxSequenceNo: integer })
-    const snapshot = snapshots.newest(projectId, range.minSequenceNo, range.maxSequenceNo)
+  answer(snapshotCalls.list, async ({ projectId, minSequenceNo, maxSequenceNo }, { user }) => {
+    projects.open(projectId, user.id)
+    const snapshot = snapshots.newest(projectId, minSequenceNo, maxSequenceNo)
     return snapshot ? [{ projectId, sequenceNo: snapshot.number, createdAt: snapshot.created }] : []
   })
 
-  service.get(snapshotPaths.latestData, async ({ user, params, query }): Promise<SnapshotData> => {
-    const { id: projectId } = openProject(params, user)
-    const { maxSequenceNo } = read(query, { maxSequenceNo: integer })
+  answer(snapshotCalls.latestData, async ({ projectId, maxSequenceNo }, { user }) => {
+    projects.open(projectId, user.id)
     const snapshot = snapshots.newestWithData(projectId, maxSequenceNo)
     if (!snapshot) throw new ServiceError('NotFoundException', 'There is no snapshot yet.')
     return { projectId, sequenceNo: snapshot.number, data: snapshot.data }
   })
 
   // A page that is going away has no token any more.
-  service.post(
-    snapshotPaths.makeLatest,
-    { config: { tokenOptional: 'left empty' } },
-    async ({ user, params }) => {
-      snapshotMaker.request(openProject(params, user).id)
+  answering(service, { config: { tokenOptional: 'left empty' } })(
+    snapshotCalls.makeLatest,
+    async ({ projectId }, { user }) => {
+      snapshotMaker.request(projects.open(projectId, user.id).id)
       return {}
     },
   )

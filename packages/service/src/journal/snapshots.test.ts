@@ -8,9 +8,9 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
-import { journalPaths, type SnapshotInfo, snapshotPaths } from '@quavella/qv_api_client/contract/journal'
+import { journalCalls, type SnapshotInfo, snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
-import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { Member } from '../testing/Member.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
@@ -31,7 +31,7 @@ beforeAll(async () => {
 afterAll(() => studio.close())
 
 async function makeProject(projectId: string) {
-  await ada.post(projectPaths.create, { id: projectId, title: projectId, opData: '[]' })
+  await ada.post(projectCalls.create.path, { id: projectId, title: projectId, opData: '[]' })
   const open = async () => {
     const member = await Member.signIn(ada, port)
     await member.open(projectId)
@@ -39,10 +39,11 @@ async function makeProject(projectId: string) {
   }
   const list = async (): Promise<SnapshotInfo[]> => {
     const range = { minSequenceNo: '1', maxSequenceNo: '4294967296', count: '1' }
-    return (await ada.get(pathTo(snapshotPaths.list, { projectId }), range)).json()
+    return (await ada.get(pathTo(snapshotCalls.list.path, { projectId }), range)).json()
   }
-  const data = () => ada.get(pathTo(snapshotPaths.latestData, { projectId }), { maxSequenceNo: '4294967296' })
-  const request = () => ada.post(pathTo(snapshotPaths.makeLatest, { projectId }))
+  const data = () =>
+    ada.get(pathTo(snapshotCalls.latestData.path, { projectId }), { maxSequenceNo: '4294967296' })
+  const request = () => ada.post(pathTo(snapshotCalls.makeLatest.path, { projectId }))
   /** Until there is one at this number. */
   const take = async (number: number) => {
     expect((await request()).json()).toEqual({})
@@ -57,7 +58,7 @@ async function makeProject(projectId: string) {
       externalUserId: ada.user.id,
     }))
     const body = { connectionKey: '', entries: newEntries, publish: false }
-    return ada.post(pathTo(journalPaths.save, { projectId }), body)
+    return ada.post(pathTo(journalCalls.save.path, { projectId }), body)
   }
   return { open, list, data, request, take, save }
 }

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Entry } from '@quavella/qv_api_client/contract/journal'
-import { journalPaths } from '@quavella/qv_api_client/contract/journal'
+import { journalCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createRandom } from '../testing/random.ts'
@@ -59,7 +59,7 @@ test('what has been acknowledged outlives any end of the service', { timeout: 60
     const stored: Entry[] = []
     for (let first = 1; first <= acknowledged.length; first += 1000) {
       const range = `minSequenceNo=${first}&maxSequenceNo=${first + 999}&count=1000`
-      stored.push(...(await owner.request(`${pathTo(journalPaths.entries, { projectId })}?${range}`)))
+      stored.push(...(await owner.request(`${pathTo(journalCalls.entries.path, { projectId })}?${range}`)))
     }
     expect(stored.map(({ sequenceNo }) => sequenceNo)).toEqual(stored.map((_, index) => index + 1))
     expect(stored.length).toBeGreaterThan(kills)

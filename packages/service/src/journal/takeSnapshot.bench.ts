@@ -1,4 +1,4 @@
-import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, test, vi } from 'vitest'
 import { TestStudio } from '../testing/TestStudio.ts'
 import { Journal } from './Journal.ts'
@@ -13,7 +13,7 @@ const studio = new TestStudio()
 afterAll(() => studio.close())
 beforeAll(async () => {
   const ada = await studio.signIn('ada')
-  await ada.post(projectPaths.create, { id: projectId, title: 'Evening', opData: '[]' })
+  await ada.post(projectCalls.create.path, { id: projectId, title: 'Evening', opData: '[]' })
   const entries = Array.from({ length: count - 1 }, (_, step) => ({
     clientUuid: `e${step}`,
     name: 'Edit',

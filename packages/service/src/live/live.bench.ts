@@ -2,7 +2,7 @@ import { LoadProject, SetBpm } from '@quavella/acp/project_management/commands/p
 import { Origins } from '@quavella/qapirequest/Origins'
 import { encodeJson } from '@quavella/qutils/json'
 import type { NewEntry } from '@quavella/qv_api_client/contract/journal'
-import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import { afterAll, beforeAll, test } from 'vitest'
 import { Projects } from '../projects/Projects.ts'
@@ -20,7 +20,7 @@ afterAll(() => studio.close())
 
 test('an edit on its way to a collaborator', { timeout: 60_000 }, async ({ bench }) => {
   const [ada, ben] = [await studio.signIn('ada'), await studio.signIn('ben')]
-  await ada.post(projectPaths.create, { id: 'duet', title: '', opData: '[]' })
+  await ada.post(projectCalls.create.path, { id: 'duet', title: '', opData: '[]' })
   new Projects(studio.database).join('duet', ben.user.id, '')
   const [first, second] = [await Member.signIn(ada, port), await Member.signIn(ben, port)]
   await first.open('duet')
@@ -45,7 +45,7 @@ test('an edit on its way to a collaborator', { timeout: 60_000 }, async ({ bench
 
 test('opening a project of 5,000 entries', { timeout: 120_000 }, async ({ bench }) => {
   const eve = await studio.signIn('eve')
-  await eve.post(projectPaths.create, { id: 'long', title: '', opData: '[]' })
+  await eve.post(projectCalls.create.path, { id: 'long', title: '', opData: '[]' })
   const api = new DefaultJournalApi(clientOf(eve))
   const ops = (step: number) =>
     step < 20

@@ -6,7 +6,7 @@ import { SyncState } from '@quavella/acp/sync/SyncState'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
-import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Projects } from '../projects/Projects.ts'
 import { Member } from '../testing/Member.ts'
@@ -25,7 +25,7 @@ const addTrack = (name: string) => new AddTrack(name, Preset.empty, TrackType.lo
 
 test('two people edit one project, and see and undo their own work', { timeout: 30_000 }, async () => {
   const [ada, ben] = [await studio.signIn('ada'), await studio.signIn('ben')]
-  await ada.post(projectPaths.create, { id: 'song', title: 'Song', opData: '[]' })
+  await ada.post(projectCalls.create.path, { id: 'song', title: 'Song', opData: '[]' })
   new Projects(studio.database).join('song', ben.user.id, '')
   const members = [await Member.signIn(ada, port), await Member.signIn(ben, port)] as const
   const [first, second] = members
@@ -55,7 +55,7 @@ test('a project that cannot be opened says so, and can be tried again', { timeou
   // Nobody edits an empty project in its place.
   expect(member.project.id).toBe('')
 
-  await visitor.post(projectPaths.create, { id: 'late', title: 'Late', opData: '[]' })
+  await visitor.post(projectCalls.create.path, { id: 'late', title: 'Late', opData: '[]' })
   await member.store.perform(new LoadProject('late'), 'persist')
   expect(failure()).toBeUndefined()
   await member.open('late')

@@ -5,10 +5,10 @@ import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
-import { realtimePaths } from '@quavella/qv_api_client/contract/collaboration'
-import { journalPaths, type NewEntry, snapshotPaths } from '@quavella/qv_api_client/contract/journal'
+import { realtimeCalls } from '@quavella/qv_api_client/contract/collaboration'
+import { journalCalls, type NewEntry, snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
-import { projectPaths } from '@quavella/qv_api_client/contract/projects'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { Journal } from '../journal/Journal.ts'
 import { Projects } from '../projects/Projects.ts'
@@ -45,7 +45,7 @@ const sync = (member: Member) => member.store.rootStateStream.value.get(SyncStat
 
 test('what an app could not send before it ended is sent by the next one, however much it is', async () => {
   const ada = await studio.signIn('ada')
-  await ada.post(projectPaths.create, { id: 'long', title: '', opData: '[]' })
+  await ada.post(projectCalls.create.path, { id: 'long', title: '', opData: '[]' })
   const storage = new MemoryStorage()
   const member = await Member.signIn(ada, port, storage)
   await member.open('long')
@@ -65,7 +65,7 @@ test('what an app could not send before it ended is sent by the next one, howeve
 test('edits belong to who made them, whoever signs in next', async () => {
   const browser = await studio.signIn('bea')
   const [bea, dan] = [browser.user, await studio.createUser('dan')]
-  await browser.post(projectPaths.create, { id: 'hers', title: '', opData: '[]' })
+  await browser.post(projectCalls.create.path, { id: 'hers', title: '', opData: '[]' })
   const member = await Member.signIn(browser, port)
   await member.open('hers')
   goOffline()
@@ -78,7 +78,7 @@ test('edits belong to who made them, whoever signs in next', async () => {
   expect([member.project.id, member.history.undoStack]).toEqual(['', []])
   await member.store.perform(new LoadProject('hers'), 'persist')
   await member.until(() => sync(member).loadFailure?.projectId === 'hers')
-  await browser.post(projectPaths.create, { id: 'his', title: '', opData: '[]' })
+  await browser.post(projectCalls.create.path, { id: 'his', title: '', opData: '[]' })
   await member.open('his')
   await edit(member, 'b')
   await member.until(() => member.history.unacknowledged.length === 0)
@@ -93,7 +93,7 @@ test('edits belong to who made them, whoever signs in next', async () => {
 
 test('edits that the service refuses say so, and are sent once it takes them', async () => {
   const [eve, fay] = [await studio.signIn('eve'), await studio.signIn('fay')]
-  await eve.post(projectPaths.create, { id: 'closed', title: '', opData: '[]' })
+  await eve.post(projectCalls.create.path, { id: 'closed', title: '', opData: '[]' })
   projects.join('closed', fay.user.id, '')
   const member = await Member.signIn(fay, port)
   await member.open('closed')
@@ -113,10 +113,10 @@ test('edits that the service refuses say so, and are sent once it takes them', a
 test('an edit whose answer was lost is not done again on top of a snapshot that has it', async () => {
   const ivy = await studio.signIn('ivy')
   const projectId = 'twice'
-  await ivy.post(projectPaths.create, { id: projectId, title: '', opData: '[]' })
+  await ivy.post(projectCalls.create.path, { id: projectId, title: '', opData: '[]' })
   const takeSnapshot = async (number: number) => {
-    await ivy.post(pathTo(snapshotPaths.makeLatest, { projectId }))
-    const path = pathTo(snapshotPaths.latestData, { projectId })
+    await ivy.post(pathTo(snapshotCalls.makeLatest.path, { projectId }))
+    const path = pathTo(snapshotCalls.latestData.path, { projectId })
     const latest = async () => (await ivy.get(path, { maxSequenceNo: '99' })).json().sequenceNo
     await expect.poll(latest, { timeout: 10_000 }).toBe(number)
   }
@@ -130,10 +130,10 @@ test('an edit whose answer was lost is not done again on top of a snapshot that 
 
   const member = await Member.signIn(ivy, port)
   await member.open(projectId)
-  const token = (await ivy.get(pathTo(realtimePaths.authenticate, { projectId }))).json()
+  const token = (await ivy.get(pathTo(realtimeCalls.authenticate.path, { projectId }))).json()
   const isLive = async () => {
     const headers = { authorization: `Bearer ${token}` }
-    const url = pathTo(realtimePaths.channel, { projectId })
+    const url = pathTo(realtimeCalls.channel.path, { projectId })
     return (await ivy.request({ method: 'GET', url, headers })).json().status.isActive
   }
   await expect.poll(isLive).toBe(true)
@@ -153,7 +153,7 @@ test('an edit whose answer was lost is not done again on top of a snapshot that 
     name: '',
     externalUserId: ivy.user.id,
   }
-  const path = pathTo(journalPaths.save, { projectId })
+  const path = pathTo(journalCalls.save.path, { projectId })
   await ivy.post(path, { connectionKey: '', entries: [entry], publish: false })
   await takeSnapshot(5)
   goOnline()
@@ -166,7 +166,7 @@ test('an edit whose answer was lost is not done again on top of a snapshot that 
 
 test('edits are sent also when the device has no room to keep them', async () => {
   const hal = await studio.signIn('hal')
-  await hal.post(projectPaths.create, { id: 'full', title: '', opData: '[]' })
+  await hal.post(projectCalls.create.path, { id: 'full', title: '', opData: '[]' })
   const storage = new MemoryStorage()
   storage.write = () => Promise.reject(new Error('QuotaExceededError'))
   const member = await Member.signIn(hal, port, storage)
@@ -178,7 +178,7 @@ test('edits are sent also when the device has no room to keep them', async () =>
 
 test('a project opens at once and is live, even when the one before hangs', async () => {
   const gus = await studio.signIn('gus')
-  for (const id of ['slow', 'fast']) await gus.post(projectPaths.create, { id, title: '', opData: '[]' })
+  for (const id of ['slow', 'fast']) await gus.post(projectCalls.create.path, { id, title: '', opData: '[]' })
   const member = await Member.signIn(gus, port)
   proxy.faults = Array(2).fill(() => new Promise(() => {}))
   await member.store.perform(new LoadProject('slow'), 'persist')

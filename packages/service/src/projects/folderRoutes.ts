@@ -1,13 +1,12 @@
-import { type Folder as FolderDto, folderPaths as paths } from '@quavella/qv_api_client/contract/projects'
+import { folderCalls as calls } from '@quavella/qv_api_client/contract/projects'
 import type { FastifyInstance } from 'fastify'
-import { id, integer, oneOf, optional, read, text } from '../requests/read.ts'
+import { answering } from '../requests/answering.ts'
 import type { Folders } from './Folders.ts'
 import type { Projects } from './Projects.ts'
 
-const sortModes = oneOf('newest', 'oldest', 'title', 'created', 'user')
-
 export function folderRoutes(service: FastifyInstance, folders: Folders, projects: Projects) {
-  const describe = (folderId: number, userId: number): FolderDto => {
+  const answer = answering(service)
+  const describe = (folderId: number, userId: number) => {
     const folder = folders.open(folderId, userId)
     const projectIds = folders.projectIds(folder, userId)
     return {
@@ -19,26 +18,20 @@ export function folderRoutes(service: FastifyInstance, folders: Folders, project
     }
   }
 
-  service.get(paths.searchSkeleton, async ({ user }) => folders.overview(user.id))
+  answer(calls.searchSkeleton, async (_, { user }) => folders.overview(user.id))
 
-  service.post(paths.create, async ({ user, body }) => {
-    const { name } = read(body, { name: text })
-    return describe(folders.create(user.id, name).id, user.id)
-  })
+  answer(calls.create, async ({ name }, { user }) => describe(folders.create(user.id, name).id, user.id))
 
-  service.get(paths.folder, async ({ user, query }) => describe(read(query, { id: integer }).id, user.id))
+  answer(calls.folder, async ({ id }, { user }) => describe(id, user.id))
 
-  service.put(paths.update, async ({ user, body }) => {
-    const fields = { folderId: integer, name: optional(text), sortMode: optional(sortModes) }
-    const { folderId, name, sortMode } = read(body, fields)
+  answer(calls.update, async ({ folderId, name, sortMode }, { user }) => {
     folders.update(folders.open(folderId, user.id), name, sortMode)
     return describe(folderId, user.id)
   })
 
-  service.post(paths.moveProject, async ({ user, body }) => {
-    const { id: projectId, destinationFolderId } = read(body, { id, destinationFolderId: integer })
-    projects.open(projectId, user.id)
-    const source = folders.move(projectId, user.id, folders.open(destinationFolderId, user.id))
+  answer(calls.moveProject, async ({ id, destinationFolderId }, { user }) => {
+    projects.open(id, user.id)
+    const source = folders.move(id, user.id, folders.open(Number(destinationFolderId), user.id))
     return { sourceFolderId: String(source) }
   })
 }

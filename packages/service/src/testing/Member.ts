@@ -11,7 +11,7 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { ForeverRetry } from '@quavella/qapirequest/Retry'
 import type { Project } from '@quavella/qproject/project/Project'
 import { encodeJson } from '@quavella/qutils/json'
-import { type AppSettings, appServicePaths } from '@quavella/qv_api_client/contract/appServices'
+import { type AppSettings, appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import { clientOf } from './TestStudio.ts'
 
 /** Somebody with the app open, for tests of people who work together. */
@@ -30,7 +30,7 @@ export class Member {
     const client = clientOf(visitor)
     const host = { endpoint: 'localhost', port: servicePort, tls: false }
     const provider = new AblyRealtimeProvider(host, client, () => `${visitor.user.id}`)
-    const { data } = await client.request(Origins.web + appServicePaths.settings, {
+    const { data } = await client.request(Origins.web + appServiceCalls.settings.path, {
       idempotent: true,
       retry: new ForeverRetry(),
     })

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { csrfHeader, sessionCookie } from '@quavella/qv_api_client/contract/account'
 import type { Entry, NewEntry } from '@quavella/qv_api_client/contract/journal'
-import { journalPaths } from '@quavella/qv_api_client/contract/journal'
+import { journalCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { Accounts } from '../accounts/Accounts.ts'
 import { authTokenOf, Sessions } from '../accounts/Sessions.ts'
@@ -84,7 +84,7 @@ export class TestProcess {
           externalUserId: user.id,
         }),
       )
-      const path = pathTo(journalPaths.save, { projectId })
+      const path = pathTo(journalCalls.save.path, { projectId })
       return request(path, { connectionKey: '', entries, publish: false })
     }
     return { user, cookies, authToken, request, save }

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
-import { accountPaths, csrfHeader } from '@quavella/qv_api_client/contract/account'
+import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
 import type { FastifyInstance, InjectOptions, LightMyRequestResponse } from 'fastify'
 import { Accounts } from '../accounts/Accounts.ts'
 import type { User } from '../accounts/User.ts'
@@ -52,13 +52,13 @@ export class Visitor {
 
   /** As the app does at its start and after each log-in. */
   async refreshToken(): Promise<this> {
-    const { headers } = await this.post(accountPaths.csrfToken)
+    const { headers } = await this.post(accountCalls.csrfToken.path)
     this.authToken = String(headers[csrfHeader])
     return this
   }
 
   async logIn(email: string, password = testPassword): Promise<LightMyRequestResponse> {
-    const response = await this.post(accountPaths.login, { email, password })
+    const response = await this.post(accountCalls.login.path, { email, password })
     await this.refreshToken()
     return response
   }
