@@ -1,5 +1,4 @@
 import { type ReactNode, useRef, useState } from 'react'
-import { TamaroIcon } from '../themes/TamaroIcon.tsx'
 import { AnimatedStackFade } from './AnimatedStackFade.tsx'
 import { Blurred } from './Blurred.tsx'
 import { Button } from './Button.tsx'
@@ -74,12 +73,17 @@ export function PickersAndTools() {
     <div style={{ display: 'grid', gap: 16 }}>
       <div style={{ width: 280 }}>
         <Picker
+          icon="instrumentSynth"
           onPrevious={index > 0 ? () => setIndex(index - 1) : undefined}
           onNext={index < tags.length - 1 ? () => setIndex(index + 1) : undefined}
           onPress={() => setIndex(0)}
         >
-          <TamaroIcon icon="instrumentSynth" width={16} />
           {tags[index]}
+        </Picker>
+      </div>
+      <div style={{ width: 200 }}>
+        <Picker icon="instrumentPiano" onPrevious={() => {}} onNext={() => {}} onPress={() => {}}>
+          Felt Piano With Tape Flutter
         </Picker>
       </div>
       <div style={{ background: 'var(--background-elevated-base)' }}>

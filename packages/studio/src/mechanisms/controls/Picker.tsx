@@ -1,10 +1,14 @@
 import type { ReactNode } from 'react'
+import { TamaroIcon } from '../themes/TamaroIcon.tsx'
+import type { TamaroIconName } from '../themes/TamaroIconName.ts'
 import { IconButton } from './IconButton.tsx'
 import styles from './Picker.module.css'
 import { Pressable } from './Pressable.tsx'
 import type { Press } from './usePreventDoublePress.ts'
 
 interface Props {
+  /** Stands before the name. */
+  icon?: TamaroIconName
   children: ReactNode
   onPrevious: Press | undefined
   onNext: Press | undefined
@@ -12,28 +16,36 @@ interface Props {
 }
 
 /** Steps through a list, one name at a time. */
-export const Picker = ({ children, onPrevious, onNext, onPress }: Props) => (
-  <div className={styles.picker}>
-    <IconButton
-      icon="chevronLeft"
-      aria-label="Previous"
-      data-testid="picker_previous"
-      className={styles.step}
-      onPress={onPrevious}
-    />
-    {onPress ? (
-      <Pressable className={styles.choice} onPress={onPress}>
-        {children}
-      </Pressable>
-    ) : (
-      <div className={styles.choice}>{children}</div>
-    )}
-    <IconButton
-      icon="chevronRight"
-      aria-label="Next"
-      data-testid="picker_next"
-      className={styles.step}
-      onPress={onNext}
-    />
-  </div>
-)
+export function Picker({ icon, children, onPrevious, onNext, onPress }: Props) {
+  const choice = (
+    <>
+      {icon && <TamaroIcon icon={icon} width={16} />}
+      <span className={styles.name}>{children}</span>
+    </>
+  )
+  return (
+    <div className={styles.picker}>
+      <IconButton
+        icon="chevronLeft"
+        aria-label="Previous"
+        data-testid="picker_previous"
+        className={styles.step}
+        onPress={onPrevious}
+      />
+      {onPress ? (
+        <Pressable className={styles.choice} onPress={onPress}>
+          {choice}
+        </Pressable>
+      ) : (
+        <div className={styles.choice}>{choice}</div>
+      )}
+      <IconButton
+        icon="chevronRight"
+        aria-label="Next"
+        data-testid="picker_next"
+        className={styles.step}
+        onPress={onNext}
+      />
+    </div>
+  )
+}
