@@ -1,13 +1,15 @@
+import { createMemoryRouter } from 'react-router'
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { LocaleSettings, t } from '../../i18n/strings.ts'
 import { middleOf, swipe } from '../../testing/fingers.ts'
 import { Prompt } from '../controls/Prompt.tsx'
 import { CtaDialog, Dialog, DynamicSizeSheet, FullScreenSheet, Modal } from './Modal.ts'
 import { ModalHost } from './ModalHost.tsx'
 import { ProgressIndicatorArea } from './ProgressIndicatorArea.tsx'
-import { openModal, showModal, shownModals } from './showModal.ts'
+import { closeModalsOnNavigation, openModal, showModal, shownModals } from './showModal.ts'
 import { useModalTitleId } from './useModalTitleId.ts'
 
 afterEach(() => expect.poll(shownModals.read).toEqual([]))
@@ -140,4 +142,36 @@ test('a progress sheet stays until its cancel button or its caller closes it', a
   await expect.element(bar).not.toBeInTheDocument()
 
   show().close()
+})
+
+test('an open modal changes its language', async () => {
+  const screen = await render(<ModalHost />)
+  const { close } = openModal(new Dialog(() => t.common.cancel))
+  await expect.element(screen.getByText('Cancel')).toBeVisible()
+  await LocaleSettings.setLocale('sv')
+  await expect.element(screen.getByText('Avbryt')).toBeVisible()
+  await LocaleSettings.setLocale('en')
+  close()
+})
+
+test('a change of place closes all modals, also those that nobody can dismiss', async () => {
+  const screen = await render(<ModalHost />)
+  const router = createMemoryRouter([{ path: '*' }])
+  const stop = closeModalsOnNavigation(router)
+  const sheetOf = (text: string) => showModal(sheet(text), { isPersistent: true })
+
+  const first = sheetOf('First')
+  await expect.element(screen.getByRole('dialog', { name: 'First' })).toBeVisible()
+  const answers = Promise.all([first, sheetOf('Second')])
+  await router.navigate('/', { replace: true, state: { folder: 7 } })
+  await expect.element(screen.getByRole('dialog', { name: 'Second' })).toBeVisible()
+  await router.navigate('/unexpected_error', { replace: true })
+  expect(await answers).toEqual([undefined, undefined])
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
+
+  const answer = sheetOf('Third')
+  await router.navigate(-1)
+  await router.navigate('/unexpected_error')
+  expect(await answer).toBeUndefined()
+  stop()
 })

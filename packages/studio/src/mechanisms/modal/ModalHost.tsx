@@ -1,5 +1,6 @@
 import { Drawer } from '@base-ui/react/drawer'
 import { useEffect, useEffectEvent, useId, useSyncExternalStore } from 'react'
+import { LocaleSettings } from '../../i18n/strings.ts'
 import { CtaDialog, DynamicSizeSheet, FullScreenSheet, type Modal } from './Modal.ts'
 import styles from './ModalHost.module.css'
 import { type ShownModal, shownModals } from './showModal.ts'
@@ -14,6 +15,8 @@ const classOf = (modal: Modal<unknown>) => {
 /** Draws what `showModal` shows. The app has one, at its root. */
 export function ModalHost() {
   const modals = useSyncExternalStore(shownModals.subscribe, shownModals.read)
+  // An open modal writes its texts anew when the language changes.
+  useSyncExternalStore(LocaleSettings.subscribe, LocaleSettings.getLocale)
   const top = modals.findLast((entry) => entry.isOpen)
   return modals.map((entry) => <ModalView key={entry.id} entry={entry} isTop={entry === top} />)
 }
