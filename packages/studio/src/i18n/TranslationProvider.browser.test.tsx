@@ -1,9 +1,10 @@
+import { createMemoryRouter, RouterProvider } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { AppLocale } from './AppLocale.ts'
 import { LocaleChangeObserver } from './locale_activation.ts'
 import { LocaleSettings, t } from './strings.ts'
-import { TranslationProvider, useLocale } from './TranslationProvider.tsx'
+import { Translated, TranslationProvider, useLocale } from './TranslationProvider.tsx'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -34,6 +35,28 @@ test('a screen follows the languages of the device', async () => {
 
   dispatchEvent(new Event('languagechange'))
   await expect.poll(() => renders).toBe(2)
+})
+
+test('a screen that the router keeps changes its language, but not its state', async () => {
+  const Screen = () => <input aria-label={t.common.cancel} />
+  const router = createMemoryRouter([
+    {
+      path: '*',
+      element: (
+        <Translated>
+          <Screen />
+        </Translated>
+      ),
+    },
+  ])
+  const screen = await render(
+    <TranslationProvider>
+      <RouterProvider router={router} />
+    </TranslationProvider>,
+  )
+  await screen.getByLabelText('Cancel').fill('My song')
+  await LocaleSettings.setLocale(AppLocale.sv)
+  await expect.element(screen.getByLabelText('Avbryt')).toHaveValue('My song')
 })
 
 test('a screen without a provider above it fails', async () => {

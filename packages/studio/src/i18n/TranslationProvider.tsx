@@ -1,4 +1,12 @@
-import { createContext, type ReactNode, useContext, useLayoutEffect, useSyncExternalStore } from 'react'
+import {
+  cloneElement,
+  createContext,
+  type ReactElement,
+  type ReactNode,
+  useContext,
+  useLayoutEffect,
+  useSyncExternalStore,
+} from 'react'
 import type { AppLocale } from './AppLocale.ts'
 import { LocaleSettings } from './strings.ts'
 
@@ -19,4 +27,14 @@ export function useLocale(): AppLocale {
   const locale = useContext(LocaleContext)
   if (!locale) throw new Error('No TranslationProvider above this screen')
   return locale
+}
+
+/**
+ * Stands around each screen that a router keeps, so that it shows the new texts when the language changes.
+ * The screen keeps its state. What is memoized within it calls `useLocale` itself.
+ */
+export function Translated({ children }: { children: ReactElement }) {
+  useLocale()
+  // React skips an element that it has seen before, but not its copy.
+  return cloneElement(children)
 }
