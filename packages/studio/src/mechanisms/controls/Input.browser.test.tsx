@@ -2,6 +2,7 @@ import { Form } from '@base-ui/react/form'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { fingers, middleOf } from '../../testing/fingers.ts'
 import { Input } from './Input.tsx'
 import { PasswordInput } from './PasswordInput.tsx'
 import { Prompt } from './Prompt.tsx'
@@ -41,6 +42,16 @@ test('a click into a field selects its name, the next one places the cursor', as
   expect(selected()).toBe(4)
   await field.click()
   expect(selected()).toBe(0)
+})
+
+test('a field shrinks with its place', async () => {
+  const screen = await render(
+    <div style={{ display: 'flex', width: 120 }}>
+      <PasswordInput aria-label="Password" />
+    </div>,
+  )
+  const { scrollWidth } = screen.container.firstElementChild as Element
+  expect(scrollWidth).toBe(120)
 })
 
 test('a form is sent once its fields are valid', async () => {
@@ -86,4 +97,20 @@ test('a search waits for a pause in the typing, but not when the field is cleare
   await vi.waitFor(() => expect(search.mock.calls).toEqual([['hop'], ['']]))
   await new Promise((resolve) => setTimeout(resolve, 600))
   expect(search).toHaveBeenCalledTimes(2)
+})
+
+test('showing a password leaves the cursor in it, and with it the keyboard on screen', async () => {
+  const screen = await render(<PasswordInput label="Password" initialText="secret" />)
+  const field = screen.getByLabelText('Password', { exact: true })
+  const input = field.element() as HTMLInputElement
+  await field.click()
+  input.setSelectionRange(3, 3)
+  const blur = vi.fn()
+  input.addEventListener('blur', blur)
+  await fingers(middleOf(screen.getByRole('button').element()))
+  await fingers()
+  await expect.element(field).toHaveAttribute('type', 'text')
+  expect(blur).not.toHaveBeenCalled()
+  await userEvent.keyboard('-')
+  await expect.element(field).toHaveValue('sec-ret')
 })

@@ -1,6 +1,6 @@
 import { Field } from '@base-ui/react/field'
 import { type ComponentProps, type ReactNode, useEffect, useImperativeHandle, useRef, useState } from 'react'
-import { IconButton } from './IconButton.tsx'
+import { FieldButton } from './FieldButton.tsx'
 import styles from './Input.module.css'
 
 export interface InputProps
@@ -85,7 +85,7 @@ export function Input({
           }}
         />
         {clearButton && text && !disabled && (
-          <IconButton icon="circleCancel" aria-label="Clear" onPress={clear} />
+          <FieldButton icon="circleCancel" aria-label="Clear" onPress={clear} />
         )}
         {suffixIcon}
       </div>

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { IconButton } from './IconButton.tsx'
+import { FieldButton } from './FieldButton.tsx'
 import { Input, type InputProps } from './Input.tsx'
 
 type Props = Omit<InputProps, 'type' | 'disabled' | 'autoFocus' | 'clearButton' | 'suffixIcon'>
@@ -12,7 +12,7 @@ export function PasswordInput(props: Props) {
       type={isVisible ? 'text' : 'password'}
       autoCapitalize="none"
       suffixIcon={
-        <IconButton
+        <FieldButton
           icon={isVisible ? 'eyeOpen' : 'eyeClosed'}
           aria-label="Show password"
           aria-pressed={isVisible}

@@ -20,10 +20,13 @@ export function TransportPosition({ positions, duration }: Props) {
     const subscription = positions.subscribe((seconds) => setPosition(Math.trunc(seconds)))
     return () => subscription.unsubscribe()
   }, [positions])
+  const total = formatTime(Math.trunc(duration))
   return (
     <span className={styles.readout}>
-      <span className={styles.position}>{formatTime(position)}</span>/
-      <span className={styles.duration}>{formatTime(Math.trunc(duration))}</span>
+      <span className={styles.position} data-longest={total}>
+        {formatTime(position)}
+      </span>
+      /<span className={styles.duration}>{total}</span>
     </span>
   )
 }
