@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Database } from '../storage/Database.ts'
 import { hashPassword, isPassword } from './passwords.ts'
 import { type User, userColumns } from './User.ts'
@@ -14,6 +15,8 @@ export interface NewUser {
 /** The people with an account, and what is kept for each. */
 export class Accounts {
   readonly #database: Database
+  /** Milliseconds that the latest password took. */
+  #checkingTime = 0
 
   constructor(database: Database) {
     this.#database = database
@@ -38,7 +41,15 @@ export class Accounts {
       'SELECT password FROM users WHERE id = ?',
       user?.id ?? null,
     )
-    return (await isPassword(password, row?.password)) ? user : undefined
+    const start = performance.now()
+    const isRight = await isPassword(password, row?.password)
+    this.#checkingTime = performance.now() - start
+    return isRight ? user : undefined
+  }
+
+  /** Takes as long, but no work. */
+  async pretendToAuthenticate(): Promise<void> {
+    await wait(this.#checkingTime)
   }
 
   /** Makes a user with a root folder; undefined when the address has an account. */

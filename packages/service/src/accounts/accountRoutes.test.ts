@@ -126,6 +126,22 @@ describe('log-in', () => {
     expect((await visitor.logIn('Cleo')).statusCode).toBe(403)
   })
 
+  test('is open to right passwords, whatever others at the same address try', {
+    timeout: 60_000,
+  }, async () => {
+    const crowded = new TestStudio()
+    await crowded.createUser('jan')
+    const visitor = await crowded.visitor()
+    const guess = async (email: string) =>
+      (await visitor.post(calls.login.path, { email, password: 'x' })).statusCode
+    const guesses = await Promise.all(Array.from({ length: 101 }, (_, index) => guess(`name${index}`)))
+    expect(guesses.filter((status) => status === 401)).toHaveLength(100)
+    // From now on nobody learns which names there are.
+    expect([await guess('name'), await guess('jan')]).toEqual([403, 403])
+    expect((await visitor.logIn('jan')).statusCode).toBe(200)
+    await crowded.close()
+  })
+
   test('lasts until the log-out, which may come twice', async () => {
     const dora = await studio.signIn('dora')
     const stolen = new Map(dora.cookies)

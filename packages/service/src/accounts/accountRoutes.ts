@@ -65,13 +65,19 @@ export function accountRoutes(service: FastifyInstance, services: AccountService
 
   toAnybody(calls.login, async ({ email, password }, request, reply) => {
     const account = email.trim().toLowerCase()
-    failedLoginsOfAddress.take(request.ip)
+    // Others behind the same address may have been wrong: whoever knows a password still gets in.
+    const isAddressTrusted = failedLoginsOfAddress.tryTake(request.ip)
+    if (!isAddressTrusted && !accounts.find(email)) {
+      await accounts.pretendToAuthenticate()
+      throw failedLoginsOfAddress.refusal
+    }
     failedLogins.take(account)
     const user = await accounts.authenticate(email, password)
     if (!user) {
+      if (!isAddressTrusted) throw failedLoginsOfAddress.refusal
       throw new ServiceError('LoginRequiredException', 'There is no account with this name and password.')
     }
-    failedLoginsOfAddress.giveBack(request.ip)
+    if (isAddressTrusted) failedLoginsOfAddress.giveBack(request.ip)
     failedLogins.giveBack(account)
     signIn(request, reply, user)
     return {}

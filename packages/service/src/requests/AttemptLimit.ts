@@ -12,21 +12,26 @@ export class AttemptLimit {
     this.#minutes = minutes
   }
 
-  /** Counts an attempt before it is made, since many may run at once. */
-  take(who: string) {
+  get refusal(): ServiceError {
+    const message = `Too many attempts. Try again in ${this.#minutes} minutes.`
+    return new ServiceError('AccessDeniedException', message)
+  }
+
+  /** Counts an attempt before it is made, since many may run at once. False when there were too many. */
+  tryTake(who: string): boolean {
     const now = performance.now()
     if (now >= this.#end) {
       this.#counts.clear()
       this.#end = now + this.#minutes * 60_000
     }
     const count = this.#counts.get(who) ?? 0
-    if (count >= this.#limit) {
-      throw new ServiceError(
-        'AccessDeniedException',
-        `Too many attempts. Try again in ${this.#minutes} minutes.`,
-      )
-    }
+    if (count >= this.#limit) return false
     this.#counts.set(who, count + 1)
+    return true
+  }
+
+  take(who: string) {
+    if (!this.tryTake(who)) throw this.refusal
   }
 
   /** Takes back an attempt that has succeeded. */
