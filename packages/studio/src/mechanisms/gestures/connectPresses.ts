@@ -30,7 +30,8 @@ function press(control: HTMLElement, { clientX, clientY }: Touch): void {
 /**
  * Lets every finger press what it lands on: browsers make a click only of a finger that is alone and quick.
  * What a finger presses has `data-pressed`, from the frame of the touch on. Whoever wants a finger for something
- * else stops its `touchstart`, or sends a `pointercancel` to where it is. Answers how to stop.
+ * else stops its `touchstart`, sends a `pointercancel` to where it is, or prevents the default of its `touchend`.
+ * Answers how to stop.
  */
 export function connectPresses(): () => void {
   const connection = new AbortController()
