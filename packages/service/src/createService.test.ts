@@ -1,8 +1,11 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { gunzipSync } from 'node:zlib'
+import { accountCalls } from '@quavella/qv_api_client/contract/account'
 import { afterAll, expect, test } from 'vitest'
 import { createService } from './createService.ts'
+import { TestStudio } from './testing/TestStudio.ts'
 
 const appFolder = mkdtempSync(join(tmpdir(), 'quavella-'))
 mkdirSync(join(appFolder, 'immutable'))
@@ -26,6 +29,40 @@ test.each([
     body,
     caching,
   ])
+})
+
+test.each([
+  ['gzip, deflate, br', 'br', 'brotli'],
+  ['gzip', undefined, 'immutable/main-4f.js'],
+  ['', undefined, 'immutable/main-4f.js'],
+])('to who accepts "%s" it sends a script encoded as %s', async (accepted, encoding, body) => {
+  writeFileSync(join(appFolder, 'immutable/main-4f.js.br'), 'brotli')
+  const url = '/app/immutable/main-4f.js'
+  const response = await service.inject({ url, headers: { 'accept-encoding': accepted } })
+  expect(response.body).toBe(body)
+  expect(response.headers).toMatchObject({
+    'content-type': 'application/javascript; charset=utf-8',
+    'cache-control': lasting,
+    vary: 'accept-encoding',
+  })
+  expect(response.headers['content-encoding']).toBe(encoding)
+})
+
+test('only large answers are compressed', async () => {
+  const studio = new TestStudio()
+  const ada = await studio.signIn('ada')
+  const ask = async (length: number) => {
+    const property = { propertyKey: 'notes', propertyValue: 'a'.repeat(length) }
+    await ada.put(accountCalls.setUserProperty.path, property)
+    const url = `${accountCalls.userProperty.path}?propertyKey=notes`
+    const { headers, rawPayload } = await ada.request({ url, headers: { 'accept-encoding': 'gzip' } })
+    const isCompressed = headers['content-encoding'] === 'gzip'
+    const body = isCompressed ? gunzipSync(rawPayload) : rawPayload
+    expect(JSON.parse(String(body))).toEqual(property)
+    return isCompressed
+  }
+  expect([await ask(1000), await ask(100_000)]).toEqual([false, true])
+  await studio.close()
 })
 
 test.each([

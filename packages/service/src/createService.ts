@@ -1,5 +1,6 @@
 import { generateKeyPairSync, randomBytes } from 'node:crypto'
 import { join } from 'node:path'
+import compress from '@fastify/compress'
 import cookies from '@fastify/cookie'
 import forms from '@fastify/formbody'
 import fastify, { type FastifyInstance } from 'fastify'
@@ -68,6 +69,13 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
   service.register(forms)
   service.register(serveApp, { folder: appFolder })
   service.register(async (service) => {
+    await service.register(compress, {
+      globalDecompression: false,
+      encodings: ['gzip'],
+      // Small answers would only be slower, and so would all with more effort.
+      threshold: 20_000,
+      zlibOptions: { level: 1 },
+    })
     admitRequests(service, sessions)
     serveProjects(service, database, accounts, dataFolder)
     accountRoutes(service, {

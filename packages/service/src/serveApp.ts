@@ -8,6 +8,8 @@ export async function serveApp(service: FastifyInstance, { folder }: { folder: s
     root: folder,
     serve: false,
     cacheControl: false,
+    // The build puts compressed copies beside the files.
+    preCompressed: true,
     setHeaders(reply, path) {
       // Files below "immutable" bear a hash in their name; all others are asked for anew each time.
       const lasting = path.startsWith(join(folder, 'immutable'))
