@@ -132,6 +132,19 @@ test.each([
   expect(peaksOf(blob.channels[0] as Float32Array)).toEqual([10_128])
 })
 
+test('a take whose devices close before its first sound ends, and does not begin later', async () => {
+  const studio = await EngineStudio.open(clicking)
+  const controller = studio.slice.getController(AudioController) as AudioController
+  const started = controller.startRecording(0)
+  await studio.settle()
+  await studio.api.suspend()
+  await started
+  await vi.waitFor(() => expect(studio.audio.recordingState.status).toBe('idle'))
+  await studio.api.resume()
+  expect(peaksOf(await studio.run(second))).toEqual([])
+  expect(studio.audio.transportState.playing).toBe(false)
+})
+
 test.each([
   ['by itself', false],
   ['with the transport', true],

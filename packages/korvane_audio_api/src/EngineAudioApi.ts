@@ -263,7 +263,8 @@ export class EngineAudioApi implements KorvaneAudioApi {
   }
 
   private async stopPlaying(): Promise<void> {
-    if (this.audioState.transportState.playing) await ignored(this.pause())
+    // A start that has not been heard yet is not in the store.
+    if (this.transport.playing || this.audioState.transportState.playing) await ignored(this.pause())
   }
 
   private passRecording(event: EngineNotice): void {
@@ -271,7 +272,8 @@ export class EngineAudioApi implements KorvaneAudioApi {
     const id = this.feed.ids.textOf(event.track)
     if (id === undefined) return
     const { type } = event
-    if (type === 'AudioStreamStartEvent') {
+    if (type === 'TrackFailure') logger.error(`Track ${id} is silent, since it fails`, event.error)
+    else if (type === 'AudioStreamStartEvent') {
       this.recordingEventStream.next({ type, id, sampleRate: event.sampleRate })
     } else if (type === 'AudioStreamFrameEvent') {
       const { samplePosition, channels } = event

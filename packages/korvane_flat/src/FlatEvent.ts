@@ -1,6 +1,11 @@
 /** Everything the engine says. */
 export type FlatEvent =
-  CommandResult | TransportReport | AudioStreamStartEvent | AudioStreamFrameEvent | AudioStreamStopEvent
+  | CommandResult
+  | TransportReport
+  | TrackFailure
+  | AudioStreamStartEvent
+  | AudioStreamFrameEvent
+  | AudioStreamStopEvent
 
 export interface CommandResult {
   readonly type: 'CommandResult'
@@ -26,6 +31,14 @@ export interface TransportReport {
   readonly buffering: boolean
   /** Second of the audio clock at which the sound of `position` leaves the engine. */
   readonly time: number
+}
+
+/** A track broke down while it played. It is silent until its next change. */
+export interface TrackFailure {
+  readonly type: 'TrackFailure'
+  readonly runtime: number
+  readonly track: number
+  readonly error: string
 }
 
 /** A take of one track. A jump of the transport ends it and starts the next. */

@@ -121,6 +121,11 @@ export class Chain {
     for (const insert of this.row.inserts) insert.settle()
   }
 
+  reset(): void {
+    this.settle()
+    for (const link of this.row.links) link.reset()
+  }
+
   process(left: Float32Array, right: Float32Array, frames: number): void {
     if (this.next && !this.coming) this.begin(this.next)
     if (this.coming) this.exchange(this.coming, left, right, frames)

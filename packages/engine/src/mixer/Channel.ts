@@ -41,7 +41,7 @@ export class Channel {
   private rightShare = 0
   private quietFrames = 0
   private fresh = true
-  /** Sound came in before the first effects were made. */
+  /** What comes first is not the beginning of a sound. */
   private late = false
 
   constructor(clock: Clock, panLaw: PanLaw, supplier: Supplier) {
@@ -74,7 +74,19 @@ export class Channel {
 
   /** Whether the silence has been reached. */
   get silent(): boolean {
-    return this.gate.value === 0 || this.asleep
+    return this.muted || this.asleep
+  }
+
+  /** Nothing of what comes in is heard. */
+  get muted(): boolean {
+    return this.gate.value === 0 && this.gate.still
+  }
+
+  /** Forgets all sound while nobody hears it; the next one fades in. */
+  rest(): void {
+    this.chain.reset()
+    this.fresh = true
+    this.late = true
   }
 
   /** Takes the automation's value, its own parameters within `frames`. */

@@ -26,4 +26,9 @@ export class Delay {
     }
     this.place = place
   }
+
+  reset(): void {
+    this.left.fill(0)
+    this.right.fill(0)
+  }
 }

@@ -103,11 +103,16 @@ export class Insert {
     this.switch()
   }
 
-  /** Takes over the switches without a fade, before the first sound. */
+  /** Begins anew without a fade, before the first sound. */
   settle(): void {
     if (!this.effect) return
     this.state = this.wanted ? 'on' : 'off'
     this.share.jumpTo(this.wanted ? 1 : 0)
+  }
+
+  reset(): void {
+    this.effect?.reset()
+    this.dryDelay.reset()
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {

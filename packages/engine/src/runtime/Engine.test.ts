@@ -212,6 +212,41 @@ describe('no clicks', () => {
     expect([...after].every(Number.isFinite)).toBe(true)
   })
 
+  test('a muted track comes back where it would be by now, without what its effects had kept', () => {
+    const notes = Float64Array.of(0, 3, 60, 1)
+    const echo = { id: 1, name: 'delayfx', controls: { on: 1, time: 0.6, drywetmix: 1 } }
+    const run = new EngineRun()
+      .audio(1, tone)
+      .open([
+        { audioRegions: [region] },
+        {
+          instrument: { engine: 'synth78', controls: { ampsustain: 1 }, data: '', samples: {} },
+          noteRegions: [noteRegion({ notes })],
+        },
+        {
+          channel: channel({ ...unity, inserts: [echo] }),
+          audioRegions: [{ ...region, dataEnd: 0.3, length: 0.6 }],
+        },
+      ])
+    const loudest = (samples: Float32Array) => Math.max(...samples)
+    const only = (id: number) =>
+      run.ask({
+        type: 'ProjectChange',
+        runtime: 1,
+        difference: { tracks: [1, 2, 3].map((track) => ({ id: track, channel: { muted: track !== id } })) },
+      })
+    only(0)
+    expect(loudest(run.play(second / 4)[0])).toBe(0)
+    only(1)
+    const [left] = run.render(second / 4)
+    expect(largestStep(left)).toBeLessThan(smooth)
+    expect(left.subarray(1000)).toEqual(tone.subarray(second / 4 + 1000, second / 2))
+    only(3)
+    expect(loudest(run.render(second / 4)[0].subarray(1000))).toBe(0)
+    only(2)
+    expect(loudest(run.render(second / 4)[0])).toBeGreaterThan(0.1)
+  })
+
   test('a volume drag leaves the sound itself alone', () => {
     const still = playing()
     const dragged = playing()
@@ -382,6 +417,30 @@ describe('runtimes', () => {
         .slice(-3)
         .map(({ position }) => Math.round(position)),
     ).toEqual([2, 4, 6])
+  })
+
+  test('a track that fails silences no other, and is reported', () => {
+    const run = new EngineRun().audio(1, sine(100, second)).open([])
+    const instrument = { engine: 'sampler1', controls: {}, data: '{ broken', samples: {} }
+    const regions = { put: [audioRegion()], removed: [] }
+    const tracks = [
+      { id: 1, instrument },
+      { id: 2, audioRegions: regions },
+    ]
+    expect(() => run.ask({ type: 'ProjectChange', runtime: 1, difference: { tracks } })).toThrow('Track 1')
+    const heard = () => levelAt(100, run.play(second / 2)[0])
+    expect(heard()).toBeCloseTo(0.35, 2)
+
+    const points = {
+      length: 4,
+      get 1(): number {
+        throw new Error('broken')
+      },
+    }
+    const automations = [{ parameter: 'volume', points: points as never }]
+    run.ask({ type: 'ProjectChange', runtime: 1, difference: { tracks: [{ id: 1, automations }] } })
+    expect(heard()).toBeCloseTo(0.35, 2)
+    expect(run.events.filter(({ type }) => type === 'TrackFailure')).toMatchObject([{ track: 1 }])
   })
 
   test('failures are answered, and the engine plays on', () => {

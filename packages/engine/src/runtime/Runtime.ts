@@ -88,12 +88,19 @@ export class Runtime {
     })
   }
 
+  /** What one track can't do keeps no other from its change, and makes the call fail in the end. */
   change({ removedTracks, tracks, buses, master }: FlatDifference): void {
+    const failures: string[] = []
     for (const id of removedTracks ?? []) {
       const track = this.track(id)
       if (track) track.removed = true
     }
-    for (const difference of tracks ?? []) this.changeTrack(difference)
+    for (const difference of tracks ?? [])
+      try {
+        this.changeTrack(difference)
+      } catch (error) {
+        failures.push(`Track ${difference.id}: ${error}`)
+      }
     if (buses) this.mixer.changeBuses(buses)
     if (master) this.mixer.changeMaster(master)
     const present = this.tracks.filter((track) => !track.removed)
@@ -103,6 +110,7 @@ export class Runtime {
       track.channel.silence(track.removed || muted || (someSolo && !soloed))
     }
     this.align()
+    if (failures.length > 0) throw new Error(failures.join('\n'))
   }
 
   /** The report follows when sound starts, or at once when it sounds already or has to wait for its leader. */
@@ -193,7 +201,7 @@ export class Runtime {
     let kept = 0
     for (let i = 0; i < this.tracks.length; i++) {
       const track = this.tracks[i] as Track
-      if (track.play(this.sound, stretch, playing, input, at))
+      if (!track.failed && this.playTrack(track, stretch, playing, input, at))
         this.mixer.add(track.channel, this.sound.outLeft, this.sound.outRight, frames)
       if (!track.removed || !track.channel.silent) this.tracks[kept++] = track
     }
@@ -204,6 +212,22 @@ export class Runtime {
       this.expected = position + frames - (this.wrapped ? stretch.cycleFrames : 0)
     }
     this.framesSinceReport += frames
+  }
+
+  private playTrack(
+    track: Track,
+    stretch: Stretch,
+    playing: boolean,
+    input: readonly Float32Array[],
+    at: number,
+  ): boolean {
+    try {
+      return track.play(this.sound, stretch, playing, input, at)
+    } catch (error) {
+      track.failed = true
+      this.post({ type: 'TrackFailure', runtime: this.id, track: track.id, error: String(error) })
+      return false
+    }
   }
 
   /** Tells the tracks, and whoever listens, that playing starts, jumps or stops here. */

@@ -21,6 +21,8 @@ export class Track {
   route: InputRoute | undefined
   /** Taken out of the project; it only fades out. */
   removed = false
+  /** It broke down while it played. */
+  failed = false
   private readonly clock: RuntimeClock
   private readonly contents: AudioContents
   private readonly audioRegions: AudioRegionsPlayer
@@ -28,6 +30,8 @@ export class Track {
   private automations: readonly AutomationPlayer[] = []
   private instrument: Instrument | undefined
   private instrumentSettings: FlatInstrument | undefined
+  /** Muted, it costs nothing. */
+  private resting = false
   /** An instrument that was replaced while it sounded. */
   private formerInstrument: Instrument | undefined
 
@@ -39,8 +43,10 @@ export class Track {
     this.audioRegions = new AudioRegionsPlayer(contents)
   }
 
-  /** `position` is the frame that plays next, none while the transport stands. */
-  change(difference: FlatTrackDifference, position: number | undefined): void {
+  /** `expected` is the frame that plays next, none while the transport stands. */
+  change(difference: FlatTrackDifference, expected: number | undefined): void {
+    this.failed = false
+    const position = this.resting ? undefined : expected
     const { timeline } = this.clock
     const { channel, audioRegions, noteRegions, automations } = difference
     if (channel) {
@@ -62,18 +68,20 @@ export class Track {
   }
 
   join(frame: number): void {
+    if (this.resting) return
     this.audioRegions.join(frame)
     this.noteRegions.join(frame, this.instrument)
   }
 
   /** Goes on at `frame` after the end of a cycle, which has been faded into it. */
   joinFaded(frame: number): void {
+    if (this.resting) return
     this.audioRegions.joinFaded()
     this.noteRegions.join(frame, this.instrument)
   }
 
   leave(frame: number): void {
-    this.audioRegions.leave(frame)
+    if (!this.resting) this.audioRegions.leave(frame)
   }
 
   /** The transport stands from `frame` on. */
@@ -91,6 +99,11 @@ export class Track {
     inputAt: number,
   ): boolean {
     const { frames } = stretch
+    if (this.channel.muted) {
+      if (!this.resting) this.rest()
+      return false
+    }
+    if (this.resting) this.wake(stretch, playing)
     sound.begin(frames)
     let fed = playing && this.playAudio(sound, stretch)
     if (this.audioRegions.playOut(sound, frames)) fed = true
@@ -103,6 +116,20 @@ export class Track {
     }
     this.automate(frames)
     return this.channel.process(left, right, frames, fed)
+  }
+
+  private rest(): void {
+    this.resting = true
+    this.noteRegions.stop(this.instrument)
+    this.instrument?.reset()
+    this.formerInstrument = undefined
+    this.channel.rest()
+  }
+
+  private wake({ position }: Stretch, playing: boolean): void {
+    this.resting = false
+    if (playing) this.noteRegions.join(position, this.instrument)
+    for (let i = 0; i < this.automations.length; i++) this.automations[i]?.insist()
   }
 
   /** Shortly before the end of a cycle, what leads up to its start takes over. */

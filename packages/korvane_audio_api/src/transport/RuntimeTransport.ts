@@ -13,7 +13,7 @@ export class RuntimeTransport {
   private readonly host: Pick<EngineHost, 'heardAt'>
   private readonly subscription: Subscription
   /** As last asked for. The engine never starts or stops by itself. */
-  private playing = false
+  playing = false
   private unheard: ReturnType<typeof setTimeout> | undefined
 
   constructor(runtime: number, engine: EngineInvoker, host: Pick<EngineHost, 'heardAt'>) {
