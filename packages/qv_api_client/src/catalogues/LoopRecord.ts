@@ -21,6 +21,8 @@ export interface LoopRecord {
   /** In small letters without accents. */
   readonly tags: readonly string[]
   readonly chords: readonly string[]
+  /** In semitones. It can be transposed from there to 11 above; no row says anything else. */
+  readonly lowestTransposition: number
   readonly status: LoopStatus | undefined
   /** Created in the fortnight before it was read. */
   readonly isNew: boolean
@@ -39,6 +41,7 @@ export function readLoopRecord(row: Json): LoopRecord {
     isOneShot: number.read(row[7]) === 1,
     tags: list(text).read(row[9]).map(toTag),
     chords: list(text).read(row[10]),
+    lowestTransposition: -5,
     status: statuses[integer.read(row[13])],
     isNew: created !== undefined && Date.now() - created.getTime() < newFor,
   }

@@ -40,7 +40,7 @@ test('loops have the names, keys and tracks that their rows say', async () => {
   const [riff, street, drums, keys] = await loops.callSearchApi('public')
   const Am = MusicKey.getByShortName('Am')
   expect(riff).toMatchObject({ id: '7', type: 'audio', key: Am, lengthInBeats: 4, tags: ['funk', 'elan'] })
-  expect(riff).toMatchObject({ isOneShot: false, isNew: false, status: 'published' })
+  expect(riff).toMatchObject({ isOneShot: false, isNew: false, status: 'published', lowestTransposition: -5 })
   expect(riff?.nameWithBracketedChord).toBe('Riff [Am]')
   expect(riff?.copy({ key: undefined, bpm: 120 })).toMatchObject({ catalogueKey: Am, bpm: 120 })
   expect((await loops.getLoop1('7')).equals(riff)).toBe(true)
