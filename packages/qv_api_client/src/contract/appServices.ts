@@ -47,22 +47,18 @@ export const appServiceCalls = {
 /** A WebSocket, which takes the token of a subscription as `token`. */
 export const pushStreamPath = '/api/pushnotification/stream1'
 
-/**
- * Category, action, label, value, data, age and project. The age is in milliseconds, 0 or below: the event
- * happened at the time of the call plus its age.
- */
-export const usageEvents = listUpTo(
-  10_000,
-  tuple(
-    line,
-    optional(line),
-    optional(line),
-    optional(integer),
-    optional(textUpTo(100_000)),
-    integer,
-    optional(id),
-  ),
+/** The age is in milliseconds, 0 or below: the event happened at the time of the call plus its age. */
+const usageEvent = tuple(
+  /* category */ line,
+  /* action */ optional(line),
+  /* label */ optional(line),
+  /* value */ optional(integer),
+  /* data */ optional(textUpTo(100_000)),
+  /* age */ integer,
+  /* project */ optional(id),
 )
+export type UsageEvent = ReadBy<typeof usageEvent>
+export const usageEvents = listUpTo(10_000, usageEvent)
 
 /** What the app must know of its surroundings before its first call. */
 export interface AppSettings {

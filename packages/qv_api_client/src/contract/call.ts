@@ -16,7 +16,10 @@ export interface Content {
   readonly isContent: true
 }
 
-/** A request as the app sends it and the service reads it: one row for both sides. */
+/**
+ * A request, in one row for both sides. The app sends it by `ask(folderCalls.create, { name }, folderDto)`, the
+ * service answers it by `answer(folderCalls.create, async ({ name }, { user }) => …)`.
+ */
 export interface Call<Fields extends Codecs, Answer, Path extends string = string> extends Answers<Answer> {
   readonly method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   /** ":name" stands for the field of that name. */

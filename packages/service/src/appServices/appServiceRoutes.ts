@@ -1,9 +1,9 @@
 import { createPublicKey, sign } from 'node:crypto'
-import type { ReadBy } from '@quavella/qutils/codecs'
 import {
   apiKeyHeader,
   appServiceCalls as calls,
   type PermissionClaims,
+  type UsageEvent,
   usageEvents,
 } from '@quavella/qv_api_client/contract/appServices'
 import type { FastifyInstance } from 'fastify'
@@ -36,9 +36,7 @@ function signToken(claims: object, key: string): string {
 /** Milliseconds; a device with a wrong clock may send anything. */
 const oldestEvent = -365 * 24 * 60 * 60 * 1000
 
-const describeEvent = ([event, action, label, value, data, age, projectId]: ReadBy<
-  typeof usageEvents
->[number]) => ({
+const describeEvent = ([event, action, label, value, data, age, projectId]: UsageEvent) => ({
   event,
   action,
   label,
