@@ -3,20 +3,17 @@ import { Biquad } from './Biquad.ts'
 /** A filter that may be switched off, or stand at 0 dB, and costs nothing then. */
 export class Band {
   private readonly filter: Biquad
-  private readonly sampleRate: number
   private on = false
   private resting = true
   private waiting = false
 
   constructor(sampleRate: number) {
     this.filter = new Biquad(sampleRate)
-    this.sampleRate = sampleRate
   }
 
   off(): void {
     this.on = false
-    // Of all filters that do nothing the one that also remembers nothing.
-    this.filter.peak(this.sampleRate / 4, 0.5, 0)
+    this.filter.pass()
   }
 
   lowpass(frequency: number, q?: number): void {

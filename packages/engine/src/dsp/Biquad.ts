@@ -1,15 +1,12 @@
 import { dropDenormals } from './dropDenormals.ts'
+import { FilterShape } from './FilterShape.ts'
 import { withoutDenormals } from './withoutDenormals.ts'
 
 /**
- * Two identical second-order filters, for left and right. Gains are decibels, `q` is 0.707 for no resonance.
- * Between two calls of `process` the filter may take any other shape: it changes over within the next block.
+ * Two identical second-order filters, for left and right. Between two calls of `process` they may take any other shape:
+ * they change over within the next block.
  */
-export class Biquad {
-  private readonly sampleRate: number
-  /** Of the latest frequency and `q`. An object for the two would take memory with each change. */
-  private cos = 0
-  private alpha = 0
+export class Biquad extends FilterShape {
   private b0 = 1
   private b1 = 0
   private b2 = 0
@@ -20,44 +17,6 @@ export class Biquad {
   private readonly former = new Float64Array(5)
   private fresh = true
   private moved = false
-
-  constructor(sampleRate: number) {
-    this.sampleRate = sampleRate
-  }
-
-  lowpass(frequency: number, q = Math.SQRT1_2): void {
-    this.turn(frequency, q)
-    const { cos, alpha } = this
-    this.set((1 - cos) / 2, 1 - cos, (1 - cos) / 2, 1 + alpha, -2 * cos, 1 - alpha)
-  }
-
-  highpass(frequency: number, q = Math.SQRT1_2): void {
-    this.turn(frequency, q)
-    const { cos, alpha } = this
-    this.set((1 + cos) / 2, -1 - cos, (1 + cos) / 2, 1 + alpha, -2 * cos, 1 - alpha)
-  }
-
-  /** 0 dB at its centre. */
-  bandpass(frequency: number, q: number): void {
-    this.turn(frequency, q)
-    const { cos, alpha } = this
-    this.set(alpha, 0, -alpha, 1 + alpha, -2 * cos, 1 - alpha)
-  }
-
-  peak(frequency: number, q: number, gain: number): void {
-    this.turn(frequency, q)
-    const { cos, alpha } = this
-    const a = 10 ** (gain / 40)
-    this.set(1 + alpha * a, -2 * cos, 1 - alpha * a, 1 + alpha / a, -2 * cos, 1 - alpha / a)
-  }
-
-  lowShelf(frequency: number, gain: number, q = Math.SQRT1_2): void {
-    this.shelf(frequency, gain, q, 1)
-  }
-
-  highShelf(frequency: number, gain: number, q = Math.SQRT1_2): void {
-    this.shelf(frequency, gain, q, -1)
-  }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
     if (this.moved) {
@@ -147,30 +106,7 @@ export class Biquad {
     state[3] = r2
   }
 
-  private turn(frequency: number, q: number): void {
-    const w = (2 * Math.PI * Math.min(Math.max(frequency, 1), this.sampleRate * 0.49)) / this.sampleRate
-    this.cos = Math.cos(w)
-    this.alpha = Math.sin(w) / (2 * q)
-  }
-
-  /** `side` is 1 for the low shelf and -1, its mirror, for the high one. */
-  private shelf(frequency: number, gain: number, q: number, side: 1 | -1): void {
-    this.turn(frequency, q)
-    const { cos: plain, alpha } = this
-    const a = 10 ** (gain / 40)
-    const cos = plain * side
-    const bend = 2 * Math.sqrt(a) * alpha
-    this.set(
-      a * (a + 1 - (a - 1) * cos + bend),
-      side * 2 * a * (a - 1 - (a + 1) * cos),
-      a * (a + 1 - (a - 1) * cos - bend),
-      a + 1 + (a - 1) * cos + bend,
-      side * -2 * (a - 1 + (a + 1) * cos),
-      a + 1 + (a - 1) * cos - bend,
-    )
-  }
-
-  private set(b0: number, b1: number, b2: number, a0: number, a1: number, a2: number): void {
+  protected take(b0: number, b1: number, b2: number, a0: number, a1: number, a2: number): void {
     if (!this.moved) {
       this.former[0] = this.b0
       this.former[1] = this.b1

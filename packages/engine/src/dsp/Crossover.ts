@@ -15,8 +15,8 @@ export class Crossover {
   }
 
   tune(frequency: number): void {
-    for (const filter of this.lowpasses) filter.lowpass(frequency)
-    for (const filter of this.highpasses) filter.highpass(frequency)
+    for (const filter of this.lowpasses) filter.part('lower', frequency)
+    for (const filter of this.highpasses) filter.part('upper', frequency)
   }
 
   /** Leaves the upper part in place. */

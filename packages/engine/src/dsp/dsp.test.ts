@@ -10,6 +10,8 @@ import { saw, sine, square, triangle, type Waveform } from './waveforms.ts'
 
 const rate = 48000
 
+type Polynomial = readonly [number, number, number]
+
 /** Gain in decibels of a steady sine after a second of settling. */
 const response = (frequency: number, filter: (sample: number) => number) => {
   let input = 0
@@ -25,66 +27,32 @@ const response = (frequency: number, filter: (sample: number) => number) => {
 }
 
 describe('Biquad', () => {
-  test.each<[string, (filter: Biquad) => void, [number, number][]]>([
-    [
-      'lowpass',
-      (f) => f.lowpass(1000),
-      [
-        [50, 0],
-        [1000, -3.01],
-        [10000, -42.8],
-      ],
-    ],
-    [
-      'highpass',
-      (f) => f.highpass(1000),
-      [
-        [100, -40],
-        [1000, -3.01],
-        [15000, 0],
-      ],
-    ],
-    [
-      'bandpass',
-      (f) => f.bandpass(1000, 2),
-      [
-        [100, -26],
-        [1000, 0],
-        [10000, -27.3],
-      ],
-    ],
-    [
-      'peak',
-      (f) => f.peak(1000, 2, 9),
-      [
-        [50, 0],
-        [1000, 9],
-        [18000, 0],
-      ],
-    ],
-    [
-      'low shelf',
-      (f) => f.lowShelf(1000, -6),
-      [
-        [50, -6],
-        [1000, -3],
-        [15000, 0],
-      ],
-    ],
-    [
-      'high shelf',
-      (f) => f.highShelf(1000, 6),
-      [
-        [50, 0],
-        [1000, 3],
-        [15000, 6],
-      ],
-    ],
-  ])('%s', (_, shape, expected) => {
-    for (const [frequency, gain] of expected) {
+  /** The squared size of n0 + n1 s + n2 s² where s is 1i at the frequency 1. */
+  const size = ([n0, n1, n2]: Polynomial, frequency: number) =>
+    (n0 - n2 * frequency ** 2) ** 2 + (n1 * frequency) ** 2
+
+  // With the analog filter that each is to follow: its numerator and its denominator.
+  test.each<[string, number, (filter: Biquad) => void, Polynomial, Polynomial]>([
+    ['lowpass', 1000, (f) => f.lowpass(1000), [1, 0, 0], [1, Math.SQRT2, 1]],
+    ['lowpass', 9000, (f) => f.lowpass(9000, 2), [1, 0, 0], [1, 0.5, 1]],
+    ['highpass', 1000, (f) => f.highpass(1000), [0, 0, 1], [1, Math.SQRT2, 1]],
+    ['highpass', 9000, (f) => f.highpass(9000), [0, 0, 1], [1, Math.SQRT2, 1]],
+    ['bandpass', 7000, (f) => f.bandpass(7000, 2), [0, 0.5, 0], [1, 0.5, 1]],
+    ['peak', 1000, (f) => f.peak(1000, 2, 12), [1, 2 ** 0.997 / 2, 1], [1, 2 ** -0.997 / 2, 1]],
+    ['peak', 16000, (f) => f.peak(16000, 1, 12), [1, 2 ** 0.997, 1], [1, 2 ** -0.997, 1]],
+    ['dip', 16000, (f) => f.peak(16000, 1, -12), [1, 2 ** -0.997, 1], [1, 2 ** 0.997, 1]],
+    ['low shelf', 300, (f) => f.lowShelf(300, -12), [1, 2, 2], [4, 4, 2]],
+    ['low shelf', 9000, (f) => f.lowShelf(9000, 12), [4, 4, 2], [1, 2, 2]],
+    ['high shelf', 9000, (f) => f.highShelf(9000, 12), [2, 4, 4], [2, 2, 1]],
+    ['high shelf', 9000, (f) => f.highShelf(9000, -12), [2, 2, 1], [2, 4, 4]],
+  ])('%s at %i Hz does as its analog model, up to the treble', (_, frequency, shape, above, below) => {
+    for (const share of [0.1, 0.5, 1, 1.4, 2]) {
+      if (share * frequency > 19000) continue
       const filter = new Biquad(rate)
       shape(filter)
-      expect(response(frequency, (sample) => filter.next(sample))).toBeCloseTo(gain, 0)
+      const expected = 10 * Math.log10(size(above, share) / size(below, share))
+      const found = response(share * frequency, (sample) => filter.next(sample))
+      expect(Math.abs(found - expected), `${found} for ${expected} dB at ${share}`).toBeLessThan(0.6)
     }
   })
 

@@ -14,6 +14,7 @@ const responseOf = (name: string, controls: Numbers, frequency: number) => {
 /** The gains are listed by frequency. */
 test.each<[string, Numbers, Numbers]>([
   ['equalizerfx', { band6: 12, band3: -6 }, { 125: -6, 1000: 12, 16000: 0 }],
+  ['equalizerfx', { band10: 12 }, { 8000: 2.5, 11314: 6, 16000: 12, 19000: 9.4 }],
   ['equalizerfx', { out: 7 }, { 100: 7, 1000: 7, 10000: 7 }],
   ['parametricequalizerfx', { lowgain: 9, midgain: -9, highgain: 6 }, { 145: 9, 875: -9, 5750: 6 }],
   ['parametricequalizerfx', { midfreq: 1, midgain: 12, midwidth: 0 }, { 1000: 1, 1500: 12, 5000: 0 }],
@@ -29,6 +30,8 @@ test.each<[string, Numbers, Numbers]>([
   ['filterfx', { low: 1000, DB: 12 }, { 250: -24, 1000: -3, 8000: 0 }],
   ['filterfx', { low: 1000, DB: 24 }, { 250: -48, 1000: -3, 8000: 0 }],
   ['filterfx', { high: 1000, DB: 48 }, { 100: 0, 1000: -3, 2000: -48 }],
+  ['filterfx', { high: 8000, DB: 12 }, { 1000: 0, 8000: -3, 16000: -12.3 }],
+  ['filterfx', { high: 8000, DB: 48 }, { 1000: 0, 8000: -3, 12000: -28.2, 16000: -48.2 }],
   ['filterfx', {}, { 20: 0, 1000: 0, 20000: 0 }],
   ['vocalclarityfx', { presence: 0 }, { 250: -4.2, 1500: 0, 16000: 2 }],
   ['guitartonestack', { bass: 12, mid: -16, treble: 18 }, { 30: 12, 600: -15.7, 15000: 18 }],
