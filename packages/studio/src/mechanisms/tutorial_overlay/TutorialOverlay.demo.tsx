@@ -10,7 +10,7 @@ export function TutorialOverlay() {
     engine.show({ target, message: 'Start your first song with a loop', placement, showBarrier })
   return (
     <div style={{ display: 'flex', flexWrap: 'wrap', gap: 16 }}>
-      <Button ref={target} primary icon="cycle" onPress={() => engine.dismiss()}>
+      <Button ref={target} primary icon="music" onPress={() => engine.dismiss()}>
         Loops
       </Button>
       <Button onPress={show('above', true)}>With a barrier</Button>
