@@ -79,6 +79,11 @@ export class Journal {
     })
   }
 
+  /** `append` for people who edit side by side, and save many times a second. */
+  save(projectId: string, author: User, entries: readonly NewEntry[]) {
+    return this.#database.transactionWithOthers(() => this.append(projectId, author, entries))
+  }
+
   /** 0 for an empty journal. */
   highestNumber(projectId: string): number {
     const row = this.#database.get<{ number: number | null }>(

@@ -8,6 +8,9 @@ export interface Snapshot {
   readonly data: string | null
 }
 
+/** As many of the latest ones stay; people open those, and undo what lies shortly before them. */
+const newest = 5
+
 /** Projects as they stood at some number of their journal. */
 export class Snapshots {
   readonly #database: Database
@@ -18,12 +21,31 @@ export class Snapshots {
 
   /** A second one with the same number changes nothing. */
   keep(projectId: string, number: number, data: string | null) {
+    this.#database.transaction(() => {
+      this.#database.run(
+        'INSERT INTO snapshots (project_id, number, created, data) VALUES (?, ?, ?, ?) ON CONFLICT DO NOTHING',
+        projectId,
+        number,
+        Date.now(),
+        data,
+      )
+      this.#thinOut(projectId)
+    })
+  }
+
+  /**
+   * Older ones only shorten the way to an entry that is undone late: one for each thousand entries does. Without
+   * any, a project is played from its first entry.
+   */
+  #thinOut(projectId: string) {
     this.#database.run(
-      'INSERT INTO snapshots (project_id, number, created, data) VALUES (?, ?, ?, ?) ON CONFLICT DO NOTHING',
+      `DELETE FROM snapshots WHERE project_id = ?1
+        AND number NOT IN (SELECT number FROM snapshots WHERE project_id = ?1 ORDER BY number DESC LIMIT ?2)
+        AND number NOT IN (
+          SELECT max(number) FROM snapshots WHERE project_id = ?1 AND data IS NOT NULL GROUP BY number / 1000
+        )`,
       projectId,
-      number,
-      Date.now(),
-      data,
+      newest,
     )
   }
 

@@ -76,7 +76,7 @@ export function journalRoutes(service: FastifyInstance, parts: JournalParts) {
     if (entries.some(({ externalUserId }) => externalUserId !== user.id)) {
       throw new ServiceError('AccessDeniedException', 'An entry was made by another user.')
     }
-    const { stored, added } = journal.append(project.id, user, entries)
+    const { stored, added } = await journal.save(project.id, user, entries)
     const author = { userId: String(user.id), connectionId: connectionKey }
     const tell = (name: JournalMessageName, data: unknown) =>
       realtime.publish(project.id, project.channelKey, { name, data, ...author })

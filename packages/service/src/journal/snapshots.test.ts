@@ -3,11 +3,13 @@ import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { SetBpm, SetPickup } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { SetTrackColor, SetTrackName } from '@quavella/acp/project_management/commands/trackCommands'
+import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
 import type { Command } from '@quavella/freedux/Command'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { encodeJson } from '@quavella/qutils/json'
 import { journalCalls, type SnapshotInfo, snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
@@ -112,6 +114,36 @@ test('a project opens from its snapshot as it was, with what is undone and broug
   expect(JSON.parse((await data()).json().data)).toMatchObject({ tracks: { a: { name: 'a' } } })
   await compare()
   await editor.close()
+})
+
+test('few snapshots stay: the latest, and the last with content of each thousand entries', async () => {
+  await makeProject('thinned')
+  const snapshots = new Snapshots(studio.database)
+  const kept: Record<number, string | null> = { 998: '{}', 999: null, 1000: '{}', 1900: '{}', 2100: '{}' }
+  for (const [number, data] of Object.entries(kept)) snapshots.keep('thinned', Number(number), data)
+  for (let number = 3001; number <= 3007; number++) snapshots.keep('thinned', number, null)
+  const rows = studio.database.all("SELECT number FROM snapshots WHERE project_id = 'thinned'")
+  const numbers = [998, 1900, 2100, 3003, 3004, 3005, 3006, 3007]
+  expect(rows).toEqual(numbers.map((number) => ({ number })))
+})
+
+test('what lies before all snapshots can be undone', async () => {
+  const { open, take } = await makeProject('old')
+  const editor = await open()
+  const snapshots = new Snapshots(studio.database)
+  for (const trackId of 'abcdefgh') {
+    const number = await edit(editor, addTrack(trackId))
+    snapshots.keep('old', number, encodeJson(writeProject(editor.project)))
+  }
+  expect(snapshots.newest('old', 1, 4)).toBeUndefined()
+  const collaborator = await open()
+  await edit(editor, ...Array.from({ length: 7 }, () => new Undo()))
+  await collaborator.until(() => collaborator.history.lastSequenceNumber === 16)
+  const newcomer = await open()
+  await take(16)
+  const members = [editor, collaborator, newcomer, await open()]
+  for (const { project } of members) expect(project.tracks.keys).toEqual(['a'])
+  await Promise.all(members.map((member) => member.close()))
 })
 
 test('a project has no stored form until it has a track or a tempo', async () => {

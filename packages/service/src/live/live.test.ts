@@ -7,7 +7,7 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { Projects } from '../projects/Projects.ts'
 import { Member } from '../testing/Member.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
@@ -42,6 +42,25 @@ test('two people edit one project, and see and undo their own work', { timeout: 
   await first.store.perform(new Redo(), 'persist', 'Redo')
   await second.until(() => second.project.tracks.get('a')?.color === 'predefined:1')
   expect(second.history.undoStack.map(({ name }) => name)).toEqual(['Colour'])
+  await Promise.all(members.map((member) => member.close()))
+})
+
+test('an edit that cannot be published is saved, and reaches the others', { timeout: 30_000 }, async () => {
+  const errors = vi.spyOn(console, 'error').mockReturnValue()
+  const fay = await studio.signIn('fay')
+  await fay.post(projectCalls.create.path, { id: 'mute', title: '', opData: '[]' })
+  const members = [await Member.signIn(fay, port), await Member.signIn(fay, port)] as const
+  const [first, second] = members
+  await Promise.all(members.map((member) => member.open('mute')))
+  await first.store.perform(addTrack('a'), 'persist', 'Add track')
+  await second.until(() => second.project.tracks.has('a'))
+
+  studio.database.run('UPDATE projects SET channel_key = ? WHERE id = ?', new Uint8Array(1), 'mute')
+  await first.store.perform(addTrack('b'), 'persist', 'Add track')
+  await Promise.all(members.map((member) => member.until(() => member.history.lastSequenceNumber === 3)))
+  expect(second.project.tracks.keys).toEqual(['a', 'b'])
+  expect(errors).toHaveBeenCalled()
+  errors.mockRestore()
   await Promise.all(members.map((member) => member.close()))
 })
 

@@ -137,6 +137,15 @@ test('a broken connection comes back, with its presence', async () => {
   await vi.waitFor(() => expect([ann.heard.length, ben.heard.length]).toEqual([1, 1]))
 })
 
+test('a message that cannot be sent makes its readers connect anew', async () => {
+  const errors = vi.spyOn(console, 'error').mockReturnValue()
+  const ann = await join('1')
+  host.publish('song', Buffer.from('short'), { name: 'resync', data: '', userId: '2', connectionId: '' })
+  await ann.client.connection.once('connected')
+  expect(errors.mock.calls).toEqual([[expect.stringContaining('Invalid key length')]])
+  errors.mockRestore()
+})
+
 test('an expired token is renewed, a refused one ends the attempts', async () => {
   const lives = [-1, 3_600_000]
   const ann = await join('1', () => makeToken('1', 'song', lives.shift()))

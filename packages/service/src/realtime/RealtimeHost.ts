@@ -59,8 +59,20 @@ export class RealtimeHost {
     return { connections: connections.length, members: connections.filter(({ member }) => member).length }
   }
 
-  /** Sends a message, encrypted with the channel's key, to everyone attached but the connection it comes from. */
-  publish(channel: string, key: Uint8Array, { name, data, userId, connectionId }: ChannelMessage) {
+  /**
+   * Sends a message, encrypted with the channel's key, to everyone attached but the connection it comes from. It
+   * never fails: what the message tells has happened. Those who miss it connect anew, and look for themselves then.
+   */
+  publish(channel: string, key: Uint8Array, message: ChannelMessage) {
+    try {
+      this.#send(channel, key, message)
+    } catch (error) {
+      console.error(`A message to the channel ${channel} could not be sent: ${error}`)
+      this.end(channel)
+    }
+  }
+
+  #send(channel: string, key: Uint8Array, { name, data, userId, connectionId }: ChannelMessage) {
     const attached = [...this.#attached(channel)]
     const sender = attached.find(({ id, grant }) => id === connectionId && grant.userId === userId)
     const readers = attached.filter((connection) => connection !== sender || connection.wantsEcho)

@@ -56,6 +56,26 @@ test('a transaction happens as a whole or not at all, with those inside it', () 
   database.close()
 })
 
+test('what waits is committed at once, and what fails takes nothing else along', async () => {
+  const database = new Database(folder, steps)
+  const add = (text: string | null) =>
+    database.transactionWithOthers(() => database.run('INSERT INTO notes (text) VALUES (?)', text).id)
+  const logSize = () => statSync(join(folder, 'quavella.db-wal')).size
+  const before = logSize()
+  const ids = await Promise.all(Array.from({ length: 100 }, (_, index) => add(`${index}`)))
+  expect(ids).toEqual(ids.map((_, index) => index + 1))
+  // Each commit writes at least a page of its own.
+  expect(logSize() - before).toBeLessThan(10 * 4096)
+
+  const outcomes = await Promise.allSettled([add('before'), add(null), add('behind')])
+  expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled'])
+  expect(database.all('SELECT text FROM notes WHERE rowid > 100')).toEqual([
+    { text: 'before' },
+    { text: 'behind' },
+  ])
+  database.close()
+})
+
 test('a folder has one service at a time', () => {
   const unlock = lockFolder(folder)
   expect(() => lockFolder(folder)).toThrow('Another service')

@@ -1,4 +1,4 @@
-import { chmodSync, closeSync, openSync } from 'node:fs'
+import { chmodSync, closeSync, existsSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
 import { migrations } from './migrations.ts'
@@ -7,22 +7,32 @@ import { SetupError } from './SetupError.ts'
 /** An error code of SQLite. */
 const notADatabase = 26
 
+interface WaitingWork {
+  /** Gives what answers the one who waits, once it is committed. */
+  readonly run: () => () => void
+  readonly reject: (error: unknown) => void
+}
+
 /**
  * The records of a data folder. A statement outside a transaction is one of its own; what has been written
- * when a call returns survives the end of the process. Several processes may have the same folder open.
+ * when a call returns survives the end of the process, and a power cut. Several processes may have the same
+ * folder open.
  */
 export class Database {
   readonly #connection: DatabaseSync
   readonly #statements = new Map<string, StatementSync>()
+  #waiting: WaitingWork[] = []
 
   constructor(folder: string, steps = migrations) {
     const file = join(folder, 'quavella.db')
-    // SQLite gives its side files the rights of the main file.
-    closeSync(openSync(file, 'a', 0o600))
+    // SQLite gives its side files the rights of the main file. To close a file that is in use would give up the
+    // locks of this whole process on it.
+    if (!existsSync(file)) closeSync(openSync(file, 'a', 0o600))
     chmodSync(file, 0o600)
     this.#connection = new DatabaseSync(file, { timeout: 5000 })
     try {
-      this.#connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
+      // With FULL every commit waits until the log is on the disk; macOS needs to be told to wait for the disk itself.
+      this.#connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA fullfsync = ON')
       this.transaction(() => this.#migrate(steps))
     } catch (error) {
       this.close()
@@ -42,6 +52,7 @@ export class Database {
         'The data folder was written by a newer version of the service. Start that one, or name another folder in QUAVELLA_DATA.',
       )
     }
+    if (version === steps.length) return
     for (const step of steps.slice(version)) this.#connection.exec(step)
     this.#connection.exec(`PRAGMA user_version = ${steps.length}`)
   }
@@ -83,6 +94,38 @@ export class Database {
       // Some failures, a full disk for one, have already ended it.
       if (this.#connection.isTransaction) this.#connection.exec('ROLLBACK')
       throw error
+    }
+  }
+
+  /**
+   * A transaction for work that many ask for at the same time: all that waits is committed at once, since each
+   * commit waits for the disk. The work may be run a second time.
+   */
+  transactionWithOthers<Value>(work: () => Value): Promise<Value> {
+    const { promise, resolve, reject } = Promise.withResolvers<Value>()
+    const run = () => {
+      const value = work()
+      return () => resolve(value)
+    }
+    if (this.#waiting.length === 0) setImmediate(() => this.#commitWaiting())
+    this.#waiting.push({ run, reject })
+    return promise
+  }
+
+  #commitWaiting() {
+    const waiting = this.#waiting
+    this.#waiting = []
+    try {
+      for (const answer of this.transaction(() => waiting.map(({ run }) => run()))) answer()
+    } catch {
+      // What fails takes nothing else along.
+      for (const { run, reject } of waiting) {
+        try {
+          this.transaction(run)()
+        } catch (error) {
+          reject(error)
+        }
+      }
     }
   }
 
