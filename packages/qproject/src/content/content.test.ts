@@ -5,6 +5,7 @@ import { TrackType } from '../tracks/TrackType.ts'
 import { Ancestor } from './Ancestor.ts'
 import { BufferAudioBlob } from './AudioBlob.ts'
 import { AudioData } from './AudioData.ts'
+import { renewContent } from './LoadableResource.ts'
 import { Note } from './Note.ts'
 import { NoteBlob } from './NoteBlob.ts'
 import { NoteData } from './NoteData.ts'
@@ -98,6 +99,14 @@ describe('audio', () => {
     expect(data.derive(mono).isDirty).toBe(true)
     expect(AudioData.unloaded('a')).toMatchObject({ isLoaded: false, isLoading: true, duration: 0 })
   })
+})
+
+test('news of content never takes away what is here, nor what others know', () => {
+  const [coming, blob] = [AudioData.unloaded('a'), BufferAudioBlob.create(1, 1, 1000)]
+  const [loaded, uploaded] = [coming.copy({ blob }), coming.setServerId('s')]
+  expect(renewContent(loaded, uploaded)).toMatchObject({ serverId: 's', blob })
+  expect(renewContent(uploaded, loaded)).toMatchObject({ serverId: 's', blob })
+  expect(renewContent(loaded, loaded.setServerId('t'))).toMatchObject({ serverId: 't', blob })
 })
 
 describe('transcripts', () => {

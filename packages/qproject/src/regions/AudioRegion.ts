@@ -4,6 +4,7 @@ import type { JsonObject } from '@quavella/qutils/json'
 import { roundToPrecision } from '@quavella/qutils/numbers'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { AudioData } from '../content/AudioData.ts'
+import { renewContent } from '../content/LoadableResource.ts'
 import type { Transcript } from '../content/Transcript.ts'
 import { MediaRegion, type MediaWindow, readMediaFields } from './MediaRegion.ts'
 import {
@@ -76,7 +77,9 @@ export class AudioRegion extends MediaRegion {
 
   setData(data: RegionData): this {
     if (!(data instanceof AudioData)) throw new TypeError('Not audio data')
-    return this.replaceData(data, { audioData: data })
+    // Content that was loaded or uploaded is still the same: that is no edit, and leaves the limits alone.
+    if (data.id === this.audioData.id) return this.set({ audioData: renewContent(this.audioData, data) })
+    return this.modify({ audioData: data })
   }
 
   /** Shortens a looped region by so many beats, or lengthens it; the window stays. */

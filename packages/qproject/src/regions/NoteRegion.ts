@@ -3,6 +3,7 @@ import { number, optional, text } from '@quavella/qutils/codecs'
 import type { JsonObject } from '@quavella/qutils/json'
 import { clamp } from '@quavella/qutils/numbers'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { renewContent } from '../content/LoadableResource.ts'
 import { NoteData } from '../content/NoteData.ts'
 import {
   type Contents,
@@ -102,7 +103,8 @@ export class NoteRegion extends Region {
 
   setData(data: RegionData): this {
     if (!(data instanceof NoteData)) throw new TypeError('Not note data')
-    return this.replaceData(data, { noteData: data })
+    if (data.id === this.noteData.id) return this.set({ noteData: renewContent(this.noteData, data) })
+    return this.modify({ noteData: data })
   }
 
   constrain(): this {

@@ -163,11 +163,6 @@ export abstract class Region implements Readonly<RegionFields> {
     }
   }
 
-  /** Content that was loaded or uploaded is still the same: that is no edit, and leaves the limits alone. */
-  protected replaceData(data: RegionData, changes: object): this {
-    return data.id === this.data.id ? this.set(changes) : this.modify(changes)
-  }
-
   protected refuseSplit(beat: number): never {
     throw new RangeError(`split ${beat}`)
   }

@@ -119,7 +119,9 @@ export class Track extends data<{ id: string; type: TrackType } & Defaulted>() {
   }
 
   updateRegion(region: Region): Track {
-    return this.updateRegions([region])
+    region.checkNumbers()
+    const map = mapOf(region)
+    return this.copy({ [map]: (this[map] as SortedMap<Region>).set(region.id, region) })
   }
 
   /** Puts regions of one kind in their places, or adds them. */

@@ -226,9 +226,9 @@ export const regionInterpreter = new Interpreter(ProjectState.projectLens)
     SetRegionData,
     edit((project, command) => {
       const { data, ignoreOnClientIdMismatch } = command
-      const region = findRegion(project, command, 'SetRegionData')
+      const [region, track] = findRegion(project, command, 'SetRegionData')
       if (ignoreOnClientIdMismatch && region.data.id !== data.id) return project
-      return project.modifyRegion(region.setData(data))
+      return project.modifyTrack(track.updateRegion(region.setData(data)))
     }),
   )
   .on(SetRegionTranscript, edit(setTranscript))
@@ -275,22 +275,22 @@ function asNotes(region: Region, part: string): NoteRegion {
   throw new TypeError(`Can't set ${part} of ${kind} region: ${region.id}`)
 }
 
-function findRegion(project: Project, { trackId, regionId }: RegionRef, command: string): Region {
+function findRegion(project: Project, { trackId, regionId }: RegionRef, command: string): [Region, Track] {
   const track = project.getTrack(trackId)
   if (!track) throw new Error(`${command}: track ${trackId} not found`)
   const region = track.getRegion(regionId)
   if (!region) throw new Error(`${command}: region ${regionId} not found on track ${trackId}`)
-  return region
+  return [region, track]
 }
 
 function setTranscript(project: Project, command: SetRegionTranscript): Project {
   const { trackId, regionId, source, ignoreOnClientIdMismatch } = command
-  const region = findRegion(project, command, 'SetRegionTranscript')
+  const [region, track] = findRegion(project, command, 'SetRegionTranscript')
   if (!(region instanceof AudioRegion)) {
     throw new TypeError(`Cannot set transcript for note region ${regionId} on ${trackId}`)
   }
   const given = source && 'transcript' in source ? source.transcript : undefined
   if (!source || (ignoreOnClientIdMismatch && given?.id !== region.transcript?.id)) return project
   const words = 'dataId' in source ? Transcript.unloaded(source.dataId) : source.transcript
-  return project.modifyRegion(region.set({ transcript: words }))
+  return project.modifyTrack(track.updateRegion(region.set({ transcript: words })))
 }
