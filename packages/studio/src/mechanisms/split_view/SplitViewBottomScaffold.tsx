@@ -1,5 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import { useGestures } from '../gestures/useGestures.ts'
+import { useDragDown } from '../gestures/useDragDown.ts'
 import type { AnimationValue } from '../motion/AnimationValue.ts'
 import styles from './SplitView.module.css'
 
@@ -17,10 +17,6 @@ interface Props<Editor> {
   editor: Editor
 }
 
-/** Pixels per second from which a drag down closes the panel wherever it stands. */
-const closingVelocity = 700
-const flingVelocity = 20
-
 /** The frame of an editor panel, which its header drags down to close it. */
 export function SplitViewBottomScaffold<Editor>({ header, body, editorController, editor }: Props<Editor>) {
   const panel = useRef<HTMLDivElement>(null)
@@ -34,19 +30,7 @@ export function SplitViewBottomScaffold<Editor>({ header, body, editorController
     return animation.onTick(show)
   }, [animation, isTop])
 
-  const drag = useGestures(
-    {
-      onDrag({ y }) {
-        animation.set(animation.value - y / (panel.current?.clientHeight ?? 1))
-      },
-      onDragEnd({ y }) {
-        const closes = y > closingVelocity || animation.value < 0.5
-        void animation.fling(closes ? -flingVelocity : flingVelocity)
-      },
-    },
-    'y',
-  )
-
+  const drag = useDragDown(animation, panel)
   return (
     <div ref={panel} className={styles.panel}>
       <div ref={drag} className={styles.header}>

@@ -1,0 +1,55 @@
+import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useDragDown } from '../gestures/useDragDown.ts'
+import { type AnimationStatus, AnimationValue } from '../motion/AnimationValue.ts'
+import { easeInQuad, easeOutQuad } from '../motion/curves.ts'
+import styles from './BottomSheet.module.css'
+
+interface Props<Sheet> {
+  /** Which sheet is open. None closes it; another one takes its place, also while it closes. */
+  sheet: Sheet | undefined
+  /** In pixels, without what the system covers. */
+  heightOf: (sheet: Sheet) => number
+  /** A finger or `sheet` has closed it, and no other one has come meanwhile. */
+  onClosed: () => void
+  children: (sheet: Sheet) => ReactNode
+}
+
+/** A sheet at the bottom of the page that leaves the rest of it in use. Its content stays until it is out of sight. */
+export function BottomSheet<Sheet>({ sheet, heightOf, onClosed, children }: Props<Sheet>) {
+  const [animation] = useState(() => new AnimationValue())
+  const [isInSight, setInSight] = useState(false)
+  const [last, setLast] = useState(sheet)
+  if (sheet !== undefined && sheet !== last) setLast(() => sheet)
+  const panel = useRef<HTMLDivElement>(null)
+  const drag = useDragDown(animation, panel, sheet !== undefined)
+
+  const follow = useEffectEvent((status: AnimationStatus) => {
+    setInSight(status !== 'dismissed')
+    if (status === 'dismissed') onClosed()
+  })
+  useLayoutEffect(() => animation.onStatus(follow), [animation])
+  useLayoutEffect(() => {
+    if (sheet === undefined) void animation.backTo(0, easeInQuad)
+    else void animation.forwardTo(1, easeOutQuad)
+  }, [animation, sheet])
+
+  useLayoutEffect(() => {
+    if (!isInSight) return
+    const slide = () => panel.current?.style.setProperty('translate', `0 ${(1 - animation.value) * 100}%`)
+    slide()
+    return animation.onTick(slide)
+  }, [animation, isInSight])
+
+  return (
+    isInSight &&
+    last !== undefined && (
+      <div ref={drag} className={styles.place}>
+        <div ref={panel} className={styles.sheet} inert={sheet === undefined}>
+          <div className={styles.content} style={{ height: heightOf(last) }}>
+            {children(last)}
+          </div>
+        </div>
+      </div>
+    )
+  )
+}
