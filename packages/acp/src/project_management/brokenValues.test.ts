@@ -1,12 +1,13 @@
 import type { Command } from '@quavella/freedux/Command'
 import { Project } from '@quavella/qproject/project/Project'
 import { encodeJson, isObject, type Json, type JsonObject } from '@quavella/qutils/json'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { FxDefinitionsState } from '../fx_registry/FxDefinitionsState.ts'
 import { SoftwareInstrumentDefinitionsState } from '../instrument_registry/SoftwareInstrumentDefinitionsState.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
 import { journalForms } from '../testing/journalForms.ts'
 import { projectOf } from '../testing/projectStore.ts'
+import '../testing/quietLog.ts'
 import { SetProject } from './commands/projectCommands.ts'
 import { migrateProject } from './stored/migrateProject.ts'
 import { readProject } from './stored/readProject.ts'
@@ -47,8 +48,6 @@ const formOf = (type: string): JsonObject =>
 
 let project: Project
 beforeAll(async () => {
-  // What is refused is logged, thousands of times.
-  vi.spyOn(console, 'log').mockImplementation(() => {})
   const tracks = { a: 't', n: 'd', v: 'f' }
   for (const [trackId, typeCode] of Object.entries(tracks)) {
     await perform(read({ ...formOf('AddTrack'), trackId, typeCode }))

@@ -8,13 +8,16 @@ import type { Project } from '@quavella/qproject/project/Project'
 import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { encodeJson, isObject, type Json, type JsonObject } from '@quavella/qutils/json'
+import type { FxDefinition } from '../fx_registry/FxDefinition.ts'
 import { allFxDefinitions } from '../fx_registry/FxDefinitionsState.ts'
 import { toFxInfo } from '../fx_registry/FxStateUtil.ts'
 import { Redo, Undo } from '../history/historyCommands.ts'
 import { AddAudioRegion, AddNoteRegion } from '../project_management/commands/regionCommands.ts'
+import { audioShape } from '../project_management/journalCodecs.ts'
 import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
 import { writeProject } from '../project_management/stored/writeProject.ts'
 import { journalForms } from './journalForms.ts'
+import './quietLog.ts'
 
 const marshaller = new CombinedMarshaller(new ProjectManagementSlice().marshallers)
 
@@ -24,6 +27,13 @@ const ofIdentity = /^(SetProject(Id|Version|Title|ForkOnSave)|Clear(ForkOnSave|O
 const forms: readonly JsonObject[] = journalForms
   .map((form) => JSON.parse(form))
   .filter(({ type }) => !ofIdentity.test(type))
+
+/** All audio is alike: two pieces with one id never are of different lengths. */
+const audio = BufferAudioBlob.create(1500, 1, 1000)
+
+/** Members that stay as they are. */
+const fixed = ['type', 'v', 'version', 'dataFormat']
+const patches = ['Warm.s78', 'Deep.808', 'https://example.org/instrument/grand-piano/piano.s1', undefined]
 
 const formsOf = (types: RegExp) => forms.filter(({ type }) => types.test(type as string))
 const trackForms = formsOf(/^AddTrack$/)
@@ -84,92 +94,75 @@ export class RandomEdits {
   }
 
   private value(name: string, example: Json, place: Place): Json {
-    const { project, track, region, userId } = place
-    const effects = track?.mixerChannelState.inserts ?? []
-    switch (name) {
-      case 'type':
-      case 'v':
-      case 'version':
-      case 'dataFormat':
-      case 'frames':
-      case 'sampleRate':
-      case 'numberOfChannels':
-        return example
-      case 'trackId':
-        return track?.id ?? this.newId()
-      case 'regionId':
-        return (this.random(9) > 0 && region?.id) || this.newId()
-      case 'regionIds':
-        return [region, this.pick(track?.regions ?? []), this.pick(project.trackRegions)].flatMap(
-          (some) => some?.id ?? [],
-        )
-      case 'clientId':
-        return (this.random(3) === 0 && region?.data.id) || this.newId()
-      case 'userId':
-        return `${userId}`
-      case 'partId':
-        return this.pick([...project.parts.keys, this.newId()]) as string
-      case 'trackGroupId':
-        return this.pick([...project.trackGroups.keys, this.newId()]) as string
-      case 'channelId':
-      case 'fromChannelId':
-      case 'toChannelId':
-        return this.random(4) > 0 && track ? { type: 'track', id: track.id } : { type: 'master', id: null }
-      case 'fxId':
-      case 'fromFxId':
-      case 'toFxId':
-        return this.pick(effects)?.id ?? this.newId()
-      case 'serverId':
-      case 'newFxId':
-      case 'newDataUuid':
-      case 'transcript_client_id':
-        return this.newId()
-      case 'fxInfo':
-        return this.effect()
-      case 'fx':
-        return [this.effect(), this.effect()]
-      case 'fxName':
-        return (this.pick(allFxDefinitions) as { id: string }).id
-      case 'path':
-      case 'paramPath':
-        return this.path(place)
-      case 'quickControls':
-        return [{ name: 'Tone', selector: this.path(place) }]
-      case 'url':
-        return this.pick(patches) ?? null
-      case 'typeCode':
-        return this.pick(['k', 'd', 't', 'v', 'p', 'r', 'f', 'i']) as string
-      case 'color':
-        return example && (this.pick(['', 'predefined:3', '#123456']) as string)
-      case 'engineId':
-        return example && (this.pick(['sampler1', 'bass808']) as string)
-      case 'instrumentData':
-        return example && this.keyMap()
-      case 'newKey':
-        return this.pick(['Am', 'F#', '']) as string
-      case 'timeSignature':
-        return this.pick(['3/4', '4/4', '7/8']) as string
-      case 'newBpm':
-        return this.random(9) === 0 ? this.number() : 40 + this.random(3000) / 19
-      case 'newPickup':
-        return this.random(5)
-      case 'trackDelta':
-        return this.random(3) - 1
-      case 'index':
-        return example === null && this.flag() ? null : this.random(4)
-      case 'projectData':
-        return encodeJson(writeProject(project))
-      case 'value':
-      case 'deltaValue':
-      case 'clampedDeltaValue':
-        return example === null && this.flag() ? null : this.number()
-    }
+    const known = this.values[name]
+    if (known) return known(place, example)
     if (typeof example === 'number') return this.number()
     if (typeof example === 'boolean') return this.flag()
     if (Array.isArray(example)) {
       return example.map((element) => (isObject(element) ? this.vary(element, place) : element))
     }
     return isObject(example) ? this.vary(example, place) : example
+  }
+
+  /** Of members that not just any value of their type fits. */
+  private readonly values: Readonly<Record<string, (place: Place, example: Json) => Json>> = {
+    ...Object.fromEntries(fixed.map((name) => [name, (_: Place, example: Json) => example])),
+
+    trackId: ({ track }) => track?.id ?? this.newId(),
+    regionId: ({ region }) => (this.random(9) > 0 && region?.id) || this.newId(),
+    regionIds: ({ project, track, region }) =>
+      [region, this.pick(track?.regions ?? []), this.pick(project.trackRegions)].flatMap(
+        (some) => some?.id ?? [],
+      ),
+    clientId: ({ region }) => (this.random(3) === 0 && region?.data.id) || this.newId(),
+    blob: () => audioShape.write(audio),
+    serverId: () => this.newId(),
+    newDataUuid: () => this.newId(),
+    userId: ({ userId }) => `${userId}`,
+    partId: ({ project }) => this.pick([...project.parts.keys, this.newId()]) as string,
+    trackGroupId: ({ project }) => this.pick([...project.trackGroups.keys, this.newId()]) as string,
+
+    channelId: (place) => this.channel(place),
+    fromChannelId: (place) => this.channel(place),
+    toChannelId: (place) => this.channel(place),
+    fxId: (place) => this.effectId(place),
+    fromFxId: (place) => this.effectId(place),
+    toFxId: (place) => this.effectId(place),
+    newFxId: () => this.newId(),
+    fxInfo: () => this.effect(),
+    fx: () => [this.effect(), this.effect()],
+    fxName: () => (this.pick(allFxDefinitions) as FxDefinition).id,
+    path: (place) => this.path(place),
+    paramPath: (place) => this.path(place),
+    quickControls: (place) => [{ name: 'Tone', selector: this.path(place) }],
+    url: () => this.pick(patches) ?? null,
+    engineId: (_, example) => example && (this.pick(['sampler1', 'bass808']) as string),
+    instrumentData: (_, example) => example && this.keyMap(),
+
+    typeCode: () => this.pick(['k', 'd', 't', 'v', 'p', 'r', 'f', 'i']) as string,
+    color: (_, example) => example && (this.pick(['', 'predefined:3', '#123456']) as string),
+    newKey: () => this.pick(['Am', 'F#', '']) as string,
+    timeSignature: () => this.pick(['3/4', '4/4', '7/8']) as string,
+    newBpm: () => (this.random(9) === 0 ? this.number() : 40 + this.random(3000) / 19),
+    newPickup: () => this.random(5),
+    trackDelta: () => this.random(3) - 1,
+    index: (_, example) => (example === null && this.flag() ? null : this.random(4)),
+    value: (_, example) => this.perhaps(example),
+    deltaValue: (_, example) => this.perhaps(example),
+    clampedDeltaValue: (_, example) => this.perhaps(example),
+    projectData: ({ project }) => encodeJson(writeProject(project)),
+  }
+
+  private perhaps(example: Json): Json {
+    return example === null && this.flag() ? null : this.number()
+  }
+
+  private channel({ track }: Place): Json {
+    return this.random(4) > 0 && track ? { type: 'track', id: track.id } : { type: 'master', id: null }
+  }
+
+  private effectId({ track }: Place): string {
+    return this.pick(track?.mixerChannelState.inserts ?? [])?.id ?? this.newId()
   }
 
   /** Beats, seconds or levels: often nothing, sometimes less, and with parts that no finite binary number has. */
@@ -188,7 +181,7 @@ export class RandomEdits {
 
   /** Perhaps with some controls alone: others may know more of them. */
   private effect(): JsonObject {
-    const definition = this.pick(allFxDefinitions) as (typeof allFxDefinitions)[number]
+    const definition = this.pick(allFxDefinitions) as FxDefinition
     const effect = toFxInfo(definition, this.newId())
     return effect.copy({ params: effect.params.filter(() => this.random(4) > 0) }).toJson()
   }
@@ -214,8 +207,6 @@ export class RandomEdits {
   }
 }
 
-const patches = ['Warm.s78', 'Deep.808', 'https://example.org/instrument/grand-piano/piano.s1', undefined]
-
 /** Whether the command that the form stands for may concern the track. */
 function fits({ type }: JsonObject) {
   const [, kind] = /^(?:Add|Remove)(Audio|Note|Video)Region$/.exec(type as string) ?? []
@@ -232,8 +223,7 @@ function withContent(command: Command<unknown>, beat: number): Command<unknown> 
     })
   }
   if (command instanceof AddAudioRegion) {
-    const blob = BufferAudioBlob.create(1500, 1, 1000)
-    return new AddAudioRegion({ ...command, data: command.data.copy({ blob }) })
+    return new AddAudioRegion({ ...command, data: command.data.copy({ blob: audio }) })
   }
   return command
 }

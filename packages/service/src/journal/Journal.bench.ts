@@ -16,7 +16,8 @@ test(`50 clients with ${savesPerSecond} saves a second`, { timeout: 60_000 }, as
     const projectId = `project-of-${name}`
     service.projects.create(projectId, name, user)
     let saved = 0
-    return { request, save: () => save(projectId, [`${name}-${saved++}`]) }
+    const opData = `[{"type":"SetBpm","newBpm":95.5}]`
+    return { request, save: () => save(projectId, [{ clientUuid: `${name}-${saved++}`, opData }]) }
   }
   const ada = await join('ada')
   let saves = 0

@@ -67,7 +67,7 @@ export class Member {
 
   /** The project as it would be stored. */
   get stored(): string {
-    return encodeJson({ title: this.project.title, ...writeProject(this.project) })
+    return encodeJson(writeProject(this.project))
   }
 
   async open(projectId: string): Promise<void> {
@@ -75,11 +75,13 @@ export class Member {
     await this.until(() => this.project.id === projectId && this.project.version >= 1)
   }
 
-  /** Waits for a state of the store. */
+  /** Waits for a state of the store; after two minutes it won't come any more. */
   until(holds: () => boolean): Promise<void> {
-    return new Promise((resolve) => {
+    return new Promise((resolve, reject) => {
+      const patience = setTimeout(() => reject(new Error(`Still not: ${holds}`)), 120_000)
       const subscription = this.store.rootStateStream.subscribe(() => {
         if (!holds()) return
+        clearTimeout(patience)
         resolve()
         queueMicrotask(() => subscription.unsubscribe())
       })

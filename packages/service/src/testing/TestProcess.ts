@@ -10,8 +10,11 @@ import { journalCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { Accounts } from '../accounts/Accounts.ts'
 import { authTokenOf, Sessions } from '../accounts/Sessions.ts'
+import { Journal } from '../journal/Journal.ts'
+import { type Snapshot, Snapshots } from '../journal/Snapshots.ts'
 import { Projects } from '../projects/Projects.ts'
 import { Database } from '../storage/Database.ts'
+import type { Recording } from './Recording.ts'
 
 /** The service as a process of its own, which may be killed and started again on the same data. */
 export class TestProcess {
@@ -31,6 +34,19 @@ export class TestProcess {
     const lines = createInterface({ input: child.stdout })
     const [line] = (await once(lines, 'line')) as [string]
     this.#port = /port (\d+)/.exec(line)?.[1] ?? ''
+  }
+
+  /** What it keeps of a project. */
+  record(projectId: string): Pick<Recording, 'entries' | 'snapshots'> {
+    const [journal, kept] = [new Journal(this.#database), new Snapshots(this.#database)]
+    const last = journal.highestNumber(projectId)
+    const snapshots: Snapshot[] = []
+    for (let number = last; ; ) {
+      const snapshot = kept.newestWithData(projectId, number)
+      if (!snapshot) return { entries: journal.entries(projectId, 1, last, last), snapshots }
+      snapshots.push(snapshot)
+      number = snapshot.number - 1
+    }
   }
 
   get port(): number {
@@ -73,16 +89,12 @@ export class TestProcess {
       if (!response.ok) throw new Error(`${path} was answered with ${response.status}`)
       return response.json()
     }
-    const save = (projectId: string, clientUuids: readonly string[]): Promise<Entry[]> => {
-      const entries = clientUuids.map(
-        (clientUuid): NewEntry => ({
-          projectId,
-          sequenceNo: 0,
-          opData: `[{"type":"SetTrackVolume","trackId":"${clientUuid}","volume":0.5}]`,
-          clientUuid,
-          name: 'Change volume',
-          externalUserId: user.id,
-        }),
+    const save = (
+      projectId: string,
+      edits: readonly Pick<NewEntry, 'clientUuid' | 'opData'>[],
+    ): Promise<Entry[]> => {
+      const entries = edits.map(
+        (edit): NewEntry => ({ ...edit, projectId, sequenceNo: 0, name: 'Edit', externalUserId: user.id }),
       )
       const path = pathTo(journalCalls.save.path, { projectId })
       return request(path, { connectionKey: '', entries, publish: false })

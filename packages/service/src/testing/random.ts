@@ -1,3 +1,7 @@
+/** QUAVELLA_SEED repeats the choices of a run, QUAVELLA_SECONDS makes it longer. */
+export const seed = Number(process.env.QUAVELLA_SEED ?? Date.now() % 1_000_000)
+export const seconds = Number(process.env.QUAVELLA_SECONDS ?? 4)
+
 /** Numbers from 0 to below `end` that follow from the seed, so that a run of a test can be repeated. */
 export function createRandom(seed: number): (end: number) => number {
   let state = seed
