@@ -12,6 +12,9 @@ const mediaTypes = {
 /** Also the extension of such a file. */
 export type AudioFileFormat = keyof typeof mediaTypes | 'unknown'
 
+/** In which the service is asked for audio, and audio is sent if it can be converted. */
+export const preferredAudioFormat = 'ogg'
+
 export const AudioFileFormat = {
   /** From an extension in any letter case. */
   fromString(text: string): AudioFileFormat {

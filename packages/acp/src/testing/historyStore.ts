@@ -1,4 +1,5 @@
 import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
+import type { Slice } from '@quavella/freedux/Slice'
 import { Store } from '@quavella/freedux/Store'
 import { CoreSlice } from '../core/CoreSlice.ts'
 import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
@@ -8,11 +9,12 @@ import { SoftwareInstrumentRegistrySlice } from '../instrument_registry/Software
 import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
 import { UserSlice } from '../user/UserState.ts'
 
-/** A store that edits projects with undo and a journal, on its own. */
-export async function createHistoryStore() {
+/** A store that edits projects with undo and a journal, on its own or with further slices. */
+export async function createHistoryStore(...further: readonly Slice[]) {
   const slices = [
     new ProjectManagementSlice(),
     new HistorySlice(),
+    ...further,
     new CoreSlice(),
     new UserSlice(),
     new FxRegistrySlice(),

@@ -1,0 +1,99 @@
+import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
+import { TaskAbortedException } from '@quavella/qutils/OrchestratorTask'
+import { ignored } from '@quavella/qutils/promises'
+import type { TaskOrchestrator } from '@quavella/qutils/TaskOrchestrator'
+import type { TaskRetry } from '@quavella/qutils/TaskRetry'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import type { Transfer } from './ResourceKind.ts'
+
+/** A transfer from the moment it is asked for until its outcome stands in the project. */
+export class Journey<Resource extends LoadableResource> {
+  readonly kind: object
+  readonly transfer: Transfer<Resource>
+  readonly isPrioritized: boolean
+  private readonly controller = new AbortController()
+  private isRunning = false
+
+  constructor(kind: object, transfer: Omit<Transfer<Resource>, 'signal'>, isPrioritized: boolean) {
+    this.kind = kind
+    this.transfer = { ...transfer, signal: this.controller.signal }
+    this.isPrioritized = isPrioritized
+  }
+
+  get key(): string {
+    return `${this.transfer.projectId}/${this.transfer.resource.id}`
+  }
+
+  /** Whether it goes sooner than one that waits for its turn. */
+  overtakes(other: Journey<LoadableResource>): boolean {
+    return this.isPrioritized && !other.isPrioritized && !other.isRunning
+  }
+
+  abort(): void {
+    this.controller.abort(new TaskAbortedException())
+  }
+
+  /** Does one stage of the work when its turn comes. Fails with a `TaskAbortedException` once aborted. */
+  async run<Value>(tasks: TaskOrchestrator, work: () => Promise<Value>, retry?: TaskRetry): Promise<Value> {
+    const { signal } = this.transfer
+    const id = createUuid()
+    const abort = () => ignored(tasks.abort(id))
+    const attempt = async (): Promise<readonly [Value]> => {
+      this.isRunning = true
+      try {
+        return [await work()]
+      } catch (error) {
+        // Requests have an error of their own for it.
+        signal.throwIfAborted()
+        throw error
+      } finally {
+        this.isRunning = false
+      }
+    }
+    signal.throwIfAborted()
+    signal.addEventListener('abort', abort)
+    try {
+      const priority = this.isPrioritized ? 'high' : 'normal'
+      const task = { id, run: attempt, onAbort: () => this.abort() }
+      const outcome = await tasks.run(task, { priority, ...(retry && { retry }) })
+      signal.throwIfAborted()
+      if (!outcome) throw new TaskAbortedException()
+      return outcome[0]
+    } finally {
+      signal.removeEventListener('abort', abort)
+    }
+  }
+}
+
+/** The resources that travel one way. Each travels once, however often it is asked for. */
+export class Journeys {
+  private readonly present = new Map<string, Journey<LoadableResource>>()
+
+  /** Gives those that are to begin now. */
+  add<Resource extends LoadableResource>(wanted: readonly Journey<Resource>[]): Journey<Resource>[] {
+    return wanted.filter((journey) => {
+      const present = this.present.get(journey.key)
+      if (present && !journey.overtakes(present)) return false
+      present?.abort()
+      this.present.set(journey.key, journey)
+      return true
+    })
+  }
+
+  /** Aborts the journeys of one kind that are no longer wanted. */
+  abortOthers(
+    wanted: readonly Journey<LoadableResource>[],
+    isConcerned: (journey: Journey<LoadableResource>) => boolean,
+  ): void {
+    const keys = new Set(wanted.map(({ key }) => key))
+    for (const journey of this.present.values()) {
+      if (keys.has(journey.key) || !isConcerned(journey)) continue
+      journey.abort()
+      this.end(journey)
+    }
+  }
+
+  end(journey: Journey<LoadableResource>): void {
+    if (this.present.get(journey.key) === journey) this.present.delete(journey.key)
+  }
+}

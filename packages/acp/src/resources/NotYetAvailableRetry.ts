@@ -1,0 +1,63 @@
+import { NotYetAvailableException } from '@quavella/qapirequest/RemoteException'
+import type { TaskResult } from '@quavella/qutils/OrchestratorTask'
+import { ForeverTaskRetry, simpleBackoff, type TaskRetry } from '@quavella/qutils/TaskRetry'
+
+const maxRetries = 30
+const ordinaryDelay = 100
+
+/**
+ * Retries a download: quickly after an ordinary failure, and after longer and longer waits while somebody else's
+ * content is still on its way to the service.
+ */
+export class NotYetAvailableRetry implements TaskRetry {
+  private readonly maxNotAvailableDelay: number
+  private readonly notAvailableDelay: number
+  private readonly attempt: number
+  private readonly isNotAvailable: boolean
+
+  constructor(
+    maxNotAvailableDelay: number,
+    notAvailableDelay = Math.trunc(maxNotAvailableDelay / 10),
+    attempt = 1,
+    isNotAvailable = false,
+  ) {
+    this.maxNotAvailableDelay = maxNotAvailableDelay
+    this.notAvailableDelay = notAvailableDelay
+    this.attempt = attempt
+    this.isNotAvailable = isNotAvailable
+  }
+
+  get delay(): number {
+    return this.isNotAvailable ? this.notAvailableDelay : ordinaryDelay
+  }
+
+  get next(): NotYetAvailableRetry {
+    const { maxNotAvailableDelay: max, notAvailableDelay, isNotAvailable } = this
+    const delay = isNotAvailable ? simpleBackoff(notAvailableDelay, max) : notAvailableDelay
+    return new NotYetAvailableRetry(max, delay, this.attempt + 1)
+  }
+
+  retryFor(result: TaskResult<unknown>): TaskRetry | undefined {
+    if (result.kind !== 'failed' || this.attempt > maxRetries) return undefined
+    const isNotAvailable = result.error instanceof NotYetAvailableException
+    return new NotYetAvailableRetry(
+      this.maxNotAvailableDelay,
+      this.notAvailableDelay,
+      this.attempt,
+      isNotAvailable,
+    )
+  }
+}
+
+/** How often and after which waits the transfers of one kind of resource are tried again. */
+export interface ResourceRetryConfig {
+  readonly download: TaskRetry
+  readonly upload: TaskRetry
+}
+
+/** What a user has made is sent until it is there. */
+const upload = new ForeverTaskRetry({ delay: 500, maxDelay: 10_000 })
+
+export const audioDataRetry: ResourceRetryConfig = { download: new NotYetAvailableRetry(10_000), upload }
+export const keyMapRetry: ResourceRetryConfig = { download: new NotYetAvailableRetry(3000), upload }
+export const noteDataRetry: ResourceRetryConfig = { download: new NotYetAvailableRetry(1000), upload }

@@ -1,0 +1,91 @@
+import { type Command, program } from '@quavella/freedux/Command'
+import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
+import type { Project } from '@quavella/qproject/project/Project'
+import type { Region } from '@quavella/qproject/regions/Region'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { collect } from '@quavella/qutils/iterables'
+import type { SortedMap } from '@quavella/qutils/SortedMap'
+import { GetProject, SetProject } from '../project_management/commands/projectCommands.ts'
+import type { RegionRef } from '../project_management/editing.ts'
+import type { ResourcesState, ResourceType } from './ResourcesState.ts'
+
+/** How regions refer to one kind of content. */
+interface Reference<Content extends LoadableResource, Holder extends Region> {
+  readonly type: ResourceType<Content>
+  /** Whether no region of the kind has come, gone or changed. */
+  readonly areRegionsEqual: (a: Project, b: Project) => boolean
+  readonly regionsOf: (track: Track) => SortedMap<Holder>
+  readonly contentOf: (region: Holder) => Content | undefined
+  readonly withContent: (region: Holder, content: Content, track: Track) => Holder
+  /** Whether it is still to come: neither here nor known to be lost. */
+  readonly isMissing: (content: Content) => boolean
+  /** Tells everybody under which id the service has a region's content. */
+  readonly share?: (place: RegionRef, region: Holder) => Command<unknown>
+}
+
+/** Content that regions refer to by its id, several perhaps to the same: audio, notes, words or video. */
+export class RegionContent<Content extends LoadableResource, Holder extends Region> {
+  private readonly reference: Reference<Content, Holder>
+
+  constructor(reference: Reference<Content, Holder>) {
+    this.reference = reference
+  }
+
+  get areRegionsEqual(): (a: Project, b: Project) => boolean {
+    return this.reference.areRegionsEqual
+  }
+
+  /** What the project still lacks, each content once. */
+  findMissing(project: Project): readonly Content[] {
+    return this.find(project, this.reference.isMissing)
+  }
+
+  /** For each id the first content in the order of the regions that passes the test. */
+  find(project: Project, test: (content: Content) => boolean): readonly Content[] {
+    const found = new Map<string, Content>()
+    for (const { content } of this.places(project)) {
+      if (!found.has(content.id) && test(content)) found.set(content.id, content)
+    }
+    return [...found.values()]
+  }
+
+  /** Fills every region that waits for this content; once the service has it, all others learn so. */
+  put(content: Content): Command<void> {
+    const { isMissing, withContent, share } = this.reference
+    return program(
+      function* (this: RegionContent<Content, Holder>) {
+        const project = yield* new GetProject()
+        const places = [...this.places(project)].filter((place) => place.content.id === content.id)
+        const waiting = places.filter((place) => isMissing(place.content))
+        const filled = waiting.map(({ region, track }) => withContent(region, content, track))
+        if (filled.length > 0) yield* new SetProject(project.modifyRegions(filled))
+        if (!share || !content.isLoaded || content.isDirty) return
+        for (const { region, track, content: present } of places) {
+          if (!present.isDirty) continue
+          yield* share({ trackId: track.id, regionId: region.id }, withContent(region, content, track))
+        }
+      }.bind(this),
+    )
+  }
+
+  /** The project with the content that is known already, be it loaded or lost. */
+  hydrate(project: Project, resources: ResourcesState): Project {
+    const { type, isMissing, withContent } = this.reference
+    const filled = collect(this.places(project), ({ region, content, track }) => {
+      if (!isMissing(content)) return undefined
+      const known = resources.getResource(type, content.id)
+      return known && !isMissing(known) ? withContent(region, known, track) : undefined
+    })
+    return project.modifyRegions(filled)
+  }
+
+  private *places(project: Project) {
+    const { regionsOf, contentOf } = this.reference
+    for (const track of project.tracks.values) {
+      for (const region of regionsOf(track).values) {
+        const content = contentOf(region)
+        if (content) yield { track, region, content }
+      }
+    }
+  }
+}

@@ -1,0 +1,96 @@
+import type { Invariant } from '@quavella/freedux/Invariant'
+import type { RootState } from '@quavella/freedux/RootState'
+import { type Service, Slice } from '@quavella/freedux/Slice'
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
+import type { Project } from '@quavella/qproject/project/Project'
+import type { Region } from '@quavella/qproject/regions/Region'
+import { collect } from '@quavella/qutils/streams'
+import { distinctUntilChanged, type Subscription } from 'rxjs'
+import { LastCommittedUndoableState } from '../history/HistoryState.ts'
+import { commit } from '../history/historyCommands.ts'
+import { ProjectState } from '../project_management/ProjectState.ts'
+import type { RegionContent } from './RegionContent.ts'
+import type { DownloadKind, UploadKind } from './ResourceKind.ts'
+import type { ResourceLoaderService } from './ResourceLoaderService.ts'
+import { ResourcesState } from './ResourcesState.ts'
+
+/** How content travels; either way may be missing. */
+interface Ways<Content extends LoadableResource> {
+  readonly download?: DownloadKind<Content>
+  readonly upload?: UploadKind<Content>
+}
+
+/** Keeps one kind of content that regions refer to in step with the service. */
+export class RegionContentSlice<Content extends LoadableResource, Holder extends Region> extends Slice {
+  override readonly services: readonly Service[]
+  override readonly invariants: readonly Invariant[]
+
+  constructor(content: RegionContent<Content, Holder>, loader: ResourceLoaderService, ways: Ways<Content>) {
+    super()
+    this.services = [new RegionContentService(content, loader, ways)]
+    this.invariants = [new HydrateContentInvariant(content)]
+  }
+}
+
+export class RegionContentService<Content extends LoadableResource, Holder extends Region>
+  implements Service
+{
+  private readonly content: RegionContent<Content, Holder>
+  private readonly loader: ResourceLoaderService
+  private readonly ways: Ways<Content>
+  private subscription: Subscription | undefined
+
+  constructor(content: RegionContent<Content, Holder>, loader: ResourceLoaderService, ways: Ways<Content>) {
+    this.content = content
+    this.loader = loader
+    this.ways = ways
+  }
+
+  async init(store: BaseStore): Promise<void> {
+    // A preview may never be committed: what it holds is neither fetched nor sent.
+    const projects = collect(
+      store.stateStream(LastCommittedUndoableState),
+      ({ states }) => states.find((state) => state instanceof ProjectState)?.project,
+    )
+    const isSame = (a: Project, b: Project) =>
+      a.id === b.id && a.version === b.version && this.content.areRegionsEqual(a, b)
+    this.subscription = projects
+      .pipe(distinctUntilChanged(isSame))
+      .subscribe((project) => this.follow(project))
+  }
+
+  async dispose(): Promise<void> {
+    this.subscription?.unsubscribe()
+  }
+
+  private follow(project: Project): void {
+    const {
+      content,
+      loader,
+      ways: { download, upload },
+    } = this
+    if (download) loader.setPendingDownloads(download, project.id, content.findMissing(project))
+    // Until the project has been loaded, it doesn't say what has become of its content.
+    if (!upload || project.version === 0) return
+    const unsent = content.find(project, (found) => found.isDirty && (upload.accepts?.(found) ?? true))
+    loader.setPendingUploads(upload, project.id, unsent)
+  }
+}
+
+/** After an undo or a redo, which plays the history anew, content that was here is here again. */
+class HydrateContentInvariant implements Invariant {
+  private readonly content: Pick<RegionContent<LoadableResource, Region>, 'hydrate'>
+
+  constructor(content: Pick<RegionContent<LoadableResource, Region>, 'hydrate'>) {
+    this.content = content
+  }
+
+  process(_before: RootState, after: RootState, isHistoryOperation: boolean): RootState {
+    if (!isHistoryOperation) return after
+    const { project } = after.get(ProjectState)
+    const hydrated = this.content.hydrate(project, after.get(ResourcesState))
+    // The next command starts from what is committed.
+    return hydrated === project ? after : commit(ProjectState.projectLens.set(after, hydrated))
+  }
+}

@@ -1,0 +1,49 @@
+import type { Command } from '@quavella/freedux/Command'
+import type { PersistLevel } from '@quavella/freedux/StoreHistoryManager'
+import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
+import type { TaskRetry } from '@quavella/qutils/TaskRetry'
+import type { ResourceType } from './ResourcesState.ts'
+import type { StorageManager } from './StorageManager.ts'
+
+/** One resource on its way, and what it takes along. */
+export interface Transfer<Resource> {
+  readonly resource: Resource
+  readonly projectId: string
+  /** The files of that project, also when another one has been opened since. */
+  readonly storage: StorageManager
+  /** Ends the transfer's requests. Call its `throwIfAborted` between two steps. */
+  readonly signal: AbortSignal
+  /** Takes the part that has been sent, from 0 to 1. */
+  readonly onProgress: (ratio: number) => void
+}
+
+/** What all resources of one kind have in common. `DownloadKind` and `UploadKind` say how they travel. */
+export interface ResourceKind<Resource extends LoadableResource> {
+  readonly type: ResourceType<Resource>
+  /** Puts a resource into every place of the open project that refers to it, be it loaded, failed or uploaded. */
+  toCommand(resource: Resource): Command<unknown>
+}
+
+export interface DownloadKind<Resource extends LoadableResource> extends ResourceKind<Resource> {
+  readonly downloadRetry: TaskRetry
+  /** "persist" when others must learn of what was loaded here; else "local". */
+  readonly loadedLevel?: PersistLevel
+  /** Overtakes resources that wait. */
+  isPrioritized?(resource: Resource): boolean
+  /** Whether it still has to be fetched; unless given, until it is loaded. */
+  isMissing?(resource: Resource): boolean
+  /** The copy on this device. When there is none, or it can't be read, the resource is downloaded. */
+  readFromStorage?(transfer: Transfer<Resource>): Promise<Resource | undefined>
+  /** From the service; also keeps a copy on this device, if that is worth it. */
+  download(transfer: Transfer<Resource>): Promise<Resource>
+  /** What takes the place of a resource that could not be had. */
+  markFailed(resource: Resource): Resource
+}
+
+export interface UploadKind<Resource extends LoadableResource> extends ResourceKind<Resource> {
+  readonly uploadRetry: TaskRetry
+  /** Whether this kind is the one to send it; unless given, always. */
+  accepts?(resource: Resource): boolean
+  /** Gives the resource as the service has it now: no longer dirty. */
+  upload(transfer: Transfer<Resource>): Promise<Resource>
+}

@@ -1,0 +1,146 @@
+import { empty } from '@quavella/freedux/Command'
+import type { Store } from '@quavella/freedux/Store'
+import { valueData } from '@quavella/qutils/data'
+import { NoTaskRetry } from '@quavella/qutils/TaskRetry'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { LoadProject } from '../project_management/commands/projectCommands.ts'
+import { createHistoryStore } from '../testing/historyStore.ts'
+import type { DownloadKind, Transfer, UploadKind } from './ResourceKind.ts'
+import { ResourceSlice } from './ResourceSlice.ts'
+import { ResourcesState } from './ResourcesState.ts'
+
+type State = 'wanted' | 'here' | 'lost' | 'sent'
+
+class Parcel extends valueData<{ id: string; state: State }>() {
+  get isLoaded(): boolean {
+    return this.state === 'here' || this.state === 'sent'
+  }
+  get isDirty(): boolean {
+    return this.state === 'here'
+  }
+}
+
+const parcel = (id: string, state: State = 'wanted') => new Parcel({ id, state })
+
+/** Parcels whose transfers end when the test says so. */
+class Parcels implements DownloadKind<Parcel>, UploadKind<Parcel> {
+  readonly type = Parcel
+  readonly downloadRetry = new NoTaskRetry()
+  readonly uploadRetry = new NoTaskRetry()
+  readonly begun: string[] = []
+  readonly running = new Map<string, PromiseWithResolvers<Parcel>>()
+  readonly onDevice = new Set<string>()
+  urgent: string | undefined
+
+  toCommand = () => empty
+  markFailed = ({ id }: Parcel) => parcel(id, 'lost')
+  isPrioritized = ({ id }: Parcel) => id === this.urgent
+  download = (transfer: Transfer<Parcel>) => this.begin(transfer)
+  upload = (transfer: Transfer<Parcel>) => this.begin(transfer)
+
+  async readFromStorage({ resource: { id } }: Transfer<Parcel>) {
+    return this.onDevice.has(id) ? parcel(id, 'here') : undefined
+  }
+
+  private begin({ resource, signal }: Transfer<Parcel>): Promise<Parcel> {
+    this.begun.push(resource.id)
+    const outcome = Promise.withResolvers<Parcel>()
+    signal.addEventListener('abort', () => outcome.reject(new Error('Cancelled')))
+    this.running.set(resource.id, outcome)
+    return outcome.promise
+  }
+}
+
+let parcels: Parcels
+let store: Store
+let slice: ResourceSlice
+const known = () =>
+  Object.fromEntries(
+    store.rootStateStream.value
+      .get(ResourcesState)
+      .resources.values.map((resource) => [resource.id, (resource as Parcel).state]),
+  )
+const open = (projectId: string) => store.perform(new LoadProject(projectId), 'persist')
+const load = (projectId: string, ...ids: readonly string[]) =>
+  slice.loader.setPendingDownloads(
+    parcels,
+    projectId,
+    ids.map((id) => parcel(id)),
+  )
+const send = (projectId: string, ...ids: readonly string[]) =>
+  slice.loader.setPendingUploads(
+    parcels,
+    projectId,
+    ids.map((id) => parcel(id, 'here')),
+  )
+const finish = async (id: string, state: State) => parcels.running.get(id)?.resolve(parcel(id, state))
+/** Long enough for outcomes to reach the store. */
+const rest = () => new Promise((resolve) => setTimeout(resolve, 100))
+
+beforeEach(async () => {
+  parcels = new Parcels()
+  slice = new ResourceSlice({ getProjectStorageManager: () => ({}) as never })
+  ;({ store } = await createHistoryStore(slice))
+  await open('a')
+})
+afterEach(() => slice.dispose())
+
+test('each resource is fetched once, and one that is lost keeps nothing back', async () => {
+  let changes = -1
+  parcels.onDevice.add('kept')
+  load('a', 'kept', 'x', 'y')
+  load('a', 'kept', 'x', 'y')
+  await expect.poll(known).toEqual({ kept: 'here' })
+  const subscription = store.stateStream(ResourcesState).subscribe(() => changes++)
+  load('a', 'kept', 'x', 'y')
+  finish('x', 'here')
+  parcels.running.get('y')?.reject(new Error('Broken'))
+  await expect.poll(known).toEqual({ kept: 'here', x: 'here', y: 'lost' })
+  subscription.unsubscribe()
+  expect(parcels.begun).toEqual(['x', 'y'])
+  expect(changes).toBe(1)
+})
+
+test('what is no longer wanted is ended, and begins anew when it is wanted again', async () => {
+  load('a', 'x')
+  await expect.poll(() => parcels.begun).toEqual(['x'])
+  load('a')
+  load('a', 'x')
+  await expect.poll(() => parcels.begun).toEqual(['x', 'x'])
+  finish('x', 'here')
+  await expect.poll(known).toEqual({ x: 'here' })
+})
+
+test('the most urgent goes before all that wait', async () => {
+  const ids = Array.from({ length: 40 }, (_, index) => `${index}`)
+  load('a', ...ids)
+  await expect.poll(() => parcels.begun.length).toBeGreaterThan(1)
+  const running = parcels.begun.length
+  parcels.urgent = '39'
+  load('a', ...ids)
+  await rest()
+  finish('0', 'here')
+  await expect.poll(() => parcels.begun.length).toBe(running + 1)
+  expect(parcels.begun.at(-1)).toBe('39')
+})
+
+test('another project keeps uploads going, but takes in nothing that is not its own', async () => {
+  send('a', 'x', 'y')
+  load('a', 'z')
+  await expect.poll(known).toEqual({ x: 'here', y: 'here' })
+  await open('b')
+  load('b')
+  send('b')
+  expect(known()).toEqual({})
+  finish('x', 'sent')
+  await rest()
+  expect(known()).toEqual({})
+
+  await open('a')
+  send('a', 'y')
+  finish('y', 'sent')
+  await expect.poll(known).toEqual({ y: 'sent' })
+  send('a', 'y')
+  await rest()
+  expect(parcels.begun.toSorted()).toEqual(['x', 'y', 'z'])
+})

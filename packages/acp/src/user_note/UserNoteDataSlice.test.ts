@@ -1,0 +1,82 @@
+import type { Command } from '@quavella/freedux/Command'
+import { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { answerFrom, bodyOf } from '@quavella/qapirequest/testing/answerFrom'
+import { Pitch } from '@quavella/qpitch/Pitch'
+import { Note } from '@quavella/qproject/content/Note'
+import { NoteData } from '@quavella/qproject/content/NoteData'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { AssetsApi } from '@quavella/qv_api_client/content/AssetsApi'
+import { GStorageUploadClient } from '@quavella/qv_api_client/content/GStorageUploadClient'
+import { IoDownloadClient } from '@quavella/qv_api_client/content/IoDownloadClient'
+import { expect, onTestFinished, test } from 'vitest'
+import { HistoryState } from '../history/HistoryState.ts'
+import { Redo, Undo } from '../history/historyCommands.ts'
+import { AddTrack } from '../project_management/commands/AddTrack.ts'
+import { LoadProject, SetProjectVersion } from '../project_management/commands/projectCommands.ts'
+import { AddNoteRegion } from '../project_management/commands/regionCommands.ts'
+import { ResourceSlice } from '../resources/ResourceSlice.ts'
+import { createHistoryStore } from '../testing/historyStore.ts'
+import { projectOf } from '../testing/projectStore.ts'
+import { UserNoteDataSlice } from './UserNoteDataSlice.ts'
+
+/** Texts as the service has them, by server id. */
+const texts = new Map<string, string>()
+
+async function open() {
+  const client = new HttpClient()
+  const clients = {
+    assets: new AssetsApi(client),
+    downloads: new IoDownloadClient(client),
+    uploads: new GStorageUploadClient(client),
+  }
+  const resources = new ResourceSlice({ getProjectStorageManager: () => ({}) as never })
+  const { store } = await createHistoryStore(resources, new UserNoteDataSlice(clients, resources.loader))
+  onTestFinished(() => resources.dispose())
+  const perform = (command: Command<unknown>, name: string) => store.perform(command, 'persist', name)
+  await perform(new LoadProject('song'), '')
+  await perform(new SetProjectVersion({ version: 1 }), '')
+  await perform(new AddTrack('Keys', Preset.empty, TrackType.keyboard, { trackId: 'keys' }), 'Add')
+  const addRegion = (noteData: NoteData) => {
+    const window = { dataStartBeat: 0, dataEndBeat: 4, startBeat: 0, length: 4 }
+    const rest = { fadeInBeats: 0, fadeOutBeats: 0, name: '', muted: false, regionMetadata: [] }
+    return perform(
+      new AddNoteRegion({ trackId: 'keys', regionId: createUuid(), noteData, ...window, ...rest }),
+      'Add',
+    )
+  }
+  const notes = () => projectOf(store).noteRegions.map(({ noteData }) => noteData)
+  return { store, perform, addRegion, notes }
+}
+
+test('notes go to the service once, come back to others, and stay through undo and redo', async () => {
+  Origins.web = await answerFrom(async (request, response) => {
+    const { url = '' } = request
+    const [, json = ''] = /(\{.*\})/.exec(await bodyOf(request)) ?? []
+    if (url.includes('saveNotes1')) texts.set(`n${texts.size + 1}`, json)
+    const [, , , , file = ''] = url.split('/')
+    response.end(json ? `{"blob_id":"n${texts.size}"}` : texts.get(file.replace('.not', '')))
+  })
+  const ada = await open()
+  const data = NoteData.create(createUuid(), undefined, [
+    new Note({ beat: 1, pitch: Pitch.fromMidi(60), velocity: 1 }),
+  ])
+  await ada.addRegion(data)
+  await ada.addRegion(data)
+  await expect.poll(() => ada.notes().map(({ serverId }) => serverId)).toEqual(['n1', 'n1'])
+  const shared = ada.store.rootStateStream.value.get(HistoryState).unacknowledged.at(-1)
+  expect(shared?.ops).toHaveLength(2)
+
+  const bea = await open()
+  await bea.addRegion(NoteData.unloaded(data.id, 'n1'))
+  await expect.poll(() => bea.notes()[0]?.notes.map(({ beat }) => beat)).toEqual([1])
+  await bea.perform(new Undo(), 'Undo')
+  expect(bea.notes()).toEqual([])
+  await bea.perform(new Redo(), 'Redo')
+  expect(bea.notes()[0]?.notes).toHaveLength(1)
+  await bea.perform(new AddTrack('More', Preset.empty, TrackType.loop), 'Add')
+  expect(bea.notes()[0]?.notes).toHaveLength(1)
+  expect(texts.size).toBe(1)
+})
