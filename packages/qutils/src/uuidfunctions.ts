@@ -16,3 +16,11 @@ export function toUrlSafeUuid(uuid: string): string {
   const digits = uuid.replaceAll('-', '').match(/../g) ?? []
   return base64EncodeUrlSafe(digits.map((pair) => Number.parseInt(pair, 16)))
 }
+
+/** The UUID, in small letters, whose form for addresses this is. None for any other text. */
+export function fromUrlSafeUuid(text: string): string | undefined {
+  if (!/^[\w-]{22}$/.test(text)) return undefined
+  const bytes = atob(text.replaceAll('-', '/').replaceAll('_', '+'))
+  const hex = Array.from(bytes, (byte) => byte.charCodeAt(0).toString(16).padStart(2, '0')).join('')
+  return hex.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+}

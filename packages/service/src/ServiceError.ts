@@ -27,8 +27,18 @@ export function sendError(error: FastifyError | ServiceError, request: FastifyRe
   if (error.statusCode !== undefined && error.statusCode < 500) {
     return reply.code(400).send({ name: 'BadRequestException', message: error.message })
   }
+  if (isDiskFull(error)) {
+    console.error(`${request.method} ${request.routeOptions.url} failed: the disk is full.`)
+    return reply.code(503).send({ message: 'The service has no space left.' })
+  }
   // The address may hold secrets, the route does not.
   const trace = error.stack?.replaceAll(/\s*\n\s*/g, ' ')
   console.error(`${request.method} ${request.routeOptions.url} failed: ${trace}`)
   return reply.code(500).send({ message: 'The service failed.' })
 }
+
+/** The error code of SQLite for a full disk. */
+const full = 13
+
+const isDiskFull = ({ code, errcode }: { code?: string; errcode?: number }): boolean =>
+  code === 'ENOSPC' || code === 'EDQUOT' || errcode === full

@@ -16,6 +16,7 @@ import { countRequests } from './requests/countRequests.ts'
 import { ServiceError, sendError } from './ServiceError.ts'
 import type { Settings } from './Settings.ts'
 import { serveApp } from './serveApp.ts'
+import { serveContent } from './serveContent.ts'
 import { serveProjects } from './serveProjects.ts'
 import { Database } from './storage/Database.ts'
 import { keepSecret } from './storage/keepSecret.ts'
@@ -78,6 +79,7 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
     })
     admitRequests(service, sessions)
     serveProjects(service, database, accounts, dataFolder)
+    service.register(serveContent, { database, dataFolder })
     accountRoutes(service, {
       accounts,
       sessions,

@@ -9,12 +9,14 @@ import {
   text,
   type Values,
 } from '@quavella/qutils/codecs'
-import { answers, type Content, file, get, postForm, postParts, postQuery, put } from './call.ts'
+import { answers, type Content, file, get, postForm, postParts, postQuery, put, putQuery } from './call.ts'
 import { id, line } from './fields.ts'
 
 export const uploadCalls = {
   /** Answers the address of the session that takes the chunks in a header. */
   open: postQuery('/upload/storage/v1/b/qvuau/o', { uploadType: oneOf('resumable'), name: line }),
+  /** Takes one chunk. The last one is answered by the `StoredObject`, the others with status 308. */
+  chunk: putQuery('/upload/:id', { id }, answers<Content>()),
 }
 
 const stemProject = {

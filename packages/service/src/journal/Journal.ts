@@ -101,4 +101,14 @@ export class Journal {
     )
     return row && entryOf(row)
   }
+
+  /** Whether this text stands in any command. What has been written lately is found soonest. */
+  mentions(projectId: string, text: string): boolean {
+    const row = this.#database.get(
+      'SELECT 1 FROM journal WHERE project_id = ? AND instr(commands, ?) ORDER BY number DESC LIMIT 1',
+      projectId,
+      text,
+    )
+    return row !== undefined
+  }
 }

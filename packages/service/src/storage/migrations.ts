@@ -125,4 +125,36 @@ export const migrations: readonly string[] = [
   ) STRICT;
   CREATE INDEX invites_by_invited ON invites (invited_id);
   `,
+  `
+  -- Files on their way from users. Each lies in the folder of files under its id.
+  CREATE TABLE uploads (
+    id TEXT PRIMARY KEY,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    size INTEGER NOT NULL,
+    is_complete INTEGER NOT NULL DEFAULT 0,
+    created INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX uploads_by_name ON uploads (user_id, name);
+  CREATE INDEX uploads_by_age ON uploads (created);
+
+  -- What projects refer to. Without a text it is a file, which lies there as well.
+  CREATE TABLE contents (
+    id TEXT PRIMARY KEY,
+    project_id TEXT NOT NULL REFERENCES projects ON DELETE CASCADE,
+    kind TEXT NOT NULL,
+    -- The id that it has in the journal, if any, or else the name of its upload.
+    reference TEXT NOT NULL,
+    text TEXT,
+    created INTEGER NOT NULL,
+    UNIQUE (project_id, reference)
+  ) STRICT;
+
+  CREATE TABLE stem_projects (
+    project_id TEXT NOT NULL REFERENCES projects ON DELETE CASCADE,
+    version INTEGER NOT NULL,
+    stems TEXT NOT NULL,
+    PRIMARY KEY (project_id, version)
+  ) STRICT, WITHOUT ROWID;
+  `,
 ]

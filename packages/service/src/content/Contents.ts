@@ -1,0 +1,100 @@
+import { fromUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
+import { ServiceError } from '../ServiceError.ts'
+import type { Database } from '../storage/Database.ts'
+import type { StoredFiles } from './StoredFiles.ts'
+import type { Uploads } from './Uploads.ts'
+
+export type ContentKind = 'track' | 'stem' | 'notes' | 'transcript'
+
+/** Registered content of a project; a file unless it has a text. */
+export interface Content {
+  readonly id: string
+  readonly text: string | null
+}
+
+interface NewContent {
+  readonly projectId: string
+  readonly kind: ContentKind
+  /** The id that it has in the journal, or the name of its upload. The project has no second one with it. */
+  readonly reference: string
+}
+
+/** What projects refer to: recordings, notes, transcripts. */
+export class Contents {
+  readonly #database: Database
+  readonly #files: StoredFiles
+  readonly #uploads: Uploads
+
+  constructor(database: Database, files: StoredFiles, uploads: Uploads) {
+    this.#database = database
+    this.#files = files
+    this.#uploads = uploads
+  }
+
+  has(id: string): boolean {
+    return this.#database.get('SELECT 1 FROM contents WHERE id = ?', id) !== undefined
+  }
+
+  find(projectId: string, id: string): Content | undefined {
+    return this.#database.get('SELECT id, text FROM contents WHERE project_id = ? AND id = ?', projectId, id)
+  }
+
+  findByReference(projectId: string, reference: string): Content | undefined {
+    return this.#database.get(
+      'SELECT id, text FROM contents WHERE project_id = ? AND reference = ?',
+      projectId,
+      reference,
+    )
+  }
+
+  /** Takes over the last complete upload of this name. Gives the id, the same one each time. */
+  takeUpload(content: NewContent, userId: number, name: string): Promise<string> {
+    return this.#database.transactionWithOthers(() => {
+      const known = this.findByReference(content.projectId, content.reference)
+      if (known) return known.id
+      const upload = this.#uploads.findComplete(userId, name)
+      if (!upload) throw new ServiceError('BadRequestException', 'There is no complete upload of this name.')
+      this.#uploads.forget(upload.id)
+      return this.#keep(content, upload.id, null)
+    })
+  }
+
+  /** Gives the id, the same one each time. */
+  keepText(content: NewContent, text: string): Promise<string> {
+    return this.#database.transactionWithOthers(
+      () =>
+        this.findByReference(content.projectId, content.reference)?.id ??
+        this.#keep(content, this.#files.createId(), text),
+    )
+  }
+
+  /** Keeps a stored file as content. Gives the id, which is that of an earlier file if the project has one. */
+  keepFile(content: NewContent, fileId: string): Promise<string> {
+    return this.#database.transactionWithOthers(
+      () =>
+        this.findByReference(content.projectId, content.reference)?.id ?? this.#keep(content, fileId, null),
+    )
+  }
+
+  #keep({ projectId, kind, reference }: NewContent, id: string, text: string | null): string {
+    this.#database.run(
+      'INSERT INTO contents (id, project_id, kind, reference, text, created) VALUES (?, ?, ?, ?, ?, ?)',
+      id,
+      projectId,
+      kind,
+      reference,
+      text,
+      Date.now(),
+    )
+    return id
+  }
+
+  /** The ids of a project's content by those that it has in the journal. */
+  idsByClientId(projectId: string): ReadonlyMap<string, string> {
+    const rows = this.#database.all<{ id: string; reference: string }>(
+      'SELECT id, reference FROM contents WHERE project_id = ?',
+      projectId,
+    )
+    return new Map(rows.map(({ id, reference }) => [fromUrlSafeUuid(reference) ?? reference, id]))
+  }
+}

@@ -1,0 +1,59 @@
+import { randomBytes } from 'node:crypto'
+import { mkdirSync } from 'node:fs'
+import { open, opendir, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+
+const day = 24 * 60 * 60 * 1000
+
+/** How files begin, by which their kind is told; what users call them may be a lie. */
+const beginnings: readonly (readonly [type: string, beginning: RegExp])[] = [
+  ['audio/ogg', /^OggS/],
+  ['audio/wav', /^RIFF....WAVE/s],
+  ['audio/flac', /^fLaC/],
+  ['audio/aac', /^\xff[\xf0\xf1\xf8\xf9]/],
+  ['audio/mpeg', /^(ID3|\xff[\xe2-\xff])/],
+  ['audio/mp4', /^....ftypM4A/s],
+  ['video/mp4', /^....ftyp/s],
+  ['video/webm', /^.E\xdf\xa3/s],
+]
+
+/** A folder in which each file bears an id made here, and nothing that a user has chosen. */
+export class StoredFiles {
+  readonly folder: string
+
+  constructor(folder: string) {
+    this.folder = folder
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+  }
+
+  /** Letters and digits only. */
+  createId(): string {
+    return randomBytes(16).toString('hex')
+  }
+
+  path(id: string): string {
+    return join(this.folder, id)
+  }
+
+  /** The media type that the content shows. */
+  async readType(id: string): Promise<string> {
+    const file = await open(this.path(id))
+    try {
+      const { buffer, bytesRead } = await file.read(Buffer.alloc(16), 0, 16, 0)
+      const text = buffer.toString('latin1', 0, bytesRead)
+      return beginnings.find(([, beginning]) => beginning.test(text))?.[0] ?? 'application/octet-stream'
+    } finally {
+      await file.close()
+    }
+  }
+
+  /** Deletes what nobody needs. A young file may belong to something that is still being made. */
+  async clean(isNeeded: (id: string) => boolean) {
+    const yesterday = Date.now() - day
+    for await (const { name } of await opendir(this.folder)) {
+      if (isNeeded(name)) continue
+      const { mtimeMs } = await stat(this.path(name))
+      if (mtimeMs < yesterday) await rm(this.path(name), { force: true })
+    }
+  }
+}

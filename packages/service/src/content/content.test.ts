@@ -1,0 +1,218 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { ForeverRetry, NoRetry } from '@quavella/qapirequest/Retry'
+import { uploadBlob } from '@quavella/qapirequest/uploadBlob'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { AssetsApi } from '@quavella/qv_api_client/content/AssetsApi'
+import { contentCalls, uploadCalls } from '@quavella/qv_api_client/contract/content'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
+import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
+import { clientOf, TestStudio, type Visitor } from '../testing/TestStudio.ts'
+
+const studio = new TestStudio()
+const files = join(studio.folder, 'files')
+let port: number
+const proxy = new FaultProxy(() => port)
+let ada: Awaited<ReturnType<TestStudio['signIn']>>
+let eve: typeof ada
+beforeAll(async () => {
+  port = Number(new URL(await studio.service.listen({ port: 0 })).port)
+  Origins.web = await proxy.listen()
+  Origins.storage = Origins.web
+  ada = await studio.signIn('ada')
+  eve = await studio.signIn('eve')
+  await ada.post(projectCalls.create.path, { id: 'song', title: 'Song', opData: '[]' })
+})
+afterAll(async () => {
+  proxy.close()
+  await studio.close()
+})
+
+const retry = new ForeverRetry({ delay: 1 })
+const recording = (size: number) => new Blob(['OggS', randomBytes(size - 4)], { type: 'text/html' })
+const hash = (bytes: Uint8Array) => createHash('md5').update(bytes).digest('hex')
+const send = (visitor: Visitor, file: Blob, name = `${createUuid()}.ogg`) =>
+  uploadBlob(clientOf(visitor), name, file, { retry })
+
+/** A GET with the visitor's cookies, of an address that the service has given. */
+const fetchAs = (visitor: Visitor, url: string, headers = {}) =>
+  visitor.request({ method: 'GET', url: url.slice(Origins.web.length), headers })
+
+test('a recording arrives over a connection that breaks, and goes to all who work on the song', async () => {
+  const file = recording(5_000_000)
+  const api = new AssetsApi(clientOf(ada))
+  const clientId = createUuid()
+  proxy.faults = [cutBeforeRequest, cutAfterRequest, cutAfterRequest, cutBeforeRequest]
+  const location = await send(ada, file, `${clientId}.ogg`)
+  const [id, again] = [
+    await api.saveAudioDataBlob('song', location, { clientId }),
+    await api.saveAudioDataBlob('song', location, { clientId }),
+  ]
+  expect([again, id]).toEqual([id, expect.stringMatching(/^[A-Za-z0-9]+$/)])
+
+  const found = await api.getBlobUrlByReference('song', clientId, 'ogg')
+  expect(found).toEqual({ id, url: expect.any(String), headers: {} })
+  expect(await api.getBlobUrlByServerId('song', id, 'ogg')).toEqual(found)
+  const { headers, rawPayload } = await fetchAs(ada, `${found.url}`)
+  expect(hash(rawPayload)).toBe(hash(new Uint8Array(await file.arrayBuffer())))
+  expect(headers).toMatchObject({
+    'content-type': 'audio/ogg',
+    'x-content-type-options': 'nosniff',
+    'cache-control': 'private, max-age=31536000, immutable',
+  })
+  const part = await fetchAs(ada, `${found.url}`, { range: 'bytes=0-3' })
+  expect([part.statusCode, part.body]).toEqual([206, 'OggS'])
+  expect((await fetchAs(eve, `${found.url}`)).statusCode).toBe(403)
+  await expect(new AssetsApi(clientOf(eve)).getBlobUrlByServerId('song', id, 'ogg')).rejects.toMatchObject({
+    name: 'AccessDeniedException',
+  })
+})
+
+test.each([0, 1, 2_097_152])('a file of %i bytes arrives', async (size) => {
+  const location = await send(ada, new Blob([new Uint8Array(size)]))
+  const api = new AssetsApi(clientOf(ada))
+  const id = await api.saveAudioStemBlob('song', location)
+  expect(await api.saveAudioStemBlob('song', location)).toBe(id)
+  const { url } = await api.getBlobUrlByServerId('song', id, 'ogg')
+  const { rawPayload, headers } = await fetchAs(ada, `${url}`)
+  expect([rawPayload.length, headers['content-type']]).toEqual([size, 'application/octet-stream'])
+})
+
+test('pieces that do not fit are refused', async () => {
+  const open = async (size: number) => {
+    const headers = { 'x-upload-content-length': `${size}` }
+    const url = `${uploadCalls.open.path}?uploadType=resumable&name=a.ogg`
+    const response = await ada.request({ method: 'POST', url, headers })
+    return new URL(`${response.headers.location}`, 'http://localhost').pathname
+  }
+  const put = async (url: string, range: string, bytes: string, by: Visitor = ada) => {
+    const headers = { 'content-range': range, 'content-type': 'audio/ogg' }
+    return by.request({ method: 'PUT', url, headers, payload: Buffer.from(bytes) })
+  }
+  const url = await open(6)
+  const first = await put(url, 'bytes 0-2/6', 'abc')
+  expect([first.statusCode, first.headers.range, first.headers.location]).toEqual([
+    308,
+    'bytes=0-2',
+    undefined,
+  ])
+  for (const [range, bytes] of [
+    ['bytes 4-5/6', 'ef'],
+    ['bytes 3-4/5', 'de'],
+    ['bytes 3-6/6', 'defg'],
+    ['bytes 3-5/6', 'de'],
+    ['bytes */0', ''],
+  ] as const) {
+    expect([range, (await put(url, range, bytes)).statusCode]).toEqual([range, 400])
+  }
+  expect((await put(url, 'bytes 3-5/6', 'def', eve)).statusCode).toBe(404)
+  const unfinished = new AssetsApi(clientOf(ada)).saveAudioStemBlob('song', 'gs://qvuau/a.ogg')
+  await expect(unfinished).rejects.toMatchObject({ name: 'BadRequestException' })
+  for (let time = 0; time < 2; time++) {
+    expect((await put(url, 'bytes 3-5/6', 'def')).json()).toEqual({ name: 'a.ogg' })
+  }
+  const stolen = new AssetsApi(clientOf(eve)).saveAudioStemBlob('song', 'gs://qvuau/a.ogg')
+  await expect(stolen).rejects.toMatchObject({ name: 'AccessDeniedException' })
+  expect((await open(-1)) === url).toBe(false)
+})
+
+test('notes and transcripts are kept once, as they are', async () => {
+  const [clientId, notes] = [createUuid(), '{"v":3,"data":["1.5,C4,0.800,0.250000"]}']
+  const api = new AssetsApi(clientOf(ada))
+  const id = await api.saveNotes1('song', notes, clientId)
+  expect(await api.saveNotes1('song', notes, clientId)).toBe(id)
+  expect(
+    (await ada.get(pathTo(contentCalls.blob.path, { projectId: 'song', serverId: id, extension: 'not' })))
+      .body,
+  ).toBe(notes)
+  const transcript = await new ProjectApi(clientOf(ada)).saveTranscript1(
+    'song',
+    '{"v":1,"words":[]}',
+    createUuid(),
+  )
+  expect((await api.getBlobUrlByServerId('song', transcript, 'tra')).url).toContain(`/song/${transcript}.tra`)
+  for (const json of ['[]', '{', '7']) {
+    await expect(api.saveNotes1('song', json, createUuid())).rejects.toMatchObject({
+      name: 'BadRequestException',
+    })
+  }
+})
+
+test('what the journal names is on its way, and only other things are lost', async () => {
+  const clientId = createUuid()
+  const api = new AssetsApi(clientOf(ada))
+  const options = { retry: new NoRetry() }
+  const find = () => api.getBlobUrlByReference('song', clientId, 'ogg', options)
+  await expect(find()).rejects.toMatchObject({ name: 'NotFoundException' })
+  const opData = JSON.stringify([{ type: 'AddAudioRegion', audioData: { clientId } }])
+  await ada.post(projectCalls.create.path, { id: 'other', title: 'Other', opData })
+  await expect(find()).rejects.toMatchObject({ name: 'NotFoundException' })
+  const awaited = api.getBlobUrlByReference('other', clientId, 'ogg', options)
+  await expect(awaited).rejects.toMatchObject({ name: 'NotYetAvailableException', statusCode: 202 })
+})
+
+test('a project has one set of stems for each version', async () => {
+  const { path } = contentCalls.saveStems
+  const ask = () => ada.get(contentCalls.stems.path, { id: 'song', version: '1' })
+  expect((await ask()).statusCode).toBe(404)
+  for (const checksum of ['a', 'b']) {
+    const stems = [{ trackId: 't', startBeat: 0.5, length: 4, blobId: 'x', checksum }]
+    expect((await ada.put(path, { id: 'song', version: 1, stems })).json()).toEqual({})
+    expect((await ask()).json()).toEqual({ id: 'song', version: 1, stems })
+  }
+})
+
+test('a full disk is told as such, and the upload goes on when there is space again', async () => {
+  const errors = vi.spyOn(console, 'error').mockReturnValue()
+  const headers = { 'x-upload-content-length': '3' }
+  const url = `${uploadCalls.open.path}?uploadType=resumable&name=full.ogg`
+  const { location } = (await ada.request({ method: 'POST', url, headers })).headers
+  const session = new URL(`${location}`).pathname
+  const file = join(files, session.split('/').at(-1) ?? '')
+  const put = () => {
+    const range = { 'content-range': 'bytes 0-2/3', 'content-type': 'audio/ogg' }
+    return ada.request({ method: 'PUT', url: session, headers: range, payload: Buffer.from('abc') })
+  }
+  rmSync(file)
+  symlinkSync('/dev/full', file)
+  const refused = await put()
+  expect([refused.statusCode, refused.json()]).toEqual([503, { message: 'The service has no space left.' }])
+  expect(errors.mock.calls).toEqual([[expect.stringContaining('the disk is full')]])
+  errors.mockRestore()
+  rmSync(file)
+  writeFileSync(file, '')
+  expect((await put()).json()).toEqual({ name: 'full.ogg' })
+})
+
+test('what nobody has registered for a day is deleted', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const other = new TestStudio()
+  const folder = join(other.folder, 'files')
+  const bob = await other.signIn('bob')
+  await bob.post(projectCalls.create.path, { id: 'tune', title: 'Tune', opData: '[]' })
+  const send = async (name: string) => {
+    const headers = { 'x-upload-content-length': '0', 'content-range': 'bytes */0' }
+    const url = `${uploadCalls.open.path}?uploadType=resumable&name=${name}`
+    const { location } = (await bob.request({ method: 'POST', url, headers })).headers
+    await bob.request({ method: 'PUT', url: new URL(`${location}`).pathname, headers })
+  }
+  await send('lost.ogg')
+  await send('kept.ogg')
+  const form = new FormData()
+  const fields = { id: 'tune', blob_url: 'gs://qvuau/kept.ogg', type: 'track', journalReferenceId: 'k' }
+  for (const [name, value] of Object.entries(fields)) form.append(name, value)
+  const request = new Response(form)
+  const payload = Buffer.from(await request.arrayBuffer())
+  const headers = { 'content-type': `${request.headers.get('content-type')}` }
+  const saved = await bob.request({ method: 'POST', url: contentCalls.saveAudio.path, headers, payload })
+  expect(readdirSync(folder)).toHaveLength(2)
+  vi.advanceTimersByTime(2 * 24 * 60 * 60 * 1000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(readdirSync(folder)).toEqual([saved.json().blob_id]))
+  await other.close()
+})
