@@ -1,4 +1,3 @@
-import { fromUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
 import { ServiceError } from '../ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 import type { StoredFiles } from './StoredFiles.ts'
@@ -87,14 +86,5 @@ export class Contents {
       Date.now(),
     )
     return id
-  }
-
-  /** The ids of a project's content by those that it has in the journal. */
-  idsByClientId(projectId: string): ReadonlyMap<string, string> {
-    const rows = this.#database.all<{ id: string; reference: string }>(
-      'SELECT id, reference FROM contents WHERE project_id = ?',
-      projectId,
-    )
-    return new Map(rows.map(({ id, reference }) => [fromUrlSafeUuid(reference) ?? reference, id]))
   }
 }

@@ -11,6 +11,8 @@ import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { Snapshots } from '../journal/Snapshots.ts'
+import { takeSnapshot } from '../journal/takeSnapshot.ts'
 import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
 import { clientOf, TestStudio, type Visitor } from '../testing/TestStudio.ts'
 
@@ -154,6 +156,33 @@ test('what the journal names is on its way, and only other things are lost', asy
   await expect(find()).rejects.toMatchObject({ name: 'NotFoundException' })
   const awaited = api.getBlobUrlByReference('other', clientId, 'ogg', options)
   await expect(awaited).rejects.toMatchObject({ name: 'NotYetAvailableException', statusCode: 202 })
+})
+
+test('a snapshot names content whose sender has gone before the journal did', async () => {
+  const clientId = createUuid()
+  const track = { trackId: 't', name: 'Keys', typeCode: 'k', transcriptVisible: false, userInitiated: true }
+  const window = {
+    startBeat: 0,
+    length: 4,
+    dataStartBeat: 0,
+    dataEndBeat: 4,
+    fadeInBeats: 0,
+    fadeOutBeats: 0,
+  }
+  const region = { trackId: 't', regionId: 'r', name: 'Hook', muted: false, noteData: { clientId } }
+  const commands = [
+    { type: 'AddTrack', ...track },
+    { type: 'AddNoteRegion', ...region, ...window },
+  ]
+  await ada.post(projectCalls.create.path, {
+    id: 'sketch',
+    title: 'Sketch',
+    opData: JSON.stringify(commands),
+  })
+  const id = await new AssetsApi(clientOf(ada)).saveNotes1('sketch', '{"v":3,"data":[]}', clientId)
+  await takeSnapshot(studio.database, 'sketch')
+  const snapshot = new Snapshots(studio.database).newestWithData('sketch', 1)
+  expect(JSON.parse(`${snapshot?.data}`).datas).toMatchObject({ [clientId]: { server_id: id } })
 })
 
 test('a project has one set of stems for each version', async () => {

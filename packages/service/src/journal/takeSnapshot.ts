@@ -2,6 +2,7 @@ import { findSwitches } from '@quavella/acp/history/historyCommands'
 import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
 import type { Project } from '@quavella/qproject/project/Project'
 import { encodeJson } from '@quavella/qutils/json'
+import { nameContent } from '../content/nameContent.ts'
 import type { Database } from '../storage/Database.ts'
 import { Journal } from './Journal.ts'
 import { readEntry, replayJournal } from './replayJournal.ts'
@@ -15,15 +16,12 @@ export async function takeSnapshot(database: Database, projectId: string) {
   if (last === 0 || snapshots.newest(projectId, last, last)) return
   const { snapshot, entries } = findStart(journal, snapshots, projectId, last)
   const project = await replayJournal(projectId, snapshot?.data, entries)
-  snapshots.keep(projectId, last, toStoredForm(project))
+  const stored = isBlank(project) ? null : encodeJson(nameContent(database, projectId, writeProject(project)))
+  snapshots.keep(projectId, last, stored)
 }
 
-/**
- * None for a project in which there is nothing yet. Once stored it would have a tempo of its own, and no longer
- * take that of its first loop.
- */
-const toStoredForm = (project: Project): string | null =>
-  project.tracks.size === 0 && project.isBpmDefault ? null : encodeJson(writeProject(project))
+/** Once stored, a project has a tempo of its own, and no longer takes that of its first loop. */
+const isBlank = (project: Project): boolean => project.tracks.size === 0 && project.isBpmDefault
 
 /** The newest snapshot of which later entries neither undo nor bring back anything, and the entries after it. */
 function findStart(journal: Journal, snapshots: Snapshots, projectId: string, last: number) {
