@@ -1,16 +1,16 @@
 import { dropDenormals } from './dropDenormals.ts'
 
 /**
- * Coefficients of a half-band filter made of two paths of two allpasses each, whose band edge is as sharp as
- * `transition`, a share of the higher sample rate, allows. An elliptic design in closed form.
+ * Coefficients of a half-band filter made of two paths of allpasses, which take them in turn. Its band edge is as sharp
+ * as `transition`, a share of the higher sample rate, allows. An elliptic design in closed form.
  */
-function halfBand(transition: number): readonly [a: number, b: number, c: number, d: number] {
+function halfBand(transition: number, count: number): readonly number[] {
   const edge = Math.tan(((1 - 2 * transition) * Math.PI) / 4) ** 2
   const root = (1 - edge * edge) ** 0.25
   const e = (0.5 * (1 - root)) / (1 + root)
   const q = e * (1 + e ** 4 * (2 + e ** 4 * (15 + 150 * e ** 4)))
-  const coefficient = (section: number) => {
-    const angle = (section * Math.PI) / 9
+  return Array.from({ length: count }, (_, section) => {
+    const angle = ((section + 1) * Math.PI) / (2 * count + 1)
     let above = 0
     let below = 0.5
     for (let i = 0, sign = 1; i < 8; i++, sign = -sign) {
@@ -20,127 +20,172 @@ function halfBand(transition: number): readonly [a: number, b: number, c: number
     const w = ((above * q ** 0.25) / below) ** 2
     const x = Math.sqrt((1 - w * edge) * (1 - w / edge)) / (1 + w)
     return (1 - x) / (1 + x)
-  }
-  return [coefficient(1), coefficient(2), coefficient(3), coefficient(4)]
+  })
 }
 
-/** Two allpasses in a row for two channels, from one of every `fromStep` samples to one of every `toStep`. */
-class Path {
-  private readonly a: number
-  private readonly b: number
-  private readonly state = new Float64Array(6)
-
-  constructor(a: number, b: number) {
-    this.a = a
-    this.b = b
-  }
-
-  /** What stands at the goal stays with the share `kept`. */
-  process(
-    [fromLeft, fromRight]: Pair,
-    from: number,
-    fromStep: number,
-    [toLeft, toRight]: Pair,
-    to: number,
-    toStep: number,
-    frames: number,
-    kept: number,
-  ): void {
-    const { a, b, state } = this
-    const share = 1 - kept
-    let l = state[0] as number
-    let l1 = state[1] as number
-    let l2 = state[2] as number
-    let r = state[3] as number
-    let r1 = state[4] as number
-    let r2 = state[5] as number
-    for (let i = 0, j = from, k = to; i < frames; i++, j += fromStep, k += toStep) {
-      const left = fromLeft[j] as number
-      const right = fromRight[j] as number
-      const left1 = a * (left - l1) + l
-      const right1 = a * (right - r1) + r
-      l2 = b * (left1 - l2) + l1
-      r2 = b * (right1 - r2) + r1
-      l = left
-      r = right
-      l1 = left1
-      r1 = right1
-      toLeft[k] = (toLeft[k] as number) * kept + l2 * share
-      toRight[k] = (toRight[k] as number) * kept + r2 * share
-    }
-    state[0] = l
-    state[1] = l1
-    state[2] = l2
-    state[3] = r
-    state[4] = r1
-    state[5] = r2
-    dropDenormals(state)
-  }
-
-  reset(): void {
-    this.state.fill(0)
-  }
-}
-
-type Pair = readonly [left: Float32Array, right: Float32Array]
-
-/** Doubles the sample rate of two channels and halves it again; both ways together are an allpass. */
-class Doubler {
-  private readonly paths: readonly [Path, Path, Path, Path]
-
-  constructor(transition: number) {
-    const [a, b, c, d] = halfBand(transition)
-    this.paths = [new Path(a, c), new Path(b, d), new Path(a, c), new Path(b, d)]
-  }
-
-  double(from: Pair, to: Pair, frames: number): void {
-    this.paths[0].process(from, 0, 1, to, 0, 2, frames, 0)
-    this.paths[1].process(from, 0, 1, to, 1, 2, frames, 0)
-  }
-
-  halve(from: Pair, to: Pair, frames: number): void {
-    this.paths[2].process(from, 1, 2, to, 0, 1, frames, 0)
-    this.paths[3].process(from, 0, 2, to, 0, 1, frames, 0.5)
-  }
-
-  reset(): void {
-    for (const path of this.paths) path.reset()
-  }
-}
-
-/** How many times as fast the sound runs between `up` and `down`. */
-export const oversampling = 4
+/** For twice the first rate: the band ends close below the edge. */
+const [a1 = 0, a2 = 0, a3 = 0, a4 = 0, a5 = 0] = halfBand(0.08, 5)
+/** For four times that rate there is more room. */
+const [b1 = 0, b2 = 0, b3 = 0] = halfBand(0.27, 3)
 
 /**
- * Gives a distortion room for its harmonics, which would fold back otherwise. Write the distorted sound into
- * `left` and `right` between `up` and `down`. Mix with the dry sound there too: the way up and down shifts phases.
+ * Doubles the sample rate of a channel and halves it again, through the same allpasses. `state` holds the latest samples
+ * that came into and out of them.
  */
-export class Oversampler {
-  readonly left = new Float32Array(128 * oversampling)
-  readonly right = new Float32Array(128 * oversampling)
-  private readonly fast: Pair = [this.left, this.right]
-  private readonly middle: Pair = [new Float32Array(256), new Float32Array(256)]
-  private readonly slow: [Float32Array, Float32Array] = [this.left, this.right]
-  private readonly outer = new Doubler(0.08)
-  private readonly inner = new Doubler(0.27)
+class Doubler {
+  readonly state = new Float64Array(13)
 
-  up(left: Float32Array, right: Float32Array, frames: number): void {
-    this.slow[0] = left
-    this.slow[1] = right
-    this.outer.double(this.slow, this.middle, frames)
-    this.inner.double(this.middle, this.fast, 2 * frames)
+  double(from: Float32Array, to: Float64Array, frames: number): void {
+    const { state } = this
+    let former = state[0] as number
+    let y1 = state[1] as number
+    let y2 = state[2] as number
+    let y3 = state[3] as number
+    let y4 = state[4] as number
+    let y5 = state[5] as number
+    for (let i = 0, j = 0; i < frames; i++, j += 2) {
+      const sample = from[i] as number
+      const first = a1 * (sample - y1) + former
+      const third = a3 * (first - y3) + y1
+      const second = a2 * (sample - y2) + former
+      former = sample
+      y1 = first
+      y5 = a5 * (third - y5) + y3
+      y3 = third
+      y4 = a4 * (second - y4) + y2
+      y2 = second
+      to[j] = y5
+      to[j + 1] = y4
+    }
+    state[0] = former
+    state[1] = y1
+    state[2] = y2
+    state[3] = y3
+    state[4] = y4
+    state[5] = y5
   }
 
-  down(left: Float32Array, right: Float32Array, frames: number): void {
-    this.slow[0] = left
-    this.slow[1] = right
-    this.inner.halve(this.fast, this.middle, 2 * frames)
-    this.outer.halve(this.middle, this.slow, frames)
+  halve(from: Float64Array, to: Float32Array, frames: number): void {
+    const { state } = this
+    let odd = state[6] as number
+    let even = state[7] as number
+    let y1 = state[8] as number
+    let y2 = state[9] as number
+    let y3 = state[10] as number
+    let y4 = state[11] as number
+    let y5 = state[12] as number
+    for (let i = 0, j = 0; i < frames; i++, j += 2) {
+      const first = a1 * ((from[j + 1] as number) - y1) + odd
+      const third = a3 * (first - y3) + y1
+      const second = a2 * ((from[j] as number) - y2) + even
+      odd = from[j + 1] as number
+      even = from[j] as number
+      y1 = first
+      y5 = a5 * (third - y5) + y3
+      y3 = third
+      y4 = a4 * (second - y4) + y2
+      y2 = second
+      to[i] = (y5 + y4) / 2
+    }
+    state[6] = odd
+    state[7] = even
+    state[8] = y1
+    state[9] = y2
+    state[10] = y3
+    state[11] = y4
+    state[12] = y5
+  }
+}
+
+/** As `Doubler`, with less to do. */
+class WideDoubler {
+  readonly state = new Float64Array(9)
+
+  double(from: Float64Array, to: Float64Array, frames: number): void {
+    const { state } = this
+    let former = state[0] as number
+    let y1 = state[1] as number
+    let y2 = state[2] as number
+    let y3 = state[3] as number
+    for (let i = 0, j = 0; i < frames; i++, j += 2) {
+      const sample = from[i] as number
+      const first = b1 * (sample - y1) + former
+      y2 = b2 * (sample - y2) + former
+      y3 = b3 * (first - y3) + y1
+      y1 = first
+      former = sample
+      to[j] = y3
+      to[j + 1] = y2
+    }
+    state[0] = former
+    state[1] = y1
+    state[2] = y2
+    state[3] = y3
+  }
+
+  halve(from: Float64Array, to: Float64Array, frames: number): void {
+    const { state } = this
+    let odd = state[4] as number
+    let even = state[5] as number
+    let y1 = state[6] as number
+    let y2 = state[7] as number
+    let y3 = state[8] as number
+    for (let i = 0, j = 0; i < frames; i++, j += 2) {
+      const first = b1 * ((from[j + 1] as number) - y1) + odd
+      y2 = b2 * ((from[j] as number) - y2) + even
+      y3 = b3 * (first - y3) + y1
+      y1 = first
+      odd = from[j + 1] as number
+      even = from[j] as number
+      to[i] = (y3 + y2) / 2
+    }
+    state[4] = odd
+    state[5] = even
+    state[6] = y1
+    state[7] = y2
+    state[8] = y3
+  }
+}
+
+/**
+ * Gives the distortion of one channel room for its harmonics, which would fold back otherwise. Distort what `up` gives, then
+ * call `down`. Mix with the dry sound in between too: the way up and down shifts phases.
+ */
+export class Oversampler {
+  /** How many times as fast the sound runs in between. */
+  times: 2 | 4 = 4
+  private readonly doubled = new Float64Array(256)
+  private readonly fastest = new Float64Array(512)
+  private readonly first = new Doubler()
+  private readonly second = new WideDoubler()
+
+  up(from: Float32Array, frames: number): Float64Array {
+    const { doubled, fastest } = this
+    this.first.double(from, doubled, frames)
+    if (this.times === 2) return doubled
+    this.second.double(doubled, fastest, 2 * frames)
+    return fastest
+  }
+
+  down(to: Float32Array, frames: number): void {
+    if (this.times === 4) this.second.halve(this.fastest, this.doubled, 2 * frames)
+    this.first.halve(this.doubled, to, frames)
+  }
+
+  /** To be called now and then where the sound may end. */
+  dropDenormals(): void {
+    dropDenormals(this.first.state)
+    dropDenormals(this.second.state)
+  }
+
+  /** Goes on as the other one would. */
+  follow({ first, second }: Oversampler): void {
+    this.first.state.set(first.state)
+    this.second.state.set(second.state)
   }
 
   reset(): void {
-    this.outer.reset()
-    this.inner.reset()
-    for (const samples of [...this.middle, ...this.fast]) samples.fill(0)
+    this.first.state.fill(0)
+    this.second.state.fill(0)
   }
 }

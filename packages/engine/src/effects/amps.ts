@@ -1,11 +1,13 @@
 import { Band } from '../dsp/Band.ts'
+import { bendFrom } from '../dsp/Bend.ts'
 import { bassSpeaker, Cabinet, guitarSpeaker } from '../dsp/Cabinet.ts'
 import type { Range } from '../dsp/Control.ts'
 import { Cuts } from '../dsp/Cuts.ts'
 import { type Curve, firmClip, inTurn, softClip, valve } from '../dsp/curves.ts'
-import { bendFrom, Distortion } from '../dsp/Distortion.ts'
+import { Distortion } from '../dsp/Distortion.ts'
 import { Drive } from '../dsp/Drive.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
+import { GainStage } from '../dsp/GainStage.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
 import { bassTones, guitarTones, ToneStack } from '../dsp/ToneStack.ts'
 import { type Controls, controlledEffect } from './controlledEffect.ts'
@@ -59,7 +61,7 @@ const guitarAmp = (
       const tones = new ToneStack(sampleRate, guitarTones)
       const sparkle = new Band(sampleRate)
       const cabinet = new Cabinet(sampleRate, guitarSpeaker)
-      return inSeries([input, valves, tones, sparkle, cabinet], () => {
+      return inSeries([input, new Distortion(valves), tones, sparkle, cabinet], () => {
         valves.tune(gain ? gain(drive.value) : drive.value)
         tuneByPositions(tones, positions)
         sparkle.highShelf(2800, decibelsAt(presence.value / mostPresence, 6))
@@ -102,7 +104,7 @@ export const acousticAmp = controlledEffect(
     const warmth = new Drive(stock, softClip)
     warmth.tune(0)
     const tones = new ToneStack(sampleRate, guitarTones)
-    return inSeries([warmth, tones], () => tuneByPositions(tones, positions))
+    return inSeries([new Distortion(warmth), tones], () => tuneByPositions(tones, positions))
   },
 )
 
@@ -116,7 +118,7 @@ export const sixtiesBassAmp = controlledEffect(
     const valves = new Drive(stock, valve(0.3))
     const tones = new ToneStack(sampleRate, bassTones)
     const cabinet = new Cabinet(sampleRate, bassSpeaker)
-    return inSeries([valves, tones, cabinet], () => {
+    return inSeries([new Distortion(valves), tones, cabinet], () => {
       valves.tune(drive.value + bassDrive)
       tones.tune(decibelsAt(bass.value, 10), 0, decibelsAt(treble.value, widest.treble))
     })
@@ -131,7 +133,7 @@ const bassAmp = (name: string, drive: number, curve: Curve, extraDrive: number) 
       const valves = new Drive(stock, curve)
       const tones = new ToneStack(sampleRate, bassTones)
       const cabinet = new Cabinet(sampleRate, bassSpeaker)
-      return inSeries([valves, tones, cabinet], () => {
+      return inSeries([new Distortion(valves), tones, cabinet], () => {
         valves.tune(drive.value + extraDrive)
         tones.tune(bass.value, mid.value, treble.value)
       })
@@ -167,7 +169,7 @@ export const toneStacks = [
 const preamp = (name: string, gain: Range, curve: Curve) =>
   controlledEffect(name, { gain }, ({ gain }, _, stock) => {
     const volume = new GlidingGain()
-    return inSeries([volume, new Distortion(bendFrom(stock, curve))], () => {
+    return inSeries([volume, new Distortion(new GainStage(bendFrom(stock, curve)))], () => {
       volume.gain = decibelsToGain(gain.value)
     })
   })
@@ -187,7 +189,7 @@ export const vocalAmp = controlledEffect(
     warmth.tune(2)
     const low = new Band(sampleRate)
     const high = new Band(sampleRate)
-    return inSeries([warmth, low, high], () => {
+    return inSeries([new Distortion(warmth), low, high], () => {
       low.lowShelf(350, -tone.value / 2)
       high.highShelf(2500, tone.value / 2)
     })

@@ -35,17 +35,26 @@ test.each([
   ['fuzzfx', { gain: 48, tone: 1 }],
   ['bigfuzzfx', { gain: 1, tone: 1 }],
   ['juicydistfx', { gain: 1, tone: 1 }],
-  ['clipfx', { amount: 42, mix: 1 }],
+  ['clipfx', { amount: 42, mix: 1, type: 1 }],
   ['clipperprofx', { pentode: 1, triode: 1, inputgain: 12 }],
   ['tubesaturationfx', { gain: 3, mix: 1 }],
+  ['preampfx', { gain: 50 }],
   ['guitarampfx', { drive: 40 }],
   ['guitarampfx5', { drive: 1 }],
   ['bassampfx4', { drive: 8 }],
 ])('%s at its hardest adds harmonics, but no tones that fold back', (name, controls) => {
   const { harmonic, stray, constant } = spectrumOf(name, controls, 1500)
   expect(harmonic(3) / harmonic(1)).toBeGreaterThan(0.05)
-  expect(20 * Math.log10(stray)).toBeLessThan(-62)
+  expect(20 * Math.log10(stray)).toBeLessThan(-75)
   expect(constant).toBeLessThan(0.001)
+  expect(20 * Math.log10(spectrumOf(name, controls, 5000).stray)).toBeLessThan(-65)
+})
+
+test('channels that were the same part without a trace', () => {
+  const [verse, chorus] = [sine(300, 4800), sine(710, 4800)]
+  const song = Float32Array.of(...verse, ...chorus)
+  const [, right] = new EffectRun('preampfx', { gain: 30 }).hear(Float32Array.of(...verse, ...verse), song)
+  expect(right).toEqual(new EffectRun('preampfx', { gain: 30 }).hear(song)[0])
 })
 
 test('valves add even harmonics, and more of them with a bias', () => {
@@ -74,11 +83,22 @@ test.each([
   }
 })
 
-test('the hard clipper lets nothing above its threshold', () => {
-  const [output] = new EffectRun('hardclipper', { threshold: -6 }).hear(sine(3000, sampleRate, 1))
-  const highest = output.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
-  expect(highest).toBeCloseTo(10 ** (-6 / 20), 4)
-})
+test.each([
+  [500, -85],
+  [2000, -60],
+  [5000, -47],
+])(
+  'the hard clipper cuts a tone of %i Hz at its threshold, and hardly anything folds back',
+  (frequency, most) => {
+    const threshold = 10 ** (-6 / 20)
+    const [output] = new EffectRun('hardclipper', { threshold: -6 }).hear(sine(frequency, sampleRate, 1))
+    const highest = output.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
+    expect(highest / threshold).toBeCloseTo(1, 2)
+    expect(highest).toBeLessThan(threshold * 1.00001)
+    const { stray } = spectrumOf('hardclipper', { threshold: -6 }, frequency, 1)
+    expect(20 * Math.log10(stray)).toBeLessThan(most)
+  },
+)
 
 test('the bitcrusher holds coarse samples', () => {
   const [output] = new EffectRun('bitcrusherfx', { bitdepth: 3, downsampling: 10 }).hear(sine(100, 4800, 1))

@@ -114,10 +114,10 @@ test('a moving volume neither clicks nor steps', () => {
 
 test.each([
   ['clipfx', { mix: 0, amount: 1, makeupfactor: 1 }, { mix: 0.2 }],
-  ['clipperprofx', { pentode: 0.5 }, { pentode: 0.501 }],
+  ['clipperprofx', { pentode: 0, triode: 0 }, { pentode: 1, triode: 1 }],
   ['dynamicscompressor', { gain: 0 }, { gain: 6 }],
   ['tremolofx', { shape: 0 }, { shape: 0.5 }],
-  ['tubesaturationfx', { bias: 0.1 }, { bias: 0.1001 }],
+  ['tubesaturationfx', { bias: 0 }, { bias: 0.2 }],
 ])('%s goes from %o to %o without a click', (name, before, after) => {
   const run = new EffectRun(name, before)
   run.hear(sine(100, 9600, 0.4))

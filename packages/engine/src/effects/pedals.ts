@@ -5,6 +5,7 @@ import { Distortion } from '../dsp/Distortion.ts'
 import { Drive } from '../dsp/Drive.ts'
 import { DryWet } from '../dsp/DryWet.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
+import { GainStage } from '../dsp/GainStage.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
 import type { Stock } from '../dsp/Stock.ts'
 import { type Controls, controlledEffect } from './controlledEffect.ts'
@@ -31,13 +32,13 @@ const pedal =
     stock: Stock,
   ) => {
     const input = new Cuts(sampleRate)
-    const distortion = new Drive(stock, curve)
+    const stage = new Drive(stock, curve)
     const treble = new Biquad(sampleRate)
     const after = new GlidingGain()
-    const blend = new DryWet(new Distortion())
-    return withDry(blend, [input, distortion, treble, after], () => {
+    const blend = new DryWet(new Distortion(new GainStage()))
+    return withDry(blend, [input, new Distortion(stage), treble, after], () => {
       input.tune(lowcut?.value ?? 0)
-      distortion.tune(drive(gain.value))
+      stage.tune(drive(gain.value))
       treble.lowpass(lowest * (highest / lowest) ** tone.value)
       after.gain = decibelsToGain(volumeOf(volume.value))
       blend.setMix(mix?.value ?? 1)

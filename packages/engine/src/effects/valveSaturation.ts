@@ -1,7 +1,9 @@
+import { bendFrom } from '../dsp/Bend.ts'
 import { Cuts } from '../dsp/Cuts.ts'
-import { valve } from '../dsp/curves.ts'
-import { bendFrom, Distortion, writeBend } from '../dsp/Distortion.ts'
+import { softClip } from '../dsp/curves.ts'
+import { Distortion } from '../dsp/Distortion.ts'
 import { DryWet } from '../dsp/DryWet.ts'
+import { GainStage } from '../dsp/GainStage.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { withDry } from './withDry.ts'
 
@@ -17,16 +19,13 @@ export const valveSaturation = controlledEffect(
     bias: [0, 0.2, 0.1],
   },
   ({ gain, highpass, lowpass, mix, bias }, { sampleRate }, stock) => {
-    const bend = bendFrom(stock, valve(0)).slice()
-    const saturation = new Distortion(bend)
-    saturation.bent = 1.5 / drive
+    const valve = new GainStage(bendFrom(stock, softClip))
+    valve.bent = 1.5 / drive
     const cuts = new Cuts(sampleRate)
-    const blend = new DryWet(new Distortion())
-    const state = { bias: 0 }
-    return withDry(blend, [saturation, cuts], () => {
-      saturation.drive = gain.value * drive
-      if (bias.value !== state.bias) writeBend(valve(bias.value * drive), bend)
-      state.bias = bias.value
+    const blend = new DryWet(new Distortion(new GainStage()))
+    return withDry(blend, [new Distortion(valve), cuts], () => {
+      valve.drive = gain.value * drive
+      valve.bias = bias.value * drive
       cuts.tune(highpass.value, lowpass.value)
       blend.setMix(mix.value)
     })

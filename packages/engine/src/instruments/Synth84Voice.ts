@@ -50,8 +50,8 @@ export class Synth84Sound {
 }
 
 const samples = new Float32Array(tickFrames)
-const clean = new Float32Array(tickFrames)
 const gateSeconds = 0.004
+const highestLowPitch = 80
 
 /** A saw, a pulse, a square an octave below and noise through one filter, with one envelope. */
 export class Synth84Voice extends SynthVoice {
@@ -104,6 +104,7 @@ export class Synth84Voice extends SynthVoice {
     this.saw.phase = 0
     this.pulse.phase = 0
     this.sub.phase = 0
+    this.overdrive.high = pitch > highestLowPitch
     this.gate.start()
     super.begin(pitch, gain, envelopeShare, darkness)
   }
@@ -120,7 +121,10 @@ export class Synth84Voice extends SynthVoice {
     if (frames === 0) this.width = width
     this.widthStep = frames === 0 ? 0 : (width - this.width) / frames
     this.filter.feedback = sound.feedback
-    this.overdrive.gain = sound.drive
+    const { stage } = this.overdrive
+    stage.drive = sound.drive
+    stage.bent = sound.makeup * sound.driven
+    stage.plain = 1 - sound.driven
     const opened = this.envelope.value * this.envelopeShare
     const closed = sound.closedBefore * (1 - opened) + sound.closedAfter * opened
     this.filter.sweepTo(
@@ -134,7 +138,7 @@ export class Synth84Voice extends SynthVoice {
     const { driven, gate: gated } = this.sound
     this.fill(frames)
     this.filter.process(samples, frames)
-    if (driven > 0) this.press(frames)
+    if (driven > 0) this.overdrive.process(samples, frames)
     for (let i = 0, j = at; i < frames; i++, j++) {
       const follows = envelope.next()
       const level = follows + (gate.next() - follows) * gated
@@ -194,14 +198,5 @@ export class Synth84Voice extends SynthVoice {
       samples[i] = sum
     }
     this.width = width
-  }
-
-  /** Below half a decibel, the sound goes over from the clean one. */
-  private press(frames: number): void {
-    const { makeup, driven } = this.sound
-    for (let i = 0; i < frames; i++) clean[i] = samples[i] as number
-    this.overdrive.process(samples, frames)
-    for (let i = 0; i < frames; i++)
-      samples[i] = (samples[i] as number) * makeup * driven + (clean[i] as number) * (1 - driven)
   }
 }

@@ -122,14 +122,22 @@ describe('synth84', () => {
     expect(Math.abs(cents(at(0.55), 69))).toBeLessThan(3)
   })
 
-  test('an overdriven amplifier keeps the loudness and folds hardly anything back', () => {
-    const play = (settings: Settings) =>
-      new InstrumentRun('synth84', { ...bare84, ...settings }).start(72).render(1).subarray(4800)
-    const clean = play({})
-    const driven = play({ 'amplifier-level': 20 })
-    expect(Math.abs(loudness(driven, 0, 0.8) - loudness(clean, 0, 0.8))).toBeLessThan(3)
-    expect(strayLevel(driven, frequencyOf(clean))).toBeLessThan(-55)
-  })
+  test.each([
+    [60, 20],
+    [72, 60],
+    [84, 40],
+    [100, 40],
+  ])(
+    'pitch %i keeps its loudness when overdriven by %i dB, and hardly anything folds back',
+    (pitch, level) => {
+      const play = (settings: Settings) =>
+        new InstrumentRun('synth84', { ...bare84, ...settings }).start(pitch).render(1).subarray(4800)
+      const clean = play({})
+      const driven = play({ 'amplifier-level': level })
+      expect(Math.abs(loudness(driven, 0, 0.8) - loudness(clean, 0, 0.8))).toBeLessThan(4)
+      expect(strayLevel(driven, frequencyOf(clean))).toBeLessThan(-65)
+    },
+  )
 
   test('the wheel bends by two semitones', () => {
     const bent = new InstrumentRun('synth84', { ...bare84, pitchwheel: 16_384 }).start(57).render(0.5)
