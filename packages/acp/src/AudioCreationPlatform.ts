@@ -5,7 +5,6 @@ import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { AuthorizationApi } from '@quavella/qv_api_client/users/AuthorizationApi'
 import { AudioSlice } from './audio/AudioSlice.ts'
 import type { KorvaneAudioApi } from './audio/KorvaneAudioApi.ts'
-import type { SaveAudioBlob } from './audio/mixdown/AudioPreviewController.ts'
 import { AuthorizationSlice } from './authorization/AuthorizationSlice.ts'
 import { CoreSlice } from './core/CoreSlice.ts'
 import { FxRegistrySlice } from './fx_registry/FxRegistrySlice.ts'
@@ -13,10 +12,20 @@ import { HistoryManager } from './history/HistoryManager.ts'
 import { HistorySlice } from './history/HistorySlice.ts'
 import { SoftwareInstrumentRegistrySlice } from './instrument_registry/SoftwareInstrumentRegistrySlice.ts'
 import { ProjectManagementSlice } from './project_management/ProjectManagementSlice.ts'
+import { ContentClients } from './resources/ContentClients.ts'
+import { ResourceSlice } from './resources/ResourceSlice.ts'
 import type { StorageApi } from './resources/StorageApi.ts'
+import type { StorageManagerFactory } from './resources/StorageManager.ts'
+import type { Tracker } from './resources/TrackingHelper.ts'
+import { StemsSlice } from './stem/StemsSlice.ts'
 import type { RealtimeProvider } from './sync/RealtimeProvider.ts'
 import { SyncSlice } from './sync/SyncSlice.ts'
+import { TranscriptSlice } from './transcripts/TranscriptSlice.ts'
 import { UserSlice } from './user/UserState.ts'
+import { saveAudioBlob } from './user_audio/audioFiles.ts'
+import { UserAudioDataSlice } from './user_audio/UserAudioDataSlice.ts'
+import { UserNoteDataSlice } from './user_note/UserNoteDataSlice.ts'
+import { VideoSlice } from './video/VideoSlice.ts'
 
 interface Options {
   readonly client: HttpClient
@@ -27,7 +36,9 @@ interface Options {
   readonly storage: StorageApi<string>
   /** The client of the sound engine. */
   readonly audioApi: KorvaneAudioApi
-  readonly saveAudioBlob: SaveAudioBlob
+  /** The files of each project on this device. */
+  readonly storageManagerFactory: StorageManagerFactory
+  readonly tracker?: Tracker
   /** What the screens add. */
   readonly appSlices?: readonly Slice[]
 }
@@ -47,11 +58,24 @@ export class AudioCreationPlatform {
     const projects = new ProjectManagementSlice()
     const history = new HistorySlice()
     const marshallers = [...projects.marshallers, ...history.marshallers]
+    const resources = new ResourceSlice(options.storageManagerFactory)
+    const { loader } = resources
+    const clients = new ContentClients(options.client, options.tracker)
     const slices = [
       projects,
       new SyncSlice({ ...options, marshallers }),
       history,
-      new AudioSlice({ ...options, api: options.audioApi }),
+      new AudioSlice({
+        ...options,
+        api: options.audioApi,
+        saveAudioBlob: (blob, id, projectId) => saveAudioBlob(blob, id, loader.getStorage(projectId)),
+      }),
+      resources,
+      new StemsSlice(clients, loader),
+      new UserAudioDataSlice(clients, loader),
+      new TranscriptSlice(clients, loader),
+      new VideoSlice(clients, loader),
+      new UserNoteDataSlice(clients, loader),
       ...(options.appSlices ?? []),
       new CoreSlice(),
       new UserSlice(),

@@ -51,17 +51,15 @@ export class RegionContent<Content extends LoadableResource, Holder extends Regi
 
   /** Fills every region that waits for this content; once the service has it, all others learn so. */
   put(content: Content): Command<void> {
-    const { isMissing, withContent, share } = this.reference
+    const { share, withContent } = this.reference
     return program(
       function* (this: RegionContent<Content, Holder>) {
         const project = yield* new GetProject()
-        const places = [...this.places(project)].filter((place) => place.content.id === content.id)
-        const waiting = places.filter((place) => isMissing(place.content))
-        const filled = waiting.map(({ region, track }) => withContent(region, content, track))
-        if (filled.length > 0) yield* new SetProject(project.modifyRegions(filled))
+        const filled = this.fill(project, (id) => (id === content.id ? content : undefined))
+        if (filled !== project) yield* new SetProject(filled)
         if (!share || !content.isLoaded || content.isDirty) return
-        for (const { region, track, content: present } of places) {
-          if (!present.isDirty) continue
+        for (const { track, region, content: present } of this.places(project)) {
+          if (present.id !== content.id || !present.isDirty) continue
           yield* share({ trackId: track.id, regionId: region.id }, withContent(region, content, track))
         }
       }.bind(this),
@@ -70,13 +68,25 @@ export class RegionContent<Content extends LoadableResource, Holder extends Regi
 
   /** The project with the content that is known already, be it loaded or lost. */
   hydrate(project: Project, resources: ResourcesState): Project {
-    const { type, isMissing, withContent } = this.reference
-    const filled = collect(this.places(project), ({ region, content, track }) => {
-      if (!isMissing(content)) return undefined
-      const known = resources.getResource(type, content.id)
-      return known && !isMissing(known) ? withContent(region, known, track) : undefined
+    const { type, isMissing } = this.reference
+    return this.fill(project, (id) => {
+      const known = resources.getResource(type, id)
+      return known && !isMissing(known) ? known : undefined
     })
-    return project.modifyRegions(filled)
+  }
+
+  /** Gives the regions that lack their content what `find` has for its id. */
+  private fill(project: Project, find: (id: string) => Content | undefined): Project {
+    const { regionsOf, contentOf, isMissing, withContent } = this.reference
+    const tracks = project.tracks.mapValues((track) => {
+      const filled = collect(regionsOf(track).values, (region) => {
+        const content = contentOf(region)
+        const found = content && isMissing(content) ? find(content.id) : undefined
+        return found && withContent(region, found, track)
+      })
+      return track.updateRegions(filled)
+    })
+    return tracks === project.tracks ? project : project.copy({ tracks })
   }
 
   private *places(project: Project) {

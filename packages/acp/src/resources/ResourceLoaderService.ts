@@ -5,14 +5,16 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import type { PersistLevel } from '@quavella/freedux/StoreHistoryManager'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
+import type { Project } from '@quavella/qproject/project/Project'
 import { TaskAbortedException } from '@quavella/qutils/OrchestratorTask'
 import { ignored } from '@quavella/qutils/promises'
 import { TaskOrchestrator } from '@quavella/qutils/TaskOrchestrator'
 import { GetProject } from '../project_management/commands/projectCommands.ts'
+import { ProjectState } from '../project_management/ProjectState.ts'
 import { Journey, Journeys } from './Journeys.ts'
 import type { DownloadKind, ResourceKind, UploadKind } from './ResourceKind.ts'
 import { ResourcesState, SetResource, UpdateUploadProgress } from './ResourcesState.ts'
-import type { StorageManagerFactory } from './StorageManager.ts'
+import type { StorageManager, StorageManagerFactory } from './StorageManager.ts'
 
 const logger = new Logger('ResourceLoaderService', { scope: 'ACP' })
 
@@ -53,6 +55,14 @@ export class ResourceLoaderService implements Service {
     await Promise.all([this.reads, this.downloads, this.uploads].map((tasks) => tasks.stop()))
   }
 
+  get project(): Project {
+    return this.store.rootStateStream.value.get(ProjectState).project
+  }
+
+  getStorage(projectId: string): StorageManager {
+    return this.factory.getProjectStorageManager(projectId)
+  }
+
   /** These are all resources of the kind that the open project lacks, the most urgent first. */
   setPendingDownloads<Resource extends LoadableResource>(
     kind: DownloadKind<Resource>,
@@ -91,7 +101,7 @@ export class ResourceLoaderService implements Service {
     resource: Resource,
     isPrioritized = false,
   ): Journey<Resource> {
-    const storage = this.factory.getProjectStorageManager(projectId)
+    const storage = this.getStorage(projectId)
     const onProgress = (ratio: number) =>
       void this.store.perform(new UpdateUploadProgress(resource.id, ratio))
     return new Journey(kind, { resource, projectId, storage, onProgress }, isPrioritized)

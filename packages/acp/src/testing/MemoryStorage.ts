@@ -1,14 +1,14 @@
 import { type StorageApi, StorageKey } from '../resources/StorageApi.ts'
 
 /** What a device keeps for a user, whatever happens to the app. */
-export class MemoryStorage implements StorageApi<string> {
-  readonly texts = new Map<string, string>()
+export class MemoryStorage<Value = string> implements StorageApi<Value> {
+  readonly texts = new Map<string, Value>()
 
   async read(key: StorageKey) {
     return this.texts.get(`${key}`)
   }
 
-  async write(key: StorageKey, value: string) {
+  async write(key: StorageKey, value: Value) {
     this.texts.set(`${key}`, value)
   }
 

@@ -8,15 +8,13 @@ import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
-import { AssetsApi } from '@quavella/qv_api_client/content/AssetsApi'
-import { GStorageUploadClient } from '@quavella/qv_api_client/content/GStorageUploadClient'
-import { IoDownloadClient } from '@quavella/qv_api_client/content/IoDownloadClient'
 import { expect, onTestFinished, test } from 'vitest'
 import { HistoryState } from '../history/HistoryState.ts'
 import { Redo, Undo } from '../history/historyCommands.ts'
 import { AddTrack } from '../project_management/commands/AddTrack.ts'
 import { LoadProject, SetProjectVersion } from '../project_management/commands/projectCommands.ts'
 import { AddNoteRegion } from '../project_management/commands/regionCommands.ts'
+import { ContentClients } from '../resources/ContentClients.ts'
 import { ResourceSlice } from '../resources/ResourceSlice.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
 import { projectOf } from '../testing/projectStore.ts'
@@ -26,12 +24,7 @@ import { UserNoteDataSlice } from './UserNoteDataSlice.ts'
 const texts = new Map<string, string>()
 
 async function open() {
-  const client = new HttpClient()
-  const clients = {
-    assets: new AssetsApi(client),
-    downloads: new IoDownloadClient(client),
-    uploads: new GStorageUploadClient(client),
-  }
+  const clients = new ContentClients(new HttpClient())
   const resources = new ResourceSlice({ getProjectStorageManager: () => ({}) as never })
   const { store } = await createHistoryStore(resources, new UserNoteDataSlice(clients, resources.loader))
   onTestFinished(() => resources.dispose())

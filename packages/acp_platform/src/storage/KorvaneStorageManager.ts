@@ -1,5 +1,5 @@
 import { AudioFileFormat } from '@quavella/acp/resources/AudioFileFormat'
-import type { StorageKey } from '@quavella/acp/resources/StorageApi'
+import type { StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
 import type { StorageManager, StorageScope } from '@quavella/acp/resources/StorageManager'
 import { Logger } from '@quavella/qlogger/Logger'
 import { type AudioBlob, BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
@@ -8,15 +8,19 @@ import { decodeWithExtraLogs, type JsonObject } from '@quavella/qutils/json'
 import { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
 import { WavWriter } from '../audio_files/WavWriter.ts'
 import { convertAudio } from '../codecs/convertAudio.ts'
-import type { KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
 import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry.ts'
 
 const logger = new Logger('KorvaneStorageManager', { scope: 'ACP' })
 
-export class KorvaneStorageManager implements StorageManager {
-  readonly getFileStorage: (scope: StorageScope) => KorvaneIoFileStorage
+interface FileStorage extends StorageApi<Blob> {
+  /** By which the engine finds a file. */
+  getPath(key: StorageKey): string
+}
 
-  constructor(getFileStorage: (scope: StorageScope) => KorvaneIoFileStorage) {
+export class KorvaneStorageManager implements StorageManager {
+  readonly getFileStorage: (scope: StorageScope) => FileStorage
+
+  constructor(getFileStorage: (scope: StorageScope) => FileStorage) {
     this.getFileStorage = getFileStorage
   }
 

@@ -329,7 +329,11 @@ export class Project extends data<{
     return this.haveSameMaps(other, 'audioRegions')
   }
 
-  private haveSameMaps(other: Project, map: 'noteRegions' | 'audioRegions'): boolean {
+  areTrackVideoRegionsEqual(other: Project): boolean {
+    return this.haveSameMaps(other, 'videoRegions')
+  }
+
+  private haveSameMaps(other: Project, map: 'noteRegions' | 'audioRegions' | 'videoRegions'): boolean {
     if (this.tracks === other.tracks) return true
     return (
       this.tracks.size === other.tracks.size &&

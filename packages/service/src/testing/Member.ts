@@ -7,6 +7,7 @@ import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { SilentAudioApi } from '@quavella/acp/testing/SilentAudioApi'
 import { SetUser, User } from '@quavella/acp/user/UserState'
 import { AblyRealtimeProvider } from '@quavella/acp_platform/AblyRealtimeProvider'
+import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { ForeverRetry } from '@quavella/qapirequest/Retry'
 import type { Project } from '@quavella/qproject/project/Project'
@@ -26,6 +27,7 @@ export class Member {
     visitor: Parameters<typeof clientOf>[0] & { readonly user: { readonly id: number } },
     servicePort: number,
     storage = new MemoryStorage(),
+    files = new MemoryFiles(),
   ): Promise<Member> {
     const client = clientOf(visitor)
     const host = { endpoint: 'localhost', port: servicePort, tls: false }
@@ -41,7 +43,7 @@ export class Member {
       storage,
       permissionsPublicKey,
       audioApi: new SilentAudioApi(),
-      saveAudioBlob: async (blob) => blob,
+      storageManagerFactory: files,
     })
     const member = new Member(platform)
     await member.become(visitor.user.id)

@@ -1,0 +1,145 @@
+import { NotFoundException } from '@quavella/qapirequest/ApiException'
+import { NotYetAvailableException, OfflineException } from '@quavella/qapirequest/RemoteException'
+import { NoRetry } from '@quavella/qapirequest/Retry'
+import { Logger } from '@quavella/qlogger/Logger'
+import { type AudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { AudioData } from '@quavella/qproject/content/AudioData'
+import type { BlobUrl3 } from '@quavella/qv_api_client/content/AssetsApi'
+import { preferredAudioFormat } from '../resources/AudioFileFormat.ts'
+import type { ContentClients } from '../resources/ContentClients.ts'
+import { audioDataRetry } from '../resources/NotYetAvailableRetry.ts'
+import type { DownloadKind, Transfer, UploadKind } from '../resources/ResourceKind.ts'
+import { TrackingHelper } from '../resources/TrackingHelper.ts'
+import { audioContent } from './audioContent.ts'
+import { keyOf, saveAudioBlob, sendOnce } from './audioFiles.ts'
+import { uploadAudioData } from './uploadAudioData.ts'
+
+const name = 'UserAudioResourceService'
+const logger = new Logger(name, { scope: 'ACP' })
+
+interface FetchedAudio {
+  readonly bytes: Uint8Array<ArrayBuffer>
+  readonly serverId: string | undefined
+}
+
+/** What people record and import. */
+export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData> {
+  readonly type = AudioData
+  readonly downloadRetry = audioDataRetry.download
+  readonly uploadRetry = audioDataRetry.upload
+  private readonly clients: ContentClients
+  private readonly tracking: TrackingHelper
+  private readonly countRegions: (id: string) => number
+  /** Under these ids the service has nothing that can be had. */
+  private readonly failedServerIds = new Set<string>()
+  private readonly reportedLostIds = new Set<string>()
+
+  constructor(clients: ContentClients, countRegions: (id: string) => number) {
+    this.clients = clients
+    this.tracking = new TrackingHelper(name, clients.tracker)
+    this.countRegions = countRegions
+  }
+
+  toCommand(data: AudioData) {
+    return audioContent.put(data)
+  }
+
+  markFailed(data: AudioData): AudioData {
+    const { duration, frames, sampleRate, numberOfChannels } = data.blob
+    const shape = { duration, frames, sampleRate, numberOfChannels }
+    return data.copy({ blob: new NonLoadedAudioBlob({ ...shape, failedLoading: true }) })
+  }
+
+  async readFromStorage({ resource, storage }: Transfer<AudioData>): Promise<AudioData | undefined> {
+    const blob = await storage.readPlatformAudioBlob(keyOf(resource), 'project')
+    return blob && resource.copy({ blob })
+  }
+
+  async download(transfer: Transfer<AudioData>): Promise<AudioData> {
+    const { resource, storage, signal } = transfer
+    const { bytes, serverId } = await this.fetch(transfer)
+    signal.throwIfAborted()
+    const blob = await storage.storeAudioBytes(bytes, preferredAudioFormat, keyOf(resource), {
+      metadata: { serverId: serverId ?? null },
+      nonLoadedBlob: resource.blob,
+    })
+    return resource.copy({ blob, serverId })
+  }
+
+  /** Audio made of loops is the service's own, and is only to be added to the project. */
+  accepts({ ancestor }: AudioData): boolean {
+    return ancestor === undefined
+  }
+
+  upload(transfer: Transfer<AudioData>): Promise<AudioData> {
+    return sendOnce(transfer, async () => {
+      const blob = await this.keep(transfer)
+      return uploadAudioData(this.clients, this.tracking, transfer, blob)
+    })
+  }
+
+  /** A recording lives in memory: until it is on the device too, the end of the app would be its end. */
+  private async keep({ resource, storage }: Transfer<AudioData>): Promise<AudioBlob> {
+    const { id, blob } = resource
+    try {
+      const stored = await storage.readPlatformAudioBlob(keyOf(resource), 'project')
+      return stored ?? (await saveAudioBlob(blob, id, storage))
+    } catch (error) {
+      logger.warn(`Audio ${id} is not kept on this device`, error)
+      return blob
+    }
+  }
+
+  private async fetch(transfer: Transfer<AudioData>): Promise<FetchedAudio> {
+    const { resource, projectId, signal } = transfer
+    const { id, serverId } = resource
+    const { assets } = this.clients
+    const options = { cancelToken: signal, retry: new NoRetry() }
+    if (serverId !== undefined && !this.failedServerIds.has(serverId)) {
+      try {
+        const location = await assets.getBlobUrlByServerId(projectId, serverId, preferredAudioFormat, options)
+        return { ...(await this.fetchFrom(location, signal)), serverId }
+      } catch (error) {
+        // Closing the project ends the request, which says nothing about the audio.
+        signal.throwIfAborted()
+        this.failedServerIds.add(serverId)
+        logger.debug(
+          `>> Failed to download audio file ${serverId} - falling back to clientId. Error:\n${error}`,
+        )
+      }
+    }
+    try {
+      const location = await assets.getBlobUrlByReference(projectId, id, preferredAudioFormat, options)
+      return await this.fetchFrom(location, signal)
+    } catch (error) {
+      signal.throwIfAborted()
+      this.reportFailure(transfer, error)
+      throw error
+    }
+  }
+
+  private async fetchFrom({ id, url, headers }: BlobUrl3, signal: AbortSignal): Promise<FetchedAudio> {
+    if (!url) throw new Error('No blob URL for audio data')
+    signal.throwIfAborted()
+    const bytes = await this.clients.downloads.download('bytes', url, { headers, cancelToken: signal })
+    return { bytes, serverId: id }
+  }
+
+  private reportFailure({ resource, projectId }: Transfer<AudioData>, error: unknown): void {
+    if (error instanceof NotYetAvailableException || error instanceof OfflineException) return
+    const { id, serverId } = resource
+    if (serverId !== undefined || !(error instanceof NotFoundException)) {
+      const reason = `(recoverable - serverId present or transient error: ${error})`
+      logger.warn(`Audio resource ${id} failed to load for project ${projectId} ${reason}`)
+      return
+    }
+    if (this.reportedLostIds.has(id)) return
+    this.reportedLostIds.add(id)
+    this.tracking.trackSaveResourceError('Audio permanently lost', error, {
+      resource_id: id,
+      region_count: this.countRegions(id),
+      data_loss: 'permanent',
+      qv_project_id: projectId,
+    })
+  }
+}

@@ -1,0 +1,34 @@
+import { type AudioBlob, BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import type { AudioData } from '@quavella/qproject/content/AudioData'
+import { optional, text } from '@quavella/qutils/codecs'
+import type { Transfer } from '../resources/ResourceKind.ts'
+import { StorageKey } from '../resources/StorageApi.ts'
+import type { StorageManager } from '../resources/StorageManager.ts'
+
+/** The place of a piece of audio among the files of its project; its format is added to it. */
+export const keyOf = ({ id }: Pick<AudioData, 'id'>): StorageKey => new StorageKey(id)
+
+/** Keeps samples among the files of a project; audio that is in a file already stays there. */
+export async function saveAudioBlob(
+  blob: AudioBlob,
+  id: string,
+  storage: StorageManager,
+): Promise<AudioBlob> {
+  if (!(blob instanceof BufferAudioBlob)) return blob
+  const key = keyOf({ id })
+  const wav = await storage.readAudioBytes(blob, 'wav', key, 'project')
+  if (!wav) throw new Error(`The samples of ${id} can't be written`)
+  return storage.storeAudioBytes(wav, 'wav', key, { nonLoadedBlob: blob })
+}
+
+/** Gives audio the server id under which this device has sent it, perhaps before it could tell the others. */
+export async function sendOnce(
+  { resource, storage }: Transfer<AudioData>,
+  send: () => Promise<string>,
+): Promise<AudioData> {
+  const key = keyOf(resource)
+  const { serverId: known } = await storage.getMetadata(key, 'project')
+  const serverId = optional(text).read(known) ?? (await send())
+  await storage.setMetadata(key, { serverId }, 'project')
+  return resource.setServerId(serverId)
+}
