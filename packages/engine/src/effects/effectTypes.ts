@@ -17,10 +17,12 @@ import { deEsser } from './deEsser.ts'
 import { delay, stereoDelay } from './delays.ts'
 import { doubler } from './doubler.ts'
 import { dynamicsCompressor } from './dynamicsCompressor.ts'
+import { envelopeFilter } from './envelopeFilter.ts'
 import { equalizer } from './equalizer.ts'
 import { flanger } from './flanger.ts'
 import { hardClipper } from './hardClipper.ts'
 import { hardLimiter } from './hardLimiter.ts'
+import { instantSidechain } from './instantSidechain.ts'
 import { karaoke } from './karaoke.ts'
 import { limiter } from './limiter.ts'
 import { modDelay } from './modDelay.ts'
@@ -33,6 +35,7 @@ import { reverbPro } from './reverbPro.ts'
 import { room } from './room.ts'
 import { rotary, rotaryPro } from './rotary.ts'
 import { slapback } from './slapback.ts'
+import { slicer } from './slicer.ts'
 import { softLimiter } from './softLimiter.ts'
 import { stereoSpreader } from './stereoSpreader.ts'
 import { stereoUtility } from './stereoUtility.ts'
@@ -72,11 +75,13 @@ const types: readonly ControlledEffectType[] = [
   delay,
   doubler,
   dynamicsCompressor,
+  envelopeFilter,
   equalizer,
   flanger,
   fuzz,
   hardClipper,
   hardLimiter,
+  instantSidechain,
   juicyDistortion,
   karaoke,
   limiter,
@@ -95,6 +100,7 @@ const types: readonly ControlledEffectType[] = [
   rotaryPro,
   sixtiesBassAmp,
   slapback,
+  slicer,
   softLimiter,
   stereoChorus,
   stereoDelay,

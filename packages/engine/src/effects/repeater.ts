@@ -3,6 +3,7 @@ import type { Stock } from '../dsp/Stock.ts'
 import type { Clock } from '../time/Clock.ts'
 import { controlledEffect, type Processor } from './controlledEffect.ts'
 import { longestEcho, secondsOf } from './echoTime.ts'
+import { RunningBeat } from './RunningBeat.ts'
 import { withDry } from './withDry.ts'
 
 /** Beats at the first choice; each further one is twice as long. */
@@ -24,7 +25,8 @@ class SliceLoop implements Processor {
   private readonly clock: Clock
   private readonly left: Float32Array
   private readonly right: Float32Array
-  /** Follows the project, and runs on while that stands still. */
+  private readonly runningBeat: RunningBeat
+  /** Of the block at hand. */
   private beat = 0
   private sliceFrames = endless
   /** Since the latest capture. */
@@ -32,17 +34,17 @@ class SliceLoop implements Processor {
 
   constructor(clock: Clock, stock: Stock) {
     this.clock = clock
+    this.runningBeat = new RunningBeat(clock)
     this.left = stock.memory(Math.ceil(longestEcho * clock.sampleRate) + 1)
     this.right = stock.memory(this.left.length)
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
     const { clock } = this
-    if (clock.playing) this.beat = clock.beat
+    this.beat = this.runningBeat.next(frames)
     const next = this.nextSlice()
     const free = this.sliceFrames === endless && next === endless
     const untilCapture = free ? endless : this.framesUntilCapture()
-    this.beat += (frames / clock.sampleRate) * clock.beatsPerSecond
     if (free && this.frame >= this.attack * clock.sampleRate) {
       this.frame = longAgo
       return

@@ -1,0 +1,38 @@
+import { BeatGain } from './BeatGain.ts'
+import { controlledEffect } from './controlledEffect.ts'
+import { inSeries } from './inSeries.ts'
+
+/** A time is a share of a whole note. */
+const beatsPerWhole = 4
+/** Seconds of what would be a jump. It is over when the beat comes, so that a bass drum has the room to itself. */
+const edge = 0.005
+/** A thirty-second note. */
+const shortest = 1 / 32
+
+/** How far the sound is back at each place of the time, from 0 to 1. */
+const curves: readonly ((place: number) => number)[] = [
+  (place) => Math.min(1, place / 0.35),
+  (place) => Math.min(1, place / 0.65),
+  (place) => (place < 0.5 ? 0 : 1),
+  (place) => place,
+  (place) => 1 - place,
+  (place) => 1 - Math.abs(2 * place - 1),
+]
+
+/** Ducks in time with the beat, as a compressor does that listens to a bass drum. */
+export const instantSidechain = controlledEffect(
+  'instantsidechainfx',
+  { strength: [0, 1, 1], duration: [0, 1, 0.25], curve: [0, curves.length - 1, 0], shift: [0, 1, 0] },
+  ({ strength, duration, curve, shift }, clock) => {
+    const gain = new BeatGain(clock, (beat) => {
+      const place = beat / (beatsPerWhole * Math.max(shortest, duration.goal)) - shift.value
+      return (curves[curve.choice] as (place: number) => number)(place - Math.floor(place))
+    })
+    gain.ahead = edge
+    gain.rise = edge
+    gain.fall = edge
+    return inSeries([gain], () => {
+      gain.depth = strength.value
+    })
+  },
+)
