@@ -1,6 +1,13 @@
 import { join } from 'node:path'
 import fastifyStatic from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
+import { Accounts } from './accounts/Accounts.ts'
+import { CatalogueSounds } from './catalogue/CatalogueSounds.ts'
+import { Loops } from './catalogue/Loops.ts'
+import { loopRoutes } from './catalogue/loopRoutes.ts'
+import { Presets } from './catalogue/Presets.ts'
+import { presetRoutes } from './catalogue/presetRoutes.ts'
+import { readSeed } from './catalogue/Seed.ts'
 import { Contents } from './content/Contents.ts'
 import { contentRoutes } from './content/contentRoutes.ts'
 import { StemProjects } from './content/StemProjects.ts'
@@ -9,9 +16,13 @@ import { Uploads } from './content/Uploads.ts'
 import { uploadRoutes } from './content/uploadRoutes.ts'
 import { Journal } from './journal/Journal.ts'
 import { Projects } from './projects/Projects.ts'
+import { SoundCache } from './sound/SoundCache.ts'
+import { SoundWorkers } from './sound/SoundWorkers.ts'
 import type { Database } from './storage/Database.ts'
 
 const day = 24 * 60 * 60 * 1000
+/** Bytes. */
+const cacheLimit = 500_000_000
 
 interface Options {
   readonly database: Database
@@ -24,13 +35,23 @@ export async function serveContent(service: FastifyInstance, { database, dataFol
   const uploads = new Uploads(database, files)
   const contents = new Contents(database, files, uploads)
   const projects = new Projects(database)
-  await service.register(fastifyStatic, { root: files.folder, serve: false })
+  const accounts = new Accounts(database)
+  // No address names a file: each route sends its own.
+  await service.register(fastifyStatic, { root: files.folder, serve: false, cacheControl: false })
+
+  const seed = readSeed()
+  const presets = new Presets(database, seed)
+  const loops = new Loops(database, seed)
+  const workers = new SoundWorkers()
+  const cache = new SoundCache(join(dataFolder, 'sounds'), workers, cacheLimit)
+  const sounds = new CatalogueSounds(presets, files, cache)
+  service.addHook('preClose', () => workers.close())
 
   let cleaned = Promise.resolve()
   const clean = () => {
     uploads.forgetOld()
     cleaned = files
-      .clean((id) => uploads.has(id) || contents.has(id))
+      .clean((id) => uploads.has(id) || contents.has(id) || loops.has(id))
       .catch((error) => console.error(`Old files stay on the disk: ${error}`))
   }
   clean()
@@ -43,4 +64,6 @@ export async function serveContent(service: FastifyInstance, { database, dataFol
   service.register(uploadRoutes, { uploads })
   const stemProjects = new StemProjects(database)
   contentRoutes(service, { projects, journal: new Journal(database), files, contents, stemProjects })
+  presetRoutes(service, { accounts, presets, sounds })
+  loopRoutes(service, { accounts, projects, contents, presets, loops, sounds })
 }

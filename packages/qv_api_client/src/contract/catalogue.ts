@@ -9,6 +9,7 @@ import {
   optional,
   type ReadBy,
   record,
+  textUpTo,
 } from '@quavella/qutils/codecs'
 import { answers, type Content, get, put, remove } from './call.ts'
 import type { BlobUrl, Notes } from './content.ts'
@@ -39,7 +40,7 @@ export const loopCalls = {
   /** The ids are joined by commas. */
   recommendations: get(
     '/api/userrecs/looprecs',
-    { loopIds: line, count: integer },
+    { loopIds: textUpTo(16_000), count: integer },
     answers<LoopRecommendations>(),
   ),
 }

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
-import { open, opendir, rm, stat } from 'node:fs/promises'
+import { copyFile, open, opendir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 
 const day = 24 * 60 * 60 * 1000
@@ -33,6 +33,15 @@ export class StoredFiles {
 
   path(id: string): string {
     return join(this.folder, id)
+  }
+
+  /** Gives the id of the copy, which survives a power cut. */
+  async copyIn(path: string): Promise<string> {
+    const id = this.createId()
+    await copyFile(path, this.path(id))
+    const copy = await open(this.path(id), 'r+')
+    await copy.sync().finally(() => copy.close())
+    return id
   }
 
   /** The media type that the content shows. */

@@ -157,4 +157,47 @@ export const migrations: readonly string[] = [
     PRIMARY KEY (project_id, version)
   ) STRICT, WITHOUT ROWID;
   `,
+  `
+  CREATE TABLE presets (
+    id TEXT PRIMARY KEY,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    status TEXT NOT NULL,
+    -- The rest of it, as JSON.
+    preset TEXT NOT NULL,
+    created INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX presets_by_user ON presets (user_id);
+
+  -- Recordings that users have added for themselves. Each lies in the folder of files under its id.
+  CREATE TABLE loops (
+    id TEXT PRIMARY KEY,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    key TEXT NOT NULL,
+    tempo INTEGER NOT NULL,
+    beats INTEGER NOT NULL,
+    is_one_shot INTEGER NOT NULL,
+    tags TEXT NOT NULL,
+    created INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX loops_by_user ON loops (user_id);
+
+  -- When the catalogue brought some of its loops to this data folder.
+  CREATE TABLE loop_arrivals (
+    loop_id TEXT PRIMARY KEY,
+    time INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+
+  -- Sounds to be stretched. Each result lies in the folder of files under the id of its task.
+  CREATE TABLE stretch_tasks (
+    id TEXT PRIMARY KEY,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    upload_id TEXT NOT NULL,
+    time_ratio REAL NOT NULL,
+    frequency_ratio REAL NOT NULL,
+    max_duration REAL NOT NULL,
+    created INTEGER NOT NULL,
+    UNIQUE (user_id, upload_id, time_ratio, frequency_ratio, max_duration)
+  ) STRICT, WITHOUT ROWID;
+  `,
 ]

@@ -1,0 +1,93 @@
+import { collect } from '@quavella/qutils/iterables'
+import { answers, get } from '@quavella/qv_api_client/contract/call'
+import {
+  loopCalls as calls,
+  type LoopContent,
+  publishedPaths,
+} from '@quavella/qv_api_client/contract/catalogue'
+import { contentCalls } from '@quavella/qv_api_client/contract/content'
+import { id } from '@quavella/qv_api_client/contract/fields'
+import type { FastifyInstance } from 'fastify'
+import type { Accounts } from '../accounts/Accounts.ts'
+import type { Contents } from '../content/Contents.ts'
+import type { Projects } from '../projects/Projects.ts'
+import { answering } from '../requests/answering.ts'
+import { ServiceError } from '../ServiceError.ts'
+import type { CatalogueSounds } from './CatalogueSounds.ts'
+import { checkView } from './checkView.ts'
+import type { Loops } from './Loops.ts'
+import { orderLoops, recommendLoops } from './loopOrder.ts'
+import type { Presets } from './Presets.ts'
+
+const publishedContent = get(`/static${publishedPaths.loopContent}`, { loopId: id }, answers<LoopContent>())
+
+export interface LoopParts {
+  readonly accounts: Accounts
+  readonly projects: Projects
+  readonly contents: Contents
+  readonly presets: Presets
+  readonly loops: Loops
+  readonly sounds: CatalogueSounds
+}
+
+/** Loops, whose audio comes in any tempo and key. */
+export function loopRoutes(service: FastifyInstance, parts: LoopParts) {
+  const { accounts, projects, contents, presets, loops, sounds } = parts
+  const answer = answering(service)
+
+  const open = (loopId: string, userId?: number) => {
+    const loop = loops.find(loopId, userId)
+    if (loop) return loop
+    throw new ServiceError('NotFoundException', 'There is no such loop.')
+  }
+
+  answer(calls.search, async ({ view }, { user }) => {
+    checkView(view, user, accounts)
+    return loops.view(view, user.id)
+  })
+
+  answer(calls.loop, async ({ id }, { user }) => open(id, user.id).row)
+
+  const describeContent = async (loopId: string, userId?: number): Promise<LoopContent> => {
+    const { row, parts } = open(loopId, userId)
+    const [part] = parts ?? []
+    if (row[2] !== 2 || !part) throw new ServiceError('NotFoundException', 'This loop has no notes.')
+    return { v: 1, preset: presets.describe(part.presetId), noteData: part.notes }
+  }
+  answer(calls.content, ({ loopId }, { user }) => describeContent(loopId, user.id))
+  answering(service, { config: { access: 'anybody' } })(publishedContent, ({ loopId }) =>
+    describeContent(loopId),
+  )
+
+  answer(calls.audio, async ({ loopId, tempoAndChord }, { user }, reply) => {
+    const [, tempo, chord = ''] = /^(\d+)_(.*)$/.exec(tempoAndChord) ?? []
+    const fitting = { tempo: readTempo(tempo), chord }
+    return sounds.send(reply, await sounds.getLoop(open(loopId, user.id), fitting, reply.raw))
+  })
+
+  answer(calls.order, async (_, { user }) => ({
+    loopOrder: orderLoops([...loops.view('user', user.id), ...loops.view('public', user.id)]),
+  }))
+
+  answer(calls.recommendations, async ({ loopIds, count }, { user }) => {
+    const used = collect(loopIds.split(','), (loopId) => loops.find(loopId, user.id)?.row)
+    return { loopIds: recommendLoops(loops.view('public', user.id), used, count) }
+  })
+
+  answer(contentCalls.addLoop, async (sent, { user }, { raw }) => {
+    const { projectId, loopId, journalReferenceId: reference, bpm = '0', chord = '' } = sent
+    projects.open(projectId, user.id)
+    const known = contents.findByReference(projectId, reference)
+    if (known) return { blobId: known.id }
+    const loop = open(loopId, user.id)
+    const file = await sounds.copyLoop(loop, { tempo: readTempo(bpm), chord }, raw)
+    return { blobId: await contents.keepFile({ projectId, kind: 'track', reference }, file) }
+  })
+}
+
+/** 0 is a loop's own tempo. */
+function readTempo(text = ''): number {
+  const tempo = Number(text)
+  if (text !== '' && (tempo === 0 || (tempo >= 10 && tempo < 1000))) return tempo
+  throw new ServiceError('BadRequestException', 'A tempo is 0 or a whole number from 10 to 999.')
+}

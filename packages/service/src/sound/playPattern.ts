@@ -1,0 +1,156 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { joinStream } from '@quavella/acp/audio/mixdown/ProjectMixdownEvent'
+import { CoreSlice } from '@quavella/acp/core/CoreSlice'
+import { FxRegistrySlice } from '@quavella/acp/fx_registry/FxRegistrySlice'
+import { SoftwareInstrumentRegistrySlice } from '@quavella/acp/instrument_registry/SoftwareInstrumentRegistrySlice'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { GetProject, SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { ProjectManagementSlice } from '@quavella/acp/project_management/ProjectManagementSlice'
+import { CombinedInterpreter } from '@quavella/freedux/CombinedInterpreter'
+import { program } from '@quavella/freedux/Command'
+import { RootState } from '@quavella/freedux/RootState'
+import { renderProjectMixdown } from '@quavella/korvane_audio_api/mixdown/renderProjectMixdown'
+import { NodeEngineHost } from '@quavella/korvane_audio_api/NodeEngineHost'
+import { type BufferAudioBlob, FileAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import type { Note } from '@quavella/qproject/content/Note'
+import { NoteBlob } from '@quavella/qproject/content/NoteBlob'
+import { NoteData } from '@quavella/qproject/content/NoteData'
+import { Engine } from '@quavella/qproject/instruments/Engine'
+import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
+import { KeyMapInstrumentData } from '@quavella/qproject/instruments/KeyMapInstrumentData'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import type { Project } from '@quavella/qproject/project/Project'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { SortedMap } from '@quavella/qutils/SortedMap'
+import type { Preset1 } from '@quavella/qv_api_client/contract/catalogue'
+import type { Notes } from '@quavella/qv_api_client/contract/content'
+import { lastValueFrom } from 'rxjs'
+import { openSound } from './soundFiles.ts'
+
+/** Everything that the sound of a phrase depends on. */
+export interface Pattern {
+  readonly tempo: number
+  readonly beats: number
+  readonly parts: readonly PatternPart[]
+  /** Where the key maps and samples of the instruments lie. */
+  readonly instrumentFolder: string
+}
+
+export interface PatternPart {
+  readonly preset: Pick<Preset1, 'id' | 'engine' | 'sampledInstrumentId' | 'engineParams' | 'channelParams'>
+  readonly notes: Notes
+  readonly semitones: number
+  /** Decibels. */
+  readonly volume: number
+}
+
+const sampleRate = 48000
+const unknownShape = { duration: 0, frames: 0, sampleRate: 0, numberOfChannels: 0 }
+
+const slices = [
+  new ProjectManagementSlice(),
+  new CoreSlice(),
+  new FxRegistrySlice(),
+  new SoftwareInstrumentRegistrySlice(),
+]
+const interpreter = new CombinedInterpreter(slices.flatMap((slice) => slice.interpreters))
+const blank = RootState.of(slices.flatMap((slice) => slice.subStates))
+
+/** Plays a phrase once, with all that rings on after it. */
+export async function playPattern(pattern: Pattern): Promise<BufferAudioBlob> {
+  const project = await arrange(pattern)
+  const host = new NodeEngineHost({ decodeAudio: openSound })
+  const ends = project.noteRegions.map(({ endBeat }) => endBeat)
+  const events = renderProjectMixdown(
+    {
+      project,
+      sampleRate,
+      channels: 2,
+      schedulingStartSeconds: 0,
+      schedulingEndSeconds: project.tempo.beatToPosition(Math.max(pattern.beats, ...ends)),
+      normalize: false,
+      fade: false,
+      tapPoint: 'postMaster',
+    },
+    host,
+  )
+  try {
+    return (await lastValueFrom(joinStream(events))).blob
+  } finally {
+    await host.dispose()
+  }
+}
+
+async function arrange({ tempo, parts, instrumentFolder }: Pattern): Promise<Project> {
+  const tracks = await Promise.all(
+    parts.map(async ({ preset, notes, semitones, volume }) => {
+      const played = NoteBlob.fromJson({ ...notes }).notes.map((note) =>
+        note.copy({ pitch: note.pitch.transposeClamped(semitones) }),
+      )
+      const instrumentData = await loadInstrument(preset, played, instrumentFolder)
+      return { preset: toPreset(preset, volume), notes: played, instrumentData }
+    }),
+  )
+  const arranging = program(function* () {
+    yield* new SetBpm({ newBpm: tempo })
+    for (const { preset, notes, instrumentData } of tracks) {
+      const end = Math.max(...notes.map(({ beat, length }) => beat + length))
+      const track = yield* new AddTrack('', preset, TrackType.keyboard, { instrumentData })
+      yield* new AddNoteRegion({
+        trackId: track.id,
+        regionId: track.id,
+        noteData: NoteData.create(track.id, undefined, notes),
+        startBeat: 0,
+        length: end,
+        dataStartBeat: 0,
+        dataEndBeat: end,
+        fadeInBeats: 0,
+        fadeOutBeats: 0,
+        name: '',
+        muted: false,
+        regionMetadata: [],
+      })
+    }
+    return yield* new GetProject()
+  })
+  return (await interpreter.transitionState(arranging, blank, {})).value
+}
+
+function toPreset(preset: PatternPart['preset'], volume: number): Preset {
+  const { id, engine, sampledInstrumentId, channelParams, engineParams } = preset
+  const suffix = Engine.fromId(engine ?? '')?.suffix
+  return Preset.fromJson({
+    v: 1,
+    id,
+    displayName: id,
+    url: suffix ? `${sampledInstrumentId ?? id}.${suffix}` : null,
+    channelSettings: { ...channelParams, volume: channelParams.volume + volume } as never,
+    siParams: engineParams ?? {},
+  })
+}
+
+/** The key map, with only those samples that sound. */
+async function loadInstrument(
+  { engine, sampledInstrumentId }: PatternPart['preset'],
+  notes: readonly Note[],
+  folder: string,
+): Promise<KeyMapInstrumentData | undefined> {
+  if (!sampledInstrumentId) return undefined
+  const files = join(folder, sampledInstrumentId)
+  const keymap = KeyMap.fromJson(JSON.parse(await readFile(join(files, 'keymap_l_single.json'), 'utf8')), 'l')
+  const sounding = new Set(keymap.sampleDataForToneIndexes(notes))
+  return new KeyMapInstrumentData({
+    engine: Engine.fromId(engine ?? '') ?? Engine.sampler1,
+    keymap,
+    sampleAudioBlobs: SortedMap.of(
+      keymap.samples.map((sample) => [
+        sample.file,
+        sounding.has(sample)
+          ? new FileAudioBlob({ filePath: join(files, sample.file), ...unknownShape })
+          : NonLoadedAudioBlob.unknown,
+      ]),
+    ),
+  })
+}

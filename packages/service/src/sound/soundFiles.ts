@@ -1,0 +1,49 @@
+import { openAsBlob } from 'node:fs'
+import { open, rename } from 'node:fs/promises'
+import { encoders } from '@quavella/acp_platform/audio_files/encoders'
+import { decodeAudio } from '@quavella/acp_platform/codecs/decodeAudio'
+import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import './decoders.ts'
+
+const wholeBlocks = 2 ** 16
+
+export const openSound = async (path: string, blockFrames = wholeBlocks): Promise<DecodedAudio> =>
+  decodeAudio(await openAsBlob(path), blockFrames)
+
+export const readSound = async (path: string): Promise<BufferAudioBlob> => collect(await openSound(path))
+
+/** The whole sound in memory. */
+export async function collect(source: DecodedAudio): Promise<BufferAudioBlob> {
+  const sound = BufferAudioBlob.create(source.frames, source.numberOfChannels, source.sampleRate)
+  let start = 0
+  for await (const block of source.blocks) {
+    for (const [channel, samples] of block.entries()) sound.channels[channel]?.set(samples, start)
+    start += block[0]?.length ?? 0
+  }
+  return sound
+}
+
+const toBlocks = ({ channels, frames, sampleRate, numberOfChannels }: BufferAudioBlob): DecodedAudio => ({
+  frames,
+  sampleRate,
+  numberOfChannels,
+  blocks: (async function* () {
+    for (let start = 0; start < frames; start += wholeBlocks)
+      yield channels.map((samples) => samples.slice(start, start + wholeBlocks))
+  })(),
+})
+
+/** Writes an Ogg file, which is there as a whole or not at all. */
+export async function writeSound(path: string, sound: BufferAudioBlob | DecodedAudio): Promise<void> {
+  const file = await encoders.ogg(sound instanceof BufferAudioBlob ? toBlocks(sound) : sound)
+  const draft = `${path}.part`
+  const handle = await open(draft, 'w', 0o600)
+  try {
+    await handle.writeFile(file.stream())
+    await handle.sync()
+  } finally {
+    await handle.close()
+  }
+  await rename(draft, path)
+}

@@ -1,0 +1,84 @@
+import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { closeLoop } from './closeLoop.ts'
+import { fitLoop } from './fitLoop.ts'
+import { PassingSound } from './PassingSound.ts'
+import { type Pattern, playPattern } from './playPattern.ts'
+import { Stretcher } from './Stretcher.ts'
+import { openSound, readSound, writeSound } from './soundFiles.ts'
+
+/** Players in pages cut off what is louder than 1, and coded audio overshoots. */
+const loudest = 0.95
+
+let loading: Promise<Stretcher> | undefined
+const getStretcher = () => (loading ??= Stretcher.load())
+
+interface Recording {
+  readonly source: string
+  readonly beats: number
+  /** 0 leaves the recording as it is. */
+  readonly tempo: number
+  readonly semitones: number
+  readonly hasKey: boolean
+}
+
+interface Stretch {
+  readonly source: string
+  readonly timeRatio: number
+  readonly frequencyRatio: number
+  /** Seconds; a longer source fails. */
+  readonly maxDuration: number
+}
+
+const framesOf = (beats: number, tempo: number, sampleRate: number) =>
+  Math.round((beats * 60 * sampleRate) / tempo)
+
+/** Work that takes longer than an answer may wait. Each makes one sound. */
+export const soundTasks = {
+  async fitRecording({ source, beats, tempo, semitones, hasKey }: Recording): Promise<BufferAudioBlob> {
+    const loop = await readSound(source)
+    if (tempo === 0) return loop
+    const frames = framesOf(beats, tempo, loop.sampleRate)
+    return fitLoop(loop, { frames, semitones, hasKey }, await getStretcher())
+  },
+
+  async playLoop(pattern: Pattern): Promise<BufferAudioBlob> {
+    const played = await playPattern(pattern)
+    return limitPeak(closeLoop(played, framesOf(pattern.beats, pattern.tempo, played.sampleRate)))
+  },
+
+  playOnce: async (pattern: Pattern): Promise<BufferAudioBlob> => limitPeak(await playPattern(pattern)),
+
+  async stretch({ source, timeRatio, frequencyRatio, maxDuration }: Stretch): Promise<DecodedAudio> {
+    const sound = await openSound(source)
+    const { frames, sampleRate } = sound
+    if (frames > maxDuration * sampleRate) {
+      throw new Error(`The sound is longer than ${maxDuration} seconds.`)
+    }
+    const stretching = { frames: Math.round(frames * timeRatio), timeRatio, frequencyRatio }
+    return (await getStretcher()).stretch(new PassingSound(sound), stretching)
+  },
+}
+export type SoundTasks = typeof soundTasks
+
+/** Makes the sound that a task describes, as an Ogg file. */
+export async function makeSound<Name extends keyof SoundTasks>(
+  name: Name,
+  task: Parameters<SoundTasks[Name]>[0],
+  path: string,
+): Promise<void> {
+  const make = soundTasks[name] as (
+    task: Parameters<SoundTasks[Name]>[0],
+  ) => Promise<BufferAudioBlob | DecodedAudio>
+  await writeSound(path, await make(task))
+}
+
+/** Turns a sound down that would be cut off. */
+function limitPeak(sound: BufferAudioBlob): BufferAudioBlob {
+  let peak = loudest
+  for (const samples of sound.channels) for (const sample of samples) peak = Math.max(peak, Math.abs(sample))
+  if (peak === loudest) return sound
+  const gain = loudest / peak
+  const channels = sound.channels.map((samples) => samples.map((sample) => sample * gain))
+  return new BufferAudioBlob(channels, sound.sampleRate)
+}
