@@ -58,7 +58,7 @@ export class AudioCreationPlatform {
     const projects = new ProjectManagementSlice()
     const history = new HistorySlice()
     const marshallers = [...projects.marshallers, ...history.marshallers]
-    const resources = new ResourceSlice(options.storageManagerFactory)
+    const resources = new ResourceSlice(options.storageManagerFactory, options.storage)
     const { loader } = resources
     const clients = new ContentClients(options.client, options.tracker)
     const slices = [

@@ -80,17 +80,18 @@ export class Journeys {
     })
   }
 
-  /** Aborts the journeys of one kind that are no longer wanted. */
-  abortOthers(
-    wanted: readonly Journey<LoadableResource>[],
-    isConcerned: (journey: Journey<LoadableResource>) => boolean,
-  ): void {
-    const keys = new Set(wanted.map(({ key }) => key))
-    for (const journey of this.present.values()) {
-      if (keys.has(journey.key) || !isConcerned(journey)) continue
+  has({ key }: Journey<LoadableResource>): boolean {
+    return this.present.has(key)
+  }
+
+  /** Aborts some journeys, and gives them. */
+  abort(test: (journey: Journey<LoadableResource>) => boolean): Journey<LoadableResource>[] {
+    const aborted = [...this.present.values()].filter(test)
+    for (const journey of aborted) {
       journey.abort()
       this.end(journey)
     }
+    return aborted
   }
 
   end(journey: Journey<LoadableResource>): void {

@@ -48,6 +48,7 @@ export class RegionContentService<Content extends LoadableResource, Holder exten
   }
 
   async init(store: BaseStore): Promise<void> {
+    if (this.ways.upload) this.loader.resumeUploads(this.ways.upload)
     // A preview may never be committed: what it holds is neither fetched nor sent.
     const projects = collect(
       store.stateStream(LastCommittedUndoableState),

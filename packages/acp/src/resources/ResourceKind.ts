@@ -1,6 +1,7 @@
 import type { Command } from '@quavella/freedux/Command'
 import type { PersistLevel } from '@quavella/freedux/StoreHistoryManager'
 import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
+import type { Codec } from '@quavella/qutils/codecs'
 import type { TaskRetry } from '@quavella/qutils/TaskRetry'
 import type { ResourceType } from './ResourcesState.ts'
 import type { StorageManager } from './StorageManager.ts'
@@ -17,11 +18,22 @@ export interface Transfer<Resource> {
   readonly onProgress: (ratio: number) => void
 }
 
+/** How resources are written on the device until the service has them. */
+export interface KeptForm<Resource> {
+  /** Of the kind, for all time. */
+  readonly name: string
+  readonly codec: Codec<Resource>
+}
+
 /** What all resources of one kind have in common. `DownloadKind` and `UploadKind` say how they travel. */
 export interface ResourceKind<Resource extends LoadableResource> {
   readonly type: ResourceType<Resource>
+  /** For what users make. Files may lie beside it, for `readFromStorage` to find. */
+  readonly keptForm?: KeptForm<Resource>
   /** Puts a resource into every place of the open project that refers to it, be it loaded, failed or uploaded. */
   toCommand(resource: Resource): Command<unknown>
+  /** The copy among the files of this device, if there is one. */
+  readFromStorage?(transfer: Transfer<Resource>): Promise<Resource | undefined>
 }
 
 export interface DownloadKind<Resource extends LoadableResource> extends ResourceKind<Resource> {
@@ -32,8 +44,6 @@ export interface DownloadKind<Resource extends LoadableResource> extends Resourc
   isPrioritized?(resource: Resource): boolean
   /** Whether it still has to be fetched; unless given, until it is loaded. */
   isMissing?(resource: Resource): boolean
-  /** The copy on this device. When there is none, or it can't be read, the resource is downloaded. */
-  readFromStorage?(transfer: Transfer<Resource>): Promise<Resource | undefined>
   /** From the service; also keeps a copy on this device, if that is worth it. */
   download(transfer: Transfer<Resource>): Promise<Resource>
   /** What takes the place of a resource that could not be had. */

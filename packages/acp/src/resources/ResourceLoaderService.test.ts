@@ -5,6 +5,7 @@ import { NoTaskRetry } from '@quavella/qutils/TaskRetry'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { LoadProject } from '../project_management/commands/projectCommands.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
+import { MemoryStorage } from '../testing/MemoryStorage.ts'
 import type { DownloadKind, Transfer, UploadKind } from './ResourceKind.ts'
 import { ResourceSlice } from './ResourceSlice.ts'
 import { ResourcesState } from './ResourcesState.ts'
@@ -79,7 +80,7 @@ const rest = () => new Promise((resolve) => setTimeout(resolve, 100))
 
 beforeEach(async () => {
   parcels = new Parcels()
-  slice = new ResourceSlice({ getProjectStorageManager: () => ({}) as never })
+  slice = new ResourceSlice({ getProjectStorageManager: () => ({}) as never }, new MemoryStorage())
   ;({ store } = await createHistoryStore(slice))
   await open('a')
 })

@@ -1,57 +1,62 @@
-import { type Command, empty, program, traverseCommand } from '@quavella/freedux/Command'
-import { AttemptCommand, GetState } from '@quavella/freedux/meta_commands'
+import { type Command, program, traverseCommand } from '@quavella/freedux/Command'
+import { GetState } from '@quavella/freedux/meta_commands'
 import type { Service } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
-import type { PersistLevel } from '@quavella/freedux/StoreHistoryManager'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
 import type { Project } from '@quavella/qproject/project/Project'
 import { TaskAbortedException } from '@quavella/qutils/OrchestratorTask'
-import { ignored } from '@quavella/qutils/promises'
 import { TaskOrchestrator } from '@quavella/qutils/TaskOrchestrator'
-import { GetProject } from '../project_management/commands/projectCommands.ts'
+import { distinctUntilChanged, map, type Subscription } from 'rxjs'
 import { ProjectState } from '../project_management/ProjectState.ts'
+import { UserState } from '../user/UserState.ts'
+import { Arrivals, inProject } from './Arrivals.ts'
 import { Journey, Journeys } from './Journeys.ts'
-import type { DownloadKind, ResourceKind, UploadKind } from './ResourceKind.ts'
+import type { DownloadKind, ResourceKind, Transfer, UploadKind } from './ResourceKind.ts'
 import { ResourcesState, SetResource, UpdateUploadProgress } from './ResourcesState.ts'
+import type { StorageApi } from './StorageApi.ts'
 import type { StorageManager, StorageManagerFactory } from './StorageManager.ts'
+import { UnsentResources } from './UnsentResources.ts'
 
 const logger = new Logger('ResourceLoaderService', { scope: 'ACP' })
-
-/** The outcomes of so many milliseconds become one change of the project. */
-const gathering = 50
-
-/** What a journey has led to. */
-interface Outcome {
-  readonly end: () => void
-  readonly command: Command<unknown>
-  readonly level: PersistLevel
-}
 
 /** Brings the resources that the open project lacks, and takes to the service those that it lacks. */
 export class ResourceLoaderService implements Service {
   private readonly factory: StorageManagerFactory
+  private readonly storage: StorageApi<string>
   private store!: BaseStore
+  private arrivals!: Arrivals
+  private subscription: Subscription | undefined
   private readonly loading = new Journeys()
   private readonly sending = new Journeys()
+  private readonly resumed: UploadKind<LoadableResource>[] = []
+  /** Of who is signed in. */
+  private unsent: UnsentResources | undefined
   /** What is on the device need not wait for the network. */
   private readonly reads = new TaskOrchestrator(16)
   /** Few, since browsers have six connections: what is suddenly wanted first would wait behind all the others. */
   private readonly downloads = new TaskOrchestrator(16)
   private readonly uploads = new TaskOrchestrator(64)
-  private outcomes: Outcome[] = []
-  private timer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(factory: StorageManagerFactory) {
+  /** The storage is the device's preferences. */
+  constructor(factory: StorageManagerFactory, storage: StorageApi<string>) {
     this.factory = factory
+    this.storage = storage
   }
 
   async init(store: BaseStore): Promise<void> {
     this.store = store
+    this.arrivals = new Arrivals(store)
+    const userIds = store.stateStream(UserState).pipe(
+      map(({ user }) => user?.id),
+      distinctUntilChanged(),
+    )
+    this.subscription = userIds.subscribe((userId) => this.changeUser(userId))
   }
 
   async dispose(): Promise<void> {
-    clearTimeout(this.timer)
+    this.subscription?.unsubscribe()
+    this.arrivals.dispose()
     await Promise.all([this.reads, this.downloads, this.uploads].map((tasks) => tasks.stop()))
   }
 
@@ -72,7 +77,8 @@ export class ResourceLoaderService implements Service {
     const wanted = resources.map((resource) =>
       this.prepare(kind, projectId, resource, kind.isPrioritized?.(resource)),
     )
-    this.loading.abortOthers(wanted, (journey) => journey.kind === kind)
+    const keys = new Set(wanted.map(({ key }) => key))
+    this.loading.abort((journey) => journey.kind === kind && !keys.has(journey.key))
     for (const journey of this.loading.add(wanted)) void this.load(kind, journey)
   }
 
@@ -83,16 +89,63 @@ export class ResourceLoaderService implements Service {
     resources: readonly Resource[],
   ): void {
     const wanted = resources.map((resource) => this.prepare(kind, projectId, resource))
-    // What was made in another project still goes to the service.
-    const isGone = ({ kind: other, transfer }: Journey<LoadableResource>) =>
-      other === kind && transfer.projectId === projectId
-    this.sending.abortOthers(wanted, isGone)
+    const keys = new Set(wanted.map(({ key }) => key))
+    // What was made in another project still goes to the service, and so does what this one is only just loading.
+    const gone = this.sending.abort(
+      (journey) =>
+        journey.kind === kind &&
+        journey.transfer.projectId === projectId &&
+        !keys.has(journey.key) &&
+        !this.loading.has(journey),
+    )
+    for (const { transfer } of gone) this.forget(kind, transfer)
+
     const added = this.sending.add(wanted)
     if (added.length === 0) return
-    for (const journey of added) void this.send(kind, journey)
+    for (const journey of added) {
+      if (kind.keptForm) void this.unsent?.keep(kind.keptForm, journey.transfer)
+      void this.send(kind, journey)
+    }
     // An undo may take it out of the project, and a redo bring it back.
     const remember = traverseCommand(added, ({ transfer }) => rememberUnsent(transfer.resource))
     void this.store.perform(inProject(projectId, remember))
+  }
+
+  /** From now on, what other runs of the app could not send goes on whenever its user signs in. */
+  resumeUploads<Resource extends LoadableResource>(kind: UploadKind<Resource>): void {
+    this.resumed.push(kind)
+    void this.resume(kind)
+  }
+
+  private changeUser(userId: number | undefined): void {
+    // It is theirs to send who made it.
+    if (this.unsent) this.sending.abort(() => true)
+    this.unsent = userId === undefined ? undefined : new UnsentResources(this.storage, userId)
+    for (const kind of this.resumed) void this.resume(kind)
+  }
+
+  private async resume<Resource extends LoadableResource>(kind: UploadKind<Resource>): Promise<void> {
+    const { unsent } = this
+    const { keptForm } = kind
+    if (!unsent || !keptForm) return
+    for (const { projectId, resource } of await unsent.findAll(keptForm)) {
+      const { transfer } = this.prepare(kind, projectId, resource)
+      const whole = resource.isLoaded
+        ? resource
+        : await kind.readFromStorage?.(transfer).catch(() => undefined)
+      if (this.unsent !== unsent) return
+      if (!whole) this.forget(kind, transfer)
+      else
+        for (const journey of this.sending.add([this.prepare(kind, projectId, whole)]))
+          void this.send(kind, journey)
+    }
+  }
+
+  private forget<Resource extends LoadableResource>(
+    { keptForm }: UploadKind<Resource>,
+    transfer: Transfer<LoadableResource>,
+  ): void {
+    if (keptForm) void this.unsent?.forget(keptForm, transfer)
   }
 
   private prepare<Resource extends LoadableResource>(
@@ -112,8 +165,12 @@ export class ResourceLoaderService implements Service {
     journey: Journey<Resource>,
   ): Promise<void> {
     const { resource } = journey.transfer
+    const onSettled = () => this.loading.end(journey)
     const arrive = (outcome: Resource) =>
-      this.arrive(this.loading, journey, kind, outcome, kind.loadedLevel ?? 'local')
+      this.arrivals.add(kind, journey.transfer.projectId, outcome, {
+        level: kind.loadedLevel ?? 'local',
+        onSettled,
+      })
     try {
       const known = this.findKnown(kind, resource)
       const isHere = known && !(kind.isMissing?.(known) ?? !known.isLoaded)
@@ -121,7 +178,7 @@ export class ResourceLoaderService implements Service {
       const download = () => kind.download(journey.transfer)
       arrive(present ?? (await journey.run(this.downloads, download, kind.downloadRetry)))
     } catch (error) {
-      if (error instanceof TaskAbortedException) return this.loading.end(journey)
+      if (error instanceof TaskAbortedException) return onSettled()
       logger.debug(`Download failed for ${resource.id}: ${error}`)
       arrive(kind.markFailed(resource))
     }
@@ -131,12 +188,15 @@ export class ResourceLoaderService implements Service {
     kind: DownloadKind<Resource>,
     journey: Journey<Resource>,
   ): Promise<Resource | undefined> {
+    const { projectId, resource } = journey.transfer
     try {
-      return await journey.run(this.reads, async () => kind.readFromStorage?.(journey.transfer))
+      return await journey.run(this.reads, async () => {
+        const kept = kind.keptForm && (await this.unsent?.find(kind.keptForm, projectId, resource.id))
+        return kept?.isLoaded ? kept : kind.readFromStorage?.(journey.transfer)
+      })
     } catch (error) {
       if (error instanceof TaskAbortedException) throw error
-      const { id } = journey.transfer.resource
-      logger.debug(`Storage cache read failed for ${id}, falling through to download: ${error}`)
+      logger.debug(`Storage cache read failed for ${resource.id}, falling through to download: ${error}`)
       return undefined
     }
   }
@@ -146,16 +206,18 @@ export class ResourceLoaderService implements Service {
     journey: Journey<Resource>,
   ): Promise<void> {
     const { transfer } = journey
+    const onSettled = () => this.sending.end(journey)
     try {
       const known = this.findKnown(kind, transfer.resource)
       const upload = () => kind.upload(transfer)
       const sent = isSent(known) ? known : await journey.run(this.uploads, upload, kind.uploadRetry)
-      this.arrive(this.sending, journey, kind, sent, 'persist')
+      this.forget(kind, transfer)
+      this.arrivals.add(kind, transfer.projectId, sent, { level: 'persist', onSettled })
     } catch (error) {
       if (!(error instanceof TaskAbortedException)) {
         logger.warn(`Upload failed for ${transfer.resource.id}`, error)
       }
-      this.sending.end(journey)
+      onSettled()
     }
   }
 
@@ -165,65 +227,13 @@ export class ResourceLoaderService implements Service {
   ): Resource | undefined {
     return this.store.rootStateStream.value.get(ResourcesState).getResource(type, id)
   }
-
-  private arrive<Resource extends LoadableResource>(
-    journeys: Journeys,
-    journey: Journey<Resource>,
-    kind: ResourceKind<Resource>,
-    resource: Resource,
-    level: PersistLevel,
-  ): void {
-    const put = empty.bind(() => kind.toCommand(resource))
-    const settle = inProject(journey.transfer.projectId, put.andThen(new SetResource(resource)))
-    // What can't be put into the project must not keep the others out of it.
-    const command = new AttemptCommand(settle, (error) => {
-      logger.error(`The project could not take in ${resource.id}`, error)
-      return empty
-    })
-    this.outcomes.push({ end: () => journeys.end(journey), command, level })
-    this.timer ??= setTimeout(() => this.apply(), gathering)
-  }
-
-  private async apply(): Promise<void> {
-    const outcomes = this.outcomes
-    this.outcomes = []
-    for (const run of splitByLevel(outcomes)) {
-      const [{ level }] = run
-      await ignored(
-        this.store.perform(
-          traverseCommand(run, ({ command }) => command),
-          level,
-        ),
-      )
-      for (const { end } of run) end()
-    }
-    this.timer = this.outcomes.length > 0 ? setTimeout(() => this.apply(), gathering) : undefined
-  }
 }
 
 const isSent = <Resource extends LoadableResource>(known: Resource | undefined): known is Resource =>
   known?.isLoaded === true && !known.isDirty
-
-/** Does nothing once another project is open. */
-const inProject = (projectId: string, command: Command<unknown>): Command<void> =>
-  program(function* () {
-    const { id } = yield* new GetProject()
-    if (id === projectId) yield* command
-  })
 
 const rememberUnsent = (resource: LoadableResource): Command<void> =>
   program(function* () {
     const { resources } = yield* new GetState(ResourcesState)
     if (!isSent(resources.get(resource.id))) yield* new SetResource(resource)
   })
-
-/** The outcomes in their order, in runs of one level. */
-function splitByLevel(outcomes: readonly Outcome[]) {
-  const runs: [Outcome, ...Outcome[]][] = []
-  for (const outcome of outcomes) {
-    const last = runs.at(-1)
-    if (last?.[0].level === outcome.level) last.push(outcome)
-    else runs.push([outcome])
-  }
-  return runs
-}

@@ -1,6 +1,7 @@
 import { Slice } from '@quavella/freedux/Slice'
 import { ResourceLoaderService } from './ResourceLoaderService.ts'
 import { projectResourcesInvariant, ResourcesState, resourceInterpreter } from './ResourcesState.ts'
+import type { StorageApi } from './StorageApi.ts'
 import type { StorageManagerFactory } from './StorageManager.ts'
 
 /** What is known of the open project's content, and the way by which all of it comes and goes. */
@@ -11,9 +12,10 @@ export class ResourceSlice extends Slice {
   override readonly invariants = [projectResourcesInvariant]
   override readonly services
 
-  constructor(factory: StorageManagerFactory) {
+  /** The storage holds small texts that outlive the app. */
+  constructor(factory: StorageManagerFactory, storage: StorageApi<string>) {
     super()
-    this.loader = new ResourceLoaderService(factory)
+    this.loader = new ResourceLoaderService(factory, storage)
     this.services = [this.loader]
   }
 }

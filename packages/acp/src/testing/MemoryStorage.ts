@@ -2,7 +2,11 @@ import { type StorageApi, StorageKey } from '../resources/StorageApi.ts'
 
 /** What a device keeps for a user, whatever happens to the app. */
 export class MemoryStorage<Value = string> implements StorageApi<Value> {
-  readonly texts = new Map<string, Value>()
+  readonly texts: Map<string, Value>
+
+  constructor(texts = new Map<string, Value>()) {
+    this.texts = texts
+  }
 
   async read(key: StorageKey) {
     return this.texts.get(`${key}`)

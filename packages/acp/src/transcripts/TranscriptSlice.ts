@@ -1,5 +1,6 @@
 import { NonLoadedTranscriptBlob, Transcript, TranscriptBlob } from '@quavella/qproject/content/Transcript'
 import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
+import { type Codec, object, text } from '@quavella/qutils/codecs'
 import { encodeJson } from '@quavella/qutils/json'
 import { SetRegionTranscript } from '../project_management/commands/regionCommands.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
@@ -34,8 +35,17 @@ const transcriptContent = new RegionContent<Transcript, AudioRegion>({
     }),
 })
 
+const keptTranscript: Codec<Transcript> = {
+  write: (words) => ({ id: words.id, words: words.toJson() }),
+  read(json) {
+    const { id, words } = object.read(json)
+    return new Transcript({ id: text.read(id), transcriptBlob: TranscriptBlob.fromJson(object.read(words)) })
+  },
+}
+
 class Transcripts implements DownloadKind<Transcript>, UploadKind<Transcript> {
   readonly type = Transcript
+  readonly keptForm = { name: 'transcripts', codec: keptTranscript }
   readonly downloadRetry = transcriptRetry.download
   readonly uploadRetry = transcriptRetry.upload
   private readonly clients: ContentClients

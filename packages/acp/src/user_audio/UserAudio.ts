@@ -5,6 +5,7 @@ import { Logger } from '@quavella/qlogger/Logger'
 import { type AudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import type { BlobUrl3 } from '@quavella/qv_api_client/content/AssetsApi'
+import { audioData } from '../project_management/journalCodecs.ts'
 import { preferredAudioFormat } from '../resources/AudioFileFormat.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import { audioDataRetry } from '../resources/NotYetAvailableRetry.ts'
@@ -25,6 +26,8 @@ interface FetchedAudio {
 /** What people record and import. */
 export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData> {
   readonly type = AudioData
+  /** The samples lie among the files of the project. */
+  readonly keptForm = { name: 'audio', codec: audioData }
   readonly downloadRetry = audioDataRetry.download
   readonly uploadRetry = audioDataRetry.upload
   private readonly clients: ContentClients

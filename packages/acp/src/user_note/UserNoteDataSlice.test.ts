@@ -17,6 +17,7 @@ import { AddNoteRegion } from '../project_management/commands/regionCommands.ts'
 import { ContentClients } from '../resources/ContentClients.ts'
 import { ResourceSlice } from '../resources/ResourceSlice.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
+import { MemoryStorage } from '../testing/MemoryStorage.ts'
 import { projectOf } from '../testing/projectStore.ts'
 import { UserNoteDataSlice } from './UserNoteDataSlice.ts'
 
@@ -25,7 +26,7 @@ const texts = new Map<string, string>()
 
 async function open() {
   const clients = new ContentClients(new HttpClient())
-  const resources = new ResourceSlice({ getProjectStorageManager: () => ({}) as never })
+  const resources = new ResourceSlice({ getProjectStorageManager: () => ({}) as never }, new MemoryStorage())
   const { store } = await createHistoryStore(resources, new UserNoteDataSlice(clients, resources.loader))
   onTestFinished(() => resources.dispose())
   const perform = (command: Command<unknown>, name: string) => store.perform(command, 'persist', name)

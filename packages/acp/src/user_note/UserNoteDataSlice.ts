@@ -2,8 +2,10 @@ import { NoRetry } from '@quavella/qapirequest/Retry'
 import { NonLoadedNoteBlob, NoteBlob } from '@quavella/qproject/content/NoteBlob'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import { type Codec, object } from '@quavella/qutils/codecs'
 import { encodeJson } from '@quavella/qutils/json'
 import { SetRegionData } from '../project_management/commands/regionCommands.ts'
+import { noteData } from '../project_management/journalCodecs.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import { downloadText } from '../resources/downloadText.ts'
 import { noteDataRetry } from '../resources/NotYetAvailableRetry.ts'
@@ -31,12 +33,21 @@ const noteContent = new RegionContent<NoteData, NoteRegion>({
     const { blob } = data
     return region.setData(blob instanceof NoteBlob ? data.copy({ blob: blob.shiftForTrackType(type) }) : data)
   },
-  share: (place, { noteData }) =>
-    new SetRegionData({ ...place, ignoreOnClientIdMismatch: true, data: noteData }),
+  share: (place, { noteData: data }) => new SetRegionData({ ...place, ignoreOnClientIdMismatch: true, data }),
 })
+
+/** With the notes themselves, which no journal has. */
+const keptNotes: Codec<NoteData> = {
+  write: (data) => ({ ...object.read(noteData.write(data)), notes: data.toJson() }),
+  read(json) {
+    const { notes, ...form } = object.read(json)
+    return noteData.read(form).copy({ blob: NoteBlob.fromJson(object.read(notes)) })
+  },
+}
 
 class UserNotes implements DownloadKind<NoteData>, UploadKind<NoteData> {
   readonly type = NoteData
+  readonly keptForm = { name: 'notes', codec: keptNotes }
   readonly downloadRetry = noteDataRetry.download
   readonly uploadRetry = noteDataRetry.upload
   private readonly clients: ContentClients

@@ -11,8 +11,19 @@ class MemoryFileStorage extends MemoryStorage<Blob> {
 
 /** The files of a device for tests that run without a browser. Nothing there encodes Ogg. */
 export class MemoryFiles implements StorageManagerFactory {
+  /** By project, or by what they are for. */
+  private readonly files: Map<string, Map<string, Blob>>
   private readonly storages = new Map<string, MemoryFileStorage>()
   private readonly managers = new Map<string, KorvaneStorageManager>()
+
+  constructor(files = new Map<string, Map<string, Blob>>()) {
+    this.files = files
+  }
+
+  /** The same files as a new run of the app finds them. */
+  reopen(): MemoryFiles {
+    return new MemoryFiles(this.files)
+  }
 
   getProjectStorageManager(projectId: string): KorvaneStorageManager {
     const manager =
@@ -23,7 +34,9 @@ export class MemoryFiles implements StorageManagerFactory {
 
   private open(scope: StorageScope, projectId: string): MemoryFileStorage {
     const name = scope === 'project' ? projectId : scope
-    const storage = this.storages.get(name) ?? new MemoryFileStorage()
+    const files = this.files.get(name) ?? new Map()
+    this.files.set(name, files)
+    const storage = this.storages.get(name) ?? new MemoryFileStorage(files)
     this.storages.set(name, storage)
     return storage
   }

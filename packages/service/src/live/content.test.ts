@@ -1,0 +1,165 @@
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddAudioRegion, AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
+import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { Pitch } from '@quavella/qpitch/Pitch'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { AudioData } from '@quavella/qproject/content/AudioData'
+import { Note } from '@quavella/qproject/content/Note'
+import { NoteData } from '@quavella/qproject/content/NoteData'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
+import { Member } from '../testing/Member.ts'
+import { TestProcess } from '../testing/TestProcess.ts'
+
+const service = new TestProcess()
+const proxy = new FaultProxy(() => service.port)
+type Person = Awaited<ReturnType<TestProcess['signIn']>>
+let ada: Person
+let ben: Person
+beforeAll(async () => {
+  await service.start()
+  Origins.web = await proxy.listen()
+  Origins.storage = Origins.web
+  ada = await service.signIn('ada')
+  ben = await service.signIn('ben')
+})
+afterEach(goOnline)
+afterAll(async () => {
+  proxy.close()
+  await service.close()
+})
+
+const tone = (seconds: number) => {
+  const samples = Float32Array.from({ length: seconds * 48000 }, (_, index) => Math.sin(index / 20))
+  return new BufferAudioBlob([samples], 48000)
+}
+
+/** Somebody's phone: what the app keeps there outlives it. */
+class Phone {
+  readonly #person: Person
+  readonly #texts = new MemoryStorage()
+  #files = new MemoryFiles()
+
+  constructor(person: Person) {
+    this.#person = person
+  }
+
+  async open(projectId: string): Promise<Member> {
+    this.#files = this.#files.reopen()
+    const member = await Member.signIn(this.#person, service.port, this.#texts, this.#files)
+    await member.open(projectId)
+    return member
+  }
+}
+
+const rest = {
+  startBeat: 0,
+  length: 4,
+  fadeInBeats: 0,
+  fadeOutBeats: 0,
+  name: '',
+  muted: false,
+  regionMetadata: [],
+}
+
+async function record(member: Member, seconds: number): Promise<string> {
+  const data = new AudioData({ id: createUuid(), blob: tone(seconds) })
+  const [trackId, regionId] = [createUuid(), createUuid()]
+  const region = { ...rest, trackId, regionId, data, dataStart: 0, dataEnd: seconds, transcript: undefined }
+  const command = new AddTrack('Take', Preset.empty, TrackType.vocals, { trackId }).andThen(
+    new AddAudioRegion(region),
+  )
+  await member.store.perform(command, 'persist', 'Record')
+  return data.id
+}
+
+async function write(member: Member, ...beats: readonly number[]): Promise<string> {
+  const notes = beats.map((beat) => new Note({ beat, pitch: Pitch.fromMidi(60), velocity: 1 }))
+  const noteData = NoteData.create(createUuid(), undefined, notes)
+  const [trackId, regionId] = [createUuid(), createUuid()]
+  const region = { ...rest, trackId, regionId, noteData, dataStartBeat: 0, dataEndBeat: 4 }
+  const command = new AddTrack('Hook', Preset.empty, TrackType.keyboard, { trackId }).andThen(
+    new AddNoteRegion(region),
+  )
+  await member.store.perform(command, 'persist', 'Write')
+  return noteData.id
+}
+
+const contentOf = ({ project }: Member, id: string) =>
+  project.trackRegions.map(({ data }) => data).find((data) => data.id === id)
+const hears = (member: Member, ...ids: readonly string[]) =>
+  member.until(() => ids.every((id) => contentOf(member, id)?.isLoaded))
+const isShared = (member: Member, ...ids: readonly string[]) =>
+  member.until(() => ids.every((id) => contentOf(member, id)?.serverId !== undefined))
+
+function goOffline() {
+  proxy.faults = Array(100_000).fill(cutBeforeRequest)
+}
+function goOnline() {
+  proxy.faults = []
+}
+
+/** A song of both. */
+function createSong(): string {
+  const projectId = createUuid()
+  service.projects.create(projectId, 'Song', ada.user)
+  service.projects.join(projectId, ben.user.id, '')
+  return projectId
+}
+
+test('what one records and writes the other hears, over a connection that breaks', async () => {
+  const song = createSong()
+  const [hers, his] = await Promise.all([new Phone(ada).open(song), new Phone(ben).open(song)])
+  proxy.faults = Array(20)
+  for (const request of [3, 5, 8, 12])
+    proxy.faults[request] = request % 2 ? cutAfterRequest : cutBeforeRequest
+  const [take, hook] = [await record(hers, 60), await write(hers, 1, 2.5)]
+  await hears(his, take, hook)
+  expect(contentOf(his, take)).toMatchObject({ duration: 60, blob: { frames: 60 * 48000 } })
+  expect((contentOf(his, hook) as NoteData).notes.map(({ beat }) => beat)).toEqual([1, 2.5])
+  await Promise.all([isShared(hers, take, hook), isShared(his, take, hook)])
+  await Promise.all([hers.close(), his.close()])
+})
+
+test('what was made without a connection goes up with the next run of the app, whatever project is open then', async () => {
+  const [song, other] = [createSong(), createSong()]
+  const phone = new Phone(ada)
+  const hers = await phone.open(song)
+  goOffline()
+  const [take, hook] = [await record(hers, 2), await write(hers, 3)]
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  await hers.close()
+  goOnline()
+
+  const elsewhere = await phone.open(other)
+  const his = await new Phone(ben).open(song)
+  await hears(his, take, hook)
+  await elsewhere.close()
+
+  const again = await phone.open(song)
+  await isShared(again, take, hook)
+  await isShared(his, take, hook)
+  await Promise.all([again.close(), his.close()])
+})
+
+test('a project that is closed in the middle of an upload, and a service that is killed, lose nothing', async () => {
+  const [song, other] = [createSong(), createSong()]
+  const hers = await new Phone(ada).open(song)
+  const his = await new Phone(ben).open(song)
+  const take = await record(hers, 120)
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  await service.kill()
+  await hers.store.perform(new LoadProject(other), 'persist')
+  await service.start()
+  await hears(his, take)
+  await hers.open(song)
+  await isShared(hers, take)
+  expect(contentOf(hers, take)).toMatchObject({ serverId: contentOf(his, take)?.serverId })
+  await Promise.all([hers.close(), his.close()])
+})
