@@ -7,13 +7,15 @@ import { Note } from '@quavella/qproject/content/Note'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { encodeJson } from '@quavella/qutils/json'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
-import { expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { HistoryState } from '../history/HistoryState.ts'
 import { Redo, Undo } from '../history/historyCommands.ts'
 import { AddTrack } from '../project_management/commands/AddTrack.ts'
 import { LoadProject, SetProjectVersion } from '../project_management/commands/projectCommands.ts'
 import { AddNoteRegion } from '../project_management/commands/regionCommands.ts'
+import { StretchRegions } from '../project_management/commands/selectionCommands.ts'
 import { ContentClients } from '../resources/ContentClients.ts'
 import { ResourceSlice } from '../resources/ResourceSlice.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
@@ -23,6 +25,20 @@ import { UserNoteDataSlice } from './UserNoteDataSlice.ts'
 
 /** Texts as the service has them, by server id. */
 const texts = new Map<string, string>()
+beforeEach(async () => {
+  texts.clear()
+  Origins.web = await answerFrom(async (request, response) => {
+    const { url = '' } = request
+    const [, json = ''] = /(\{.*\})/.exec(await bodyOf(request)) ?? []
+    if (url.includes('saveNotes1')) texts.set(`n${texts.size + 1}`, json)
+    const [, , , , file = ''] = url.split('/')
+    response.end(json ? `{"blob_id":"n${texts.size}"}` : texts.get(file.replace('.not', '')))
+  })
+})
+
+const data = NoteData.create(createUuid(), undefined, [
+  new Note({ beat: 1, pitch: Pitch.fromMidi(60), velocity: 1 }),
+])
 
 async function open() {
   const clients = new ContentClients(new HttpClient())
@@ -46,17 +62,7 @@ async function open() {
 }
 
 test('notes go to the service once, come back to others, and stay through undo and redo', async () => {
-  Origins.web = await answerFrom(async (request, response) => {
-    const { url = '' } = request
-    const [, json = ''] = /(\{.*\})/.exec(await bodyOf(request)) ?? []
-    if (url.includes('saveNotes1')) texts.set(`n${texts.size + 1}`, json)
-    const [, , , , file = ''] = url.split('/')
-    response.end(json ? `{"blob_id":"n${texts.size}"}` : texts.get(file.replace('.not', '')))
-  })
   const ada = await open()
-  const data = NoteData.create(createUuid(), undefined, [
-    new Note({ beat: 1, pitch: Pitch.fromMidi(60), velocity: 1 }),
-  ])
   await ada.addRegion(data)
   await ada.addRegion(data)
   await expect.poll(() => ada.notes().map(({ serverId }) => serverId)).toEqual(['n1', 'n1'])
@@ -73,4 +79,15 @@ test('notes go to the service once, come back to others, and stay through undo a
   await bea.perform(new AddTrack('More', Preset.empty, TrackType.loop), 'Add')
   expect(bea.notes()[0]?.notes).toHaveLength(1)
   expect(texts.size).toBe(1)
+})
+
+test('notes that are stretched before they are here are stretched when they come', async () => {
+  texts.set('n1', encodeJson(data.toJson()))
+  const { addRegion, perform, notes, store } = await open()
+  await addRegion(NoteData.unloaded(data.id, 'n1'))
+  const [region] = projectOf(store).noteRegions
+  const stretched = { regionId: region?.id ?? '', deltaValue: 4, gapEdit: false, newDataUuid: createUuid() }
+  await perform(new StretchRegions(stretched), 'Stretch')
+  await expect.poll(() => notes()[0]?.notes.map(({ beat }) => beat)).toEqual([2])
+  await expect.poll(() => notes()[0]).toMatchObject({ id: stretched.newDataUuid, serverId: 'n2' })
 })

@@ -67,6 +67,13 @@ class UserNotes implements DownloadKind<NoteData>, UploadKind<NoteData> {
   }
 
   async download(transfer: Transfer<NoteData>): Promise<NoteData> {
+    const { blob, id } = transfer.resource
+    const stretched = blob instanceof NonLoadedNoteBlob ? blob.stretched : undefined
+    if (stretched) {
+      // Whoever stretched them may not have had the notes either.
+      const notes = await this.download({ ...transfer, resource: stretched.data })
+      return notes.stretch(stretched.ratio, id)
+    }
     const { json, serverId } = await downloadText(this.clients, transfer, 'not')
     return transfer.resource.copy({ serverId, blob: NoteBlob.fromJson(json) })
   }

@@ -4,6 +4,7 @@ import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 import { TrackType } from '../tracks/TrackType.ts'
 import { Note } from './Note.ts'
+import type { NoteData } from './NoteData.ts'
 
 const currentVersion = 3
 
@@ -56,6 +57,12 @@ export class NoteBlob extends valueData<{ notes: readonly Note[]; v: number }>()
     return NoteBlob.of(this.notes)
   }
 
+  stretch(ratio: number): NoteBlob {
+    return this.copy({
+      notes: this.notes.map((note) => note.copy({ beat: note.beat * ratio, length: note.length * ratio })),
+    })
+  }
+
   private movePitches(move: (pitch: Pitch) => Pitch): NoteBlob {
     return NoteBlob.of(this.notes.map((note) => note.copy({ pitch: move(note.pitch) })))
   }
@@ -81,7 +88,11 @@ function transposeWithinRange(pitch: Pitch, semitones: number): Pitch {
 }
 
 /** Notes that are still to come, or that could not be had. */
-export class NonLoadedNoteBlob extends valueData<{ failedLoading: boolean }>() {
+export class NonLoadedNoteBlob extends valueData<{
+  failedLoading: boolean
+  /** Other notes that these are made of, so many times as long. */
+  stretched?: { readonly data: NoteData; readonly ratio: number }
+}>() {
   static readonly loading = new NonLoadedNoteBlob({ failedLoading: false })
 
   toJson(): JsonObject {

@@ -85,6 +85,18 @@ export class NoteData
     return this.withNotes(notes, { ancestor: this.ancestor?.copy({ chord }), origin: this.origin })
   }
 
+  /** New content under this id. Notes that are not here are stretched once they come. */
+  stretch(ratio: number, id: string): NoteData {
+    const { blob } = this
+    return new NoteData({
+      id,
+      blob:
+        blob instanceof NoteBlob
+          ? blob.stretch(ratio)
+          : new NonLoadedNoteBlob({ failedLoading: false, stretched: { data: this, ratio } }),
+    })
+  }
+
   setServerId(serverId: string): NoteData {
     return serverId === this.serverId ? this : this.copy({ serverId })
   }

@@ -147,18 +147,12 @@ export class NoteRegion extends Region {
     return this.modify({ length: this.length - beats })
   }
 
-  /** Notes that are not here yet are fetched under the new id. */
   stretch(delta: number, newDataId: string): this {
     if (delta === 0) return this
     const length = Math.max(this.length + delta, minLength)
     const ratio = length / Math.max(this.length, minLength)
-    const notes = this.noteData.notes.map((note) =>
-      note.copy({ beat: note.beat * ratio, length: note.length * ratio }),
-    )
     return this.modify({
-      noteData: this.noteData.isLoaded
-        ? NoteData.create(newDataId, undefined, notes)
-        : NoteData.unloaded(newDataId),
+      noteData: this.noteData.stretch(ratio, newDataId),
       length,
       dataEndBeat: this.dataEndBeat * ratio,
     })
