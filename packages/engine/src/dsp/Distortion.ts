@@ -1,6 +1,8 @@
+import type { Bend } from './Bend.ts'
 import { Biquad } from './Biquad.ts'
-import type { GainStage } from './GainStage.ts'
+import { GlidingShape } from './GlidingShape.ts'
 import { Oversampler } from './Oversampler.ts'
+import { type Shape, Shaper } from './Shaper.ts'
 import { copy } from './sound.ts'
 
 /** Any will do for a filter so far below all sound. */
@@ -8,50 +10,66 @@ const relativeRate = 8000
 /** By then two channels that are alike are so in every respect. */
 const joinFrames = 4800
 
-/** Sends sound through curves, without the false tones that its harmonics would fold back to. */
-export class Distortion {
-  private readonly stages: readonly GainStage[]
-  private readonly oversamplers = [new Oversampler(), new Oversampler()] as const
+/** Sends sound through a curve, without the false tones that its harmonics would fold back to. */
+export class Distortion extends GlidingShape {
+  private readonly left: Side
+  private readonly right: Side
   /** An uneven curve leaves a constant behind, which this takes away. */
   private readonly leveller = new Biquad(relativeRate)
   /** How long both channels have been the same, as those of a voice or a guitar mostly are: then one is work enough. */
   private alikeFrames = joinFrames
 
-  constructor(...stages: readonly GainStage[]) {
-    this.stages = stages
+  /** Without a curve the sound only goes the same way, so that it stays in phase with a distorted one. */
+  constructor(bend?: Bend) {
+    super()
+    this.left = new Side(bend)
+    this.right = new Side(bend)
     this.leveller.highpass(1.5, 0.5)
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
-    const { stages } = this
+    const { former } = this
     const joined = this.alikeFrames >= joinFrames
     this.alikeFrames = areAlike(left, right, frames) ? this.alikeFrames + frames : 0
-    if (joined && this.alikeFrames === 0) this.part()
-    this.distort(left, frames, 0)
+    if (joined && this.alikeFrames === 0) this.right.follow(this.left)
+    this.left.process(left, frames, former, this)
     if (joined && this.alikeFrames > 0) copy(left, right, frames)
-    else this.distort(right, frames, 1)
-    for (let i = 0; i < stages.length; i++) stages[i]?.arrive()
+    else this.right.process(right, frames, former, this)
+    this.arrive()
     this.leveller.process(left, right, frames)
   }
 
-  reset(): void {
-    for (const part of [...this.stages, ...this.oversamplers, this.leveller]) part.reset()
+  override reset(): void {
+    super.reset()
+    for (const part of [this.left, this.right, this.leveller]) part.reset()
     this.alikeFrames = joinFrames
   }
+}
 
-  private distort(samples: Float32Array, frames: number, side: 0 | 1): void {
-    const { stages } = this
-    const oversampler = this.oversamplers[side]
-    const fast = oversampler.up(samples, frames)
-    for (let i = 0; i < stages.length; i++) stages[i]?.process(fast, frames * oversampler.times, side)
+class Side {
+  private readonly oversampler = new Oversampler()
+  private readonly shaper: Shaper
+
+  constructor(bend?: Bend) {
+    this.shaper = new Shaper(bend)
+  }
+
+  process(samples: Float32Array, frames: number, from: Shape, to: Shape): void {
+    const { oversampler } = this
+    this.shaper.process(oversampler.up(samples, frames), frames * oversampler.times, from, to)
     oversampler.down(samples, frames)
     oversampler.dropDenormals()
   }
 
-  /** The right channel goes its own way from here on. */
-  private part(): void {
-    this.oversamplers[1].follow(this.oversamplers[0])
-    for (let i = 0; i < this.stages.length; i++) this.stages[i]?.part()
+  /** Goes on as the other one would. */
+  follow({ oversampler, shaper }: Side): void {
+    this.oversampler.follow(oversampler)
+    this.shaper.follow(shaper)
+  }
+
+  reset(): void {
+    this.oversampler.reset()
+    this.shaper.reset()
   }
 }
 

@@ -1,15 +1,15 @@
 import { bendFrom } from './Bend.ts'
 import type { Curve } from './curves.ts'
+import { Distortion } from './Distortion.ts'
 import { decibelsToGain } from './decibels.ts'
-import { GainStage } from './GainStage.ts'
 import type { Stock } from './Stock.ts'
 
 const usualPeak = 0.3
 /** A bent wave is louder than a round one with the same peaks. */
 const fullness = 0.55
 
-/** A stage behind which a sound of usual level is about as loud as before, however hard it is driven. */
-export class Drive extends GainStage {
+/** A distortion behind which a sound of usual level is about as loud as before, however hard it is driven. */
+export class Drive extends Distortion {
   private readonly curve: Curve
 
   constructor(stock: Stock, curve: Curve) {

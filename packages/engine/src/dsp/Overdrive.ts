@@ -1,7 +1,8 @@
 import { bendFrom } from './Bend.ts'
 import { curve } from './curves.ts'
-import { GainStage } from './GainStage.ts'
+import { GlidingShape } from './GlidingShape.ts'
 import { Oversampler } from './Oversampler.ts'
+import { Shaper } from './Shaper.ts'
 import { freshStock } from './Stock.ts'
 
 const limits = bendFrom(
@@ -10,9 +11,9 @@ const limits = bendFrom(
 )
 
 /** Presses one voice against its limits. */
-export class Overdrive {
-  readonly stage = new GainStage(limits)
+export class Overdrive extends GlidingShape {
   private readonly oversampler = new Oversampler()
+  private readonly shaper = new Shaper(limits)
 
   /** High notes need more room for their harmonics. Comes before a note. */
   set high(high: boolean) {
@@ -20,14 +21,15 @@ export class Overdrive {
   }
 
   process(samples: Float32Array, frames: number): void {
-    const { stage, oversampler } = this
-    stage.process(oversampler.up(samples, frames), frames * oversampler.times, 0)
-    stage.arrive()
+    const { oversampler, shaper, former } = this
+    shaper.process(oversampler.up(samples, frames), frames * oversampler.times, former, this)
     oversampler.down(samples, frames)
+    this.arrive()
   }
 
-  reset(): void {
-    this.stage.reset()
+  override reset(): void {
+    super.reset()
     this.oversampler.reset()
+    this.shaper.reset()
   }
 }

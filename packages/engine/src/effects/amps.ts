@@ -7,7 +7,6 @@ import { type Curve, firmClip, inTurn, softClip, valve } from '../dsp/curves.ts'
 import { Distortion } from '../dsp/Distortion.ts'
 import { Drive } from '../dsp/Drive.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
-import { GainStage } from '../dsp/GainStage.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
 import { bassTones, guitarTones, ToneStack } from '../dsp/ToneStack.ts'
 import { type Controls, controlledEffect } from './controlledEffect.ts'
@@ -61,7 +60,7 @@ const guitarAmp = (
       const tones = new ToneStack(sampleRate, guitarTones)
       const sparkle = new Band(sampleRate)
       const cabinet = new Cabinet(sampleRate, guitarSpeaker)
-      return inSeries([input, new Distortion(valves), tones, sparkle, cabinet], () => {
+      return inSeries([input, valves, tones, sparkle, cabinet], () => {
         valves.tune(gain ? gain(drive.value) : drive.value)
         tuneByPositions(tones, positions)
         sparkle.highShelf(2800, decibelsAt(presence.value / mostPresence, 6))
@@ -104,7 +103,7 @@ export const acousticAmp = controlledEffect(
     const warmth = new Drive(stock, softClip)
     warmth.tune(0)
     const tones = new ToneStack(sampleRate, guitarTones)
-    return inSeries([new Distortion(warmth), tones], () => tuneByPositions(tones, positions))
+    return inSeries([warmth, tones], () => tuneByPositions(tones, positions))
   },
 )
 
@@ -118,7 +117,7 @@ export const sixtiesBassAmp = controlledEffect(
     const valves = new Drive(stock, valve(0.3))
     const tones = new ToneStack(sampleRate, bassTones)
     const cabinet = new Cabinet(sampleRate, bassSpeaker)
-    return inSeries([new Distortion(valves), tones, cabinet], () => {
+    return inSeries([valves, tones, cabinet], () => {
       valves.tune(drive.value + bassDrive)
       tones.tune(decibelsAt(bass.value, 10), 0, decibelsAt(treble.value, widest.treble))
     })
@@ -133,7 +132,7 @@ const bassAmp = (name: string, drive: number, curve: Curve, extraDrive: number) 
       const valves = new Drive(stock, curve)
       const tones = new ToneStack(sampleRate, bassTones)
       const cabinet = new Cabinet(sampleRate, bassSpeaker)
-      return inSeries([new Distortion(valves), tones, cabinet], () => {
+      return inSeries([valves, tones, cabinet], () => {
         valves.tune(drive.value + extraDrive)
         tones.tune(bass.value, mid.value, treble.value)
       })
@@ -169,7 +168,7 @@ export const toneStacks = [
 const preamp = (name: string, gain: Range, curve: Curve) =>
   controlledEffect(name, { gain }, ({ gain }, _, stock) => {
     const volume = new GlidingGain()
-    return inSeries([volume, new Distortion(new GainStage(bendFrom(stock, curve)))], () => {
+    return inSeries([volume, new Distortion(bendFrom(stock, curve))], () => {
       volume.gain = decibelsToGain(gain.value)
     })
   })
@@ -189,7 +188,7 @@ export const vocalAmp = controlledEffect(
     warmth.tune(2)
     const low = new Band(sampleRate)
     const high = new Band(sampleRate)
-    return inSeries([new Distortion(warmth), low, high], () => {
+    return inSeries([warmth, low, high], () => {
       low.lowShelf(350, -tone.value / 2)
       high.highShelf(2500, tone.value / 2)
     })

@@ -1,7 +1,6 @@
 import { bendFrom } from '../dsp/Bend.ts'
 import { hardClip, softClip } from '../dsp/curves.ts'
 import { Distortion } from '../dsp/Distortion.ts'
-import { GainStage } from '../dsp/GainStage.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { inSeries } from './inSeries.ts'
 
@@ -9,8 +8,8 @@ export const clipper = controlledEffect(
   'clipfx',
   { mix: [0, 1, 0.5], amount: [0.0005, 42, 10], makeupfactor: [0, 1, 0.18], type: [0, 1, 0] },
   ({ mix, amount, makeupfactor, type }, _, stock) => {
-    const clip = new GainStage(bendFrom(stock, type.on ? hardClip : softClip))
-    return inSeries([new Distortion(clip)], () => {
+    const clip = new Distortion(bendFrom(stock, type.on ? hardClip : softClip))
+    return inSeries([clip], () => {
       clip.drive = amount.value
       clip.bent = mix.value * makeupfactor.value
       clip.plain = 1 - mix.value

@@ -5,7 +5,6 @@ import { softClip } from '../dsp/curves.ts'
 import { Distortion } from '../dsp/Distortion.ts'
 import { DryWet } from '../dsp/DryWet.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
-import { GainStage } from '../dsp/GainStage.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { withDry } from './withDry.ts'
@@ -32,13 +31,13 @@ export const clipperPro = controlledEffect(
     mix: [0, 1, 1],
   },
   ({ pentode, triode, tilt, inputgain, outputgain, mix }, { sampleRate }, stock) => {
-    const valve = new GainStage(bendFrom(stock, softClip))
+    const valve = new Distortion(bendFrom(stock, softClip))
     const input = new GlidingGain()
     const low = new Band(sampleRate)
     const high = new Band(sampleRate)
     const output = new GlidingGain()
-    const blend = new DryWet(new Distortion(new GainStage()))
-    return withDry(blend, [input, new Distortion(valve), low, high, output], () => {
+    const blend = new DryWet(new Distortion())
+    return withDry(blend, [input, valve, low, high, output], () => {
       const share = 1 - (1 - triode.value) * (1 - pentode.value)
       valve.bias = mostBias * triode.value
       valve.drive = 1 + (mostDrive - 1) * pentode.value

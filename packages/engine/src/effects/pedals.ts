@@ -5,7 +5,6 @@ import { Distortion } from '../dsp/Distortion.ts'
 import { Drive } from '../dsp/Drive.ts'
 import { DryWet } from '../dsp/DryWet.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
-import { GainStage } from '../dsp/GainStage.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
 import type { Stock } from '../dsp/Stock.ts'
 import { type Controls, controlledEffect } from './controlledEffect.ts'
@@ -32,13 +31,13 @@ const pedal =
     stock: Stock,
   ) => {
     const input = new Cuts(sampleRate)
-    const stage = new Drive(stock, curve)
+    const distortion = new Drive(stock, curve)
     const treble = new Biquad(sampleRate)
     const after = new GlidingGain()
-    const blend = new DryWet(new Distortion(new GainStage()))
-    return withDry(blend, [input, new Distortion(stage), treble, after], () => {
+    const blend = new DryWet(new Distortion())
+    return withDry(blend, [input, distortion, treble, after], () => {
       input.tune(lowcut?.value ?? 0)
-      stage.tune(drive(gain.value))
+      distortion.tune(drive(gain.value))
       treble.lowpass(lowest * (highest / lowest) ** tone.value)
       after.gain = decibelsToGain(volumeOf(volume.value))
       blend.setMix(mix?.value ?? 1)

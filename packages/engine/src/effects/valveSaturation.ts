@@ -3,7 +3,6 @@ import { Cuts } from '../dsp/Cuts.ts'
 import { softClip } from '../dsp/curves.ts'
 import { Distortion } from '../dsp/Distortion.ts'
 import { DryWet } from '../dsp/DryWet.ts'
-import { GainStage } from '../dsp/GainStage.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { withDry } from './withDry.ts'
 
@@ -19,11 +18,11 @@ export const valveSaturation = controlledEffect(
     bias: [0, 0.2, 0.1],
   },
   ({ gain, highpass, lowpass, mix, bias }, { sampleRate }, stock) => {
-    const valve = new GainStage(bendFrom(stock, softClip))
+    const valve = new Distortion(bendFrom(stock, softClip))
     valve.bent = 1.5 / drive
     const cuts = new Cuts(sampleRate)
-    const blend = new DryWet(new Distortion(new GainStage()))
-    return withDry(blend, [new Distortion(valve), cuts], () => {
+    const blend = new DryWet(new Distortion())
+    return withDry(blend, [valve, cuts], () => {
       valve.drive = gain.value * drive
       valve.bias = bias.value * drive
       cuts.tune(highpass.value, lowpass.value)

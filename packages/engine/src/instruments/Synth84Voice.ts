@@ -121,10 +121,10 @@ export class Synth84Voice extends SynthVoice {
     if (frames === 0) this.width = width
     this.widthStep = frames === 0 ? 0 : (width - this.width) / frames
     this.filter.feedback = sound.feedback
-    const { stage } = this.overdrive
-    stage.drive = sound.drive
-    stage.bent = sound.makeup * sound.driven
-    stage.plain = 1 - sound.driven
+    const { overdrive } = this
+    overdrive.drive = sound.drive
+    overdrive.bent = sound.makeup * sound.driven
+    overdrive.plain = 1 - sound.driven
     const opened = this.envelope.value * this.envelopeShare
     const closed = sound.closedBefore * (1 - opened) + sound.closedAfter * opened
     this.filter.sweepTo(
