@@ -29,7 +29,7 @@ export function sendError(error: FastifyError | ServiceError, request: FastifyRe
   }
   if (isDiskFull(error)) {
     console.error(`${request.method} ${request.routeOptions.url} failed: the disk is full.`)
-    return reply.code(503).send({ message: 'The service has no space left.' })
+    return reply.code(503).send({ message: noSpace })
   }
   // The address may hold secrets, the route does not.
   const trace = error.stack?.replaceAll(/\s*\n\s*/g, ' ')
@@ -37,8 +37,10 @@ export function sendError(error: FastifyError | ServiceError, request: FastifyRe
   return reply.code(500).send({ message: 'The service failed.' })
 }
 
+export const noSpace = 'The service has no space left.'
+
 /** The error code of SQLite for a full disk. */
 const full = 13
 
-const isDiskFull = ({ code, errcode }: { code?: string; errcode?: number }): boolean =>
+export const isDiskFull = ({ code, errcode }: { code?: string; errcode?: number }): boolean =>
   code === 'ENOSPC' || code === 'EDQUOT' || errcode === full

@@ -19,6 +19,8 @@ import { Projects } from './projects/Projects.ts'
 import { SoundCache } from './sound/SoundCache.ts'
 import { SoundWorkers } from './sound/SoundWorkers.ts'
 import type { Database } from './storage/Database.ts'
+import { StretchTasks } from './stretching/StretchTasks.ts'
+import { stretchRoutes } from './stretching/stretchRoutes.ts'
 
 const day = 24 * 60 * 60 * 1000
 /** Bytes. */
@@ -45,13 +47,17 @@ export async function serveContent(service: FastifyInstance, { database, dataFol
   const workers = new SoundWorkers()
   const cache = new SoundCache(join(dataFolder, 'sounds'), workers, cacheLimit)
   const sounds = new CatalogueSounds(presets, files, cache)
-  service.addHook('preClose', () => workers.close())
+  // Previews never wait for long recordings.
+  const stretchers = new SoundWorkers()
+  const stretchTasks = new StretchTasks(database, files, stretchers)
+  service.addHook('preClose', async () => void (await Promise.all([workers.close(), stretchers.close()])))
 
   let cleaned = Promise.resolve()
   const clean = () => {
     uploads.forgetOld()
+    stretchTasks.forgetOld()
     cleaned = files
-      .clean((id) => uploads.has(id) || contents.has(id) || loops.has(id))
+      .clean((id) => [uploads, contents, loops, stretchTasks].some((users) => users.has(id)))
       .catch((error) => console.error(`Old files stay on the disk: ${error}`))
   }
   clean()
@@ -66,4 +72,5 @@ export async function serveContent(service: FastifyInstance, { database, dataFol
   contentRoutes(service, { projects, journal: new Journal(database), files, contents, stemProjects })
   presetRoutes(service, { accounts, presets, sounds })
   loopRoutes(service, { accounts, projects, contents, presets, loops, sounds })
+  stretchRoutes(service, { uploads, files, tasks: stretchTasks })
 }

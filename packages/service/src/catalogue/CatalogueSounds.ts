@@ -34,6 +34,11 @@ export class CatalogueSounds {
     this.#cache = cache
   }
 
+  /** Somebody looks at the catalogue, and will want to hear some of it. */
+  prepare() {
+    this.#cache.prepare()
+  }
+
   send(reply: FastifyReply, sound: string): FastifyReply {
     return reply.sendFile(sound, this.#cache.folder)
   }

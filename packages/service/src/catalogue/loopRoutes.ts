@@ -43,6 +43,7 @@ export function loopRoutes(service: FastifyInstance, parts: LoopParts) {
 
   answer(calls.search, async ({ view }, { user }) => {
     checkView(view, user, accounts)
+    sounds.prepare()
     return loops.view(view, user.id)
   })
 

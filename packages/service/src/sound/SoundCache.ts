@@ -40,6 +40,11 @@ export class SoundCache {
     }
   }
 
+  /** Sounds are about to be asked for. */
+  prepare() {
+    this.#workers.warmUp()
+  }
+
   /** Gives the name of the file. All who ask for a sound that is being made wait together. */
   async get<Name extends keyof SoundTasks>(
     name: Name,

@@ -26,7 +26,7 @@ interface Job {
 /** One processor stays free for answers. */
 const mostWorkers = Math.max(1, Math.min(4, availableParallelism() - 1))
 /** Milliseconds after which a worker without work ends; it takes a moment to start. */
-const patience = 120_000
+const patience = 600_000
 
 /** Makes sounds beside the thread that answers requests, a few at a time. */
 export class SoundWorkers {
@@ -41,6 +41,11 @@ export class SoundWorkers {
       this.#waiting.push({ order: order as Order, isWanted, resolve, reject })
       this.#startNext()
     })
+  }
+
+  /** Has a worker ready for the first sound. */
+  warmUp() {
+    if (this.#workers.size === 0) this.#idle.add(this.#start())
   }
 
   async close() {

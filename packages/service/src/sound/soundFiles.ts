@@ -1,5 +1,5 @@
 import { openAsBlob } from 'node:fs'
-import { open, rename } from 'node:fs/promises'
+import { open, rename, rm } from 'node:fs/promises'
 import { encoders } from '@quavella/acp_platform/audio_files/encoders'
 import { decodeAudio } from '@quavella/acp_platform/codecs/decodeAudio'
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
@@ -38,12 +38,15 @@ const toBlocks = ({ channels, frames, sampleRate, numberOfChannels }: BufferAudi
 export async function writeSound(path: string, sound: BufferAudioBlob | DecodedAudio): Promise<void> {
   const file = await encoders.ogg(sound instanceof BufferAudioBlob ? toBlocks(sound) : sound)
   const draft = `${path}.part`
-  const handle = await open(draft, 'w', 0o600)
   try {
-    await handle.writeFile(file.stream())
-    await handle.sync()
-  } finally {
-    await handle.close()
+    const handle = await open(draft, 'w', 0o600)
+    await handle
+      .writeFile(file.stream())
+      .then(() => handle.sync())
+      .finally(() => handle.close())
+    await rename(draft, path)
+  } catch (error) {
+    await rm(draft, { force: true })
+    throw error
   }
-  await rename(draft, path)
 }
