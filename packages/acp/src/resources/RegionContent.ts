@@ -35,16 +35,17 @@ export class RegionContent<Content extends LoadableResource, Holder extends Regi
     return this.reference.areRegionsEqual
   }
 
-  /** What the project still lacks, each content once. */
+  /** What the project still lacks. */
   findMissing(project: Project): readonly Content[] {
     return this.find(project, this.reference.isMissing)
   }
 
-  /** For each id the first content in the order of the regions that passes the test. */
+  /** One content for each id, what sounds first before the others. */
   find(project: Project, test: (content: Content) => boolean): readonly Content[] {
     const found = new Map<string, Content>()
-    for (const { content } of this.places(project)) {
-      if (!found.has(content.id) && test(content)) found.set(content.id, content)
+    const places = [...this.places(project)].filter(({ content }) => test(content))
+    for (const { content } of places.sort((a, b) => a.region.startBeat - b.region.startBeat)) {
+      if (!found.has(content.id)) found.set(content.id, content)
     }
     return [...found.values()]
   }

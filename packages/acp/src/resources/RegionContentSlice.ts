@@ -72,8 +72,7 @@ export class RegionContentService<Content extends LoadableResource, Holder exten
       ways: { download, upload },
     } = this
     if (download) loader.setPendingDownloads(download, project.id, content.findMissing(project))
-    // Until the project has been loaded, it doesn't say what has become of its content.
-    if (!upload || project.version === 0) return
+    if (!upload) return
     const unsent = content.find(project, (found) => found.isDirty && (upload.accepts?.(found) ?? true))
     loader.setPendingUploads(upload, project.id, unsent)
   }

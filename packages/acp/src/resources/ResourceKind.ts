@@ -38,6 +38,8 @@ export interface ResourceKind<Resource extends LoadableResource> {
 
 export interface DownloadKind<Resource extends LoadableResource> extends ResourceKind<Resource> {
   readonly downloadRetry: TaskRetry
+  /** How many are fetched at a time: few of large files, so that others get through; 12 unless given. */
+  readonly downloadsAtOnce?: number
   /** "persist" when others must learn of what was loaded here; else "local". */
   readonly loadedLevel?: PersistLevel
   /** Overtakes resources that wait. */

@@ -34,8 +34,8 @@ export class ResourceLoaderService implements Service {
   private unsent: UnsentResources | undefined
   /** What is on the device need not wait for the network. */
   private readonly reads = new TaskOrchestrator(16)
-  /** Few, since browsers have six connections: what is suddenly wanted first would wait behind all the others. */
-  private readonly downloads = new TaskOrchestrator(16)
+  /** By kind, so that notes need not wait for recordings. */
+  private readonly downloads = new Map<object, TaskOrchestrator>()
   private readonly uploads = new TaskOrchestrator(64)
 
   /** The storage is the device's preferences. */
@@ -57,7 +57,7 @@ export class ResourceLoaderService implements Service {
   async dispose(): Promise<void> {
     this.subscription?.unsubscribe()
     this.arrivals.dispose()
-    await Promise.all([this.reads, this.downloads, this.uploads].map((tasks) => tasks.stop()))
+    await Promise.all([this.reads, ...this.downloads.values(), this.uploads].map((tasks) => tasks.stop()))
   }
 
   get project(): Project {
@@ -91,8 +91,10 @@ export class ResourceLoaderService implements Service {
     const wanted = resources.map((resource) => this.prepare(kind, projectId, resource))
     const keys = new Set(wanted.map(({ key }) => key))
     // What was made in another project still goes to the service, and so does what this one is only just loading.
+    const isOpen = this.project.version > 0
     const gone = this.sending.abort(
       (journey) =>
+        isOpen &&
         journey.kind === kind &&
         journey.transfer.projectId === projectId &&
         !keys.has(journey.key) &&
@@ -176,12 +178,19 @@ export class ResourceLoaderService implements Service {
       const isHere = known && !(kind.isMissing?.(known) ?? !known.isLoaded)
       const present = isHere ? known : await this.read(kind, journey)
       const download = () => kind.download(journey.transfer)
-      arrive(present ?? (await journey.run(this.downloads, download, kind.downloadRetry)))
+      arrive(present ?? (await journey.run(this.laneOf(kind), download, kind.downloadRetry)))
     } catch (error) {
       if (error instanceof TaskAbortedException) return onSettled()
       logger.debug(`Download failed for ${resource.id}: ${error}`)
       arrive(kind.markFailed(resource))
     }
+  }
+
+  /** Browsers have six connections for everything: what is suddenly wanted first must not wait behind many. */
+  private laneOf<Resource extends LoadableResource>(kind: DownloadKind<Resource>): TaskOrchestrator {
+    const lane = this.downloads.get(kind) ?? new TaskOrchestrator(kind.downloadsAtOnce ?? 12)
+    this.downloads.set(kind, lane)
+    return lane
   }
 
   private async read<Resource extends LoadableResource>(

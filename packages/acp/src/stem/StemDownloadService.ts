@@ -30,6 +30,7 @@ const logger = new Logger('StemDownloadService', { scope: 'ACP' })
 export class StemDownloadService implements Service, DownloadKind<StemAudioResource> {
   readonly type = StemAudioResource
   readonly downloadRetry = new ForeverTaskRetry({ delay: 5000, maxDelay: 120_000 })
+  readonly downloadsAtOnce = 3
   private readonly clients: ContentClients
   private readonly loader: ResourceLoaderService
   private pendingStems: Promise<readonly Stem1[]> | undefined

@@ -29,6 +29,7 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
   /** The samples lie among the files of the project. */
   readonly keptForm = { name: 'audio', codec: audioData }
   readonly downloadRetry = audioDataRetry.download
+  readonly downloadsAtOnce = 3
   readonly uploadRetry = audioDataRetry.upload
   private readonly clients: ContentClients
   private readonly tracking: TrackingHelper

@@ -9,7 +9,7 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 export class GStorageUploadClient {
   private readonly client: HttpClient
   /** Browsers have six connections: edits and notes must not wait until whole recordings have gone. */
-  private readonly uploads = new TaskOrchestrator(3)
+  private readonly uploads = new TaskOrchestrator(2)
 
   constructor(client: HttpClient) {
     this.client = client

@@ -1,0 +1,94 @@
+import { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { SilentAudioApi } from '@quavella/acp/testing/SilentAudioApi'
+import { SetUser, User } from '@quavella/acp/user/UserState'
+import { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { AudioData } from '@quavella/qproject/content/AudioData'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
+import { type AppSettings, appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
+import { AblyRealtimeProvider } from '../AblyRealtimeProvider.ts'
+import { SharedPreferencesStorage } from '../SharedPreferencesStorage.ts'
+import { KorvaneStorageManagerFactory } from './KorvaneStorageManagerFactory.ts'
+
+let platform: AudioCreationPlatform
+const project = () => platform.store.rootStateStream.value.get(ProjectState).project
+
+/** What a test asks of the app that it has opened in a browser. */
+export const contentPage = {
+  /** For the user whose session the browser has. */
+  async open(projectId: string, userId: number): Promise<void> {
+    Origins.web = Origins.storage = location.origin
+    const client = new HttpClient()
+    const { headers } = await client.request(location.origin + accountCalls.csrfToken.path, {
+      method: 'POST',
+    })
+    client.addInterceptor((request, send) => {
+      request.headers.set(csrfHeader, headers.get(csrfHeader) ?? '')
+      return send(request)
+    })
+    const { data } = await client.request(location.origin + appServiceCalls.settings.path)
+    const { permissionsPublicKey, realtime }: AppSettings = JSON.parse(data)
+    platform = await AudioCreationPlatform.withDefaultSlices({
+      client,
+      provider: new AblyRealtimeProvider(realtime, client, () => `${userId}`),
+      storage: new SharedPreferencesStorage(localStorage),
+      permissionsPublicKey,
+      audioApi: new SilentAudioApi(),
+      storageManagerFactory: new KorvaneStorageManagerFactory(),
+    })
+    const nobody = {
+      username: '',
+      fullName: '',
+      shortName: '',
+      lastName: '',
+      profileIcon: '',
+      countryCode: undefined,
+    }
+    const rights = { educational: false, roles: [], aadcRestricted: false, activated: true, created: 0 }
+    await platform.store.perform(new SetUser(new User({ id: userId, ...nobody, ...rights })))
+    await platform.store.perform(new LoadProject(projectId), 'persist')
+  },
+
+  /** Gives the id of the take. */
+  async record(seconds: number): Promise<string> {
+    const samples = Float32Array.from({ length: seconds * 48000 }, (_, index) => Math.sin(index / 20))
+    const data = new AudioData({ id: createUuid(), blob: new BufferAudioBlob([samples], 48000) })
+    const [trackId, regionId] = [createUuid(), createUuid()]
+    const region = {
+      trackId,
+      regionId,
+      data,
+      dataStart: 0,
+      dataEnd: seconds,
+      transcript: undefined,
+      startBeat: 0,
+      length: 2 * seconds,
+      fadeInBeats: 0,
+      fadeOutBeats: 0,
+      name: '',
+      muted: false,
+      regionMetadata: [],
+    }
+    const addTrack = new AddTrack('Take', Preset.empty, TrackType.vocals, { trackId })
+    await platform.store.perform(addTrack.andThen(new AddAudioRegion(region)), 'persist', 'Record')
+    return data.id
+  },
+
+  /** What the project knows of a take. */
+  async look(id: string) {
+    const data = project()
+      .audioRegions.map(({ audioData }) => audioData)
+      .find((audio) => audio.id === id)
+    return data && { isLoaded: data.isLoaded, duration: data.duration, serverId: data.serverId }
+  },
+}
+
+Object.assign(globalThis, { contentPage })
