@@ -1,11 +1,11 @@
-import { EchoLine } from './EchoLine.ts'
+import { DelayLine } from './DelayLine.ts'
 import type { Stock } from './Stock.ts'
 
 const crossfadeSeconds = 0.05
 
 /** Echoes of one channel. A new time takes over in a crossfade, so that their pitch stays. */
 export class Echo {
-  private readonly line: EchoLine
+  private readonly line: DelayLine
   private readonly crossfadeFrames: number
   private wanted = 0
   private current = 0
@@ -13,7 +13,7 @@ export class Echo {
   private fading = 0
 
   constructor(stock: Stock, sampleRate: number, maxSeconds: number) {
-    this.line = new EchoLine(stock, maxSeconds * sampleRate)
+    this.line = new DelayLine(stock, maxSeconds * sampleRate)
     this.crossfadeFrames = crossfadeSeconds * sampleRate
   }
 
@@ -40,7 +40,7 @@ export class Echo {
   }
 
   write(block: Float32Array, frames: number): void {
-    this.line.write(block, frames)
+    this.line.write(block, 0, frames)
   }
 
   /** The next time holds at once. */

@@ -51,13 +51,14 @@ class Rotor {
 
   constructor(stock: Stock, sampleRate: number, seconds: number, depth: number) {
     this.depth = depth
+    const longest = 2.5 * seconds * sampleRate
     this.distances = [new Swing(sampleRate, 0), new Swing(sampleRate, 0.5)]
     this.levels = [new Swing(sampleRate, 0.5), new Swing(sampleRate, 0)]
     this.swings = [...this.distances, ...this.levels]
-    this.delays = [new MovingDelay(stock, sampleRate, 0.003), new MovingDelay(stock, sampleRate, 0.003)]
+    this.delays = [new MovingDelay(stock, longest), new MovingDelay(stock, longest)]
     for (const distance of this.distances) {
-      distance.centre = seconds * 1.5
-      distance.depth = seconds
+      distance.centre = seconds * 1.5 * sampleRate
+      distance.depth = seconds * sampleRate
     }
   }
 

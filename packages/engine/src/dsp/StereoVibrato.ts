@@ -6,39 +6,38 @@ import { Swing } from './Swing.ts'
 export class StereoVibrato {
   /** Between -1 and 1. */
   feedback = 0
-  private readonly leftSwing: Swing
-  private readonly rightSwing: Swing
+  private readonly swings: readonly [Swing, Swing]
   private readonly left: MovingDelay
   private readonly right: MovingDelay
-  private readonly seconds = new Float32Array(128)
+  private readonly delays = new Float32Array(128)
+  private readonly sampleRate: number
 
   /** `phase` is by how much of a swing the right channel is ahead. */
   constructor(stock: Stock, sampleRate: number, maxSeconds: number, phase = 0) {
-    this.leftSwing = new Swing(sampleRate)
-    this.rightSwing = new Swing(sampleRate, phase)
-    this.left = new MovingDelay(stock, sampleRate, maxSeconds)
-    this.right = new MovingDelay(stock, sampleRate, maxSeconds)
+    this.swings = [new Swing(sampleRate), new Swing(sampleRate, phase)]
+    this.left = new MovingDelay(stock, maxSeconds * sampleRate)
+    this.right = new MovingDelay(stock, maxSeconds * sampleRate)
+    this.sampleRate = sampleRate
   }
 
   /** Swings a second, and the seconds of the middle delay and from there to either end. */
   tune(rate: number, centre: number, depth: number): void {
-    this.leftSwing.rate = rate
-    this.leftSwing.centre = centre
-    this.leftSwing.depth = depth
-    this.rightSwing.rate = rate
-    this.rightSwing.centre = centre
-    this.rightSwing.depth = depth
+    for (const swing of this.swings) {
+      swing.rate = rate
+      swing.centre = centre * this.sampleRate
+      swing.depth = depth * this.sampleRate
+    }
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
-    const { seconds, feedback } = this
-    this.leftSwing.fill(seconds, frames)
-    this.left.process(left, seconds, frames, feedback)
-    this.rightSwing.fill(seconds, frames)
-    this.right.process(right, seconds, frames, feedback)
+    const { delays, feedback, swings } = this
+    swings[0].fill(delays, frames)
+    this.left.process(left, delays, frames, feedback)
+    swings[1].fill(delays, frames)
+    this.right.process(right, delays, frames, feedback)
   }
 
   reset(): void {
-    for (const part of [this.leftSwing, this.rightSwing, this.left, this.right]) part.reset()
+    for (const part of [...this.swings, this.left, this.right]) part.reset()
   }
 }

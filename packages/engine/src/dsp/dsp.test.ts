@@ -70,9 +70,14 @@ describe('Biquad', () => {
 
 test('a delay line reads between its samples', () => {
   const line = new DelayLine(freshStock, 100)
-  for (let i = 0; i <= 200; i++) line.write(Math.sin(i / 10))
-  for (const frames of [1, 7.25, 50.5, 99.9])
-    expect(line.read(frames)).toBeCloseTo(Math.sin((200 - frames) / 10), 4)
+  const sound = Float32Array.from({ length: 100 }, (_, i) => Math.sin(i / 10))
+  line.write(sound, 0, 100)
+  const delays = Float32Array.of(6, 7.25, 50.5, 93.9, 100.5)
+  line.read(sound, delays, 0, 5)
+  delays.forEach((delay, i) => {
+    const expected = delay > 100 + i ? 0 : Math.sin((100 + i - delay) / 10)
+    expect(Math.abs((sound[i] as number) - expected)).toBeLessThan(0.001)
+  })
 })
 
 test('an envelope takes the time it is given and ends', () => {

@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { ImpulseResponse, spaceNames } from '../dsp/ImpulseResponse.ts'
+import { RealFft } from '../dsp/RealFft.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
-import { impulses, levelAt, sampleRate, sine } from '../testing/EngineRun.ts'
+import { impulses, levelAt, peaksOf, sampleRate, sine } from '../testing/EngineRun.ts'
 
 /** Where a click comes back, and how loud. */
 const echoesOf = (run: EffectRun, seconds: number) => {
@@ -156,23 +157,49 @@ describe('reverbs', () => {
     expect(first).toEqual(run.hear(impulses(9600, 0))[0])
   })
 
-  test('the room control sets the decay, damping dulls it, width widens it', () => {
-    const answer = (controls: Readonly<Record<string, number>>) =>
-      new EffectRun('reverbprofx', {
-        mix: 1,
-        damp: 0,
-        highcut: 20000,
-        lowcut: 0,
-        width: 1,
-        ...controls,
-      }).hear(impulses(9 * sampleRate, 0))
-    const decays = [0, 0.6, 0.9].map((room) => decayOf(answer({ room })[0]))
-    ;[0.45, 1.6, 5.1].forEach(
-      (expected, i) => void expect((decays[i] as number) / expected).toBeCloseTo(1, 0.5),
-    )
+  const answer = (controls: Readonly<Record<string, number>>) =>
+    new EffectRun('reverbprofx', {
+      mix: 1,
+      damp: 0,
+      highcut: 20000,
+      lowcut: 0,
+      width: 1,
+      ...controls,
+    }).hear(impulses(9 * sampleRate, 0))
+
+  test.each([
+    [0, 3.6, 0.45],
+    [0.6, 8.6, 1.6],
+    [0.9, 11.2, 5.1],
+  ])('a room of %f answers after %f ms and for %f s', (room, first, decay) => {
+    const [left] = answer({ room })
+    expect((peaksOf(left, 0.01)[0] as number) / 48).toBeCloseTo(first, 0)
+    expect(decayOf(left) / decay).toBeCloseTo(1, 0.5)
+  })
+
+  test('damping dulls a room, width widens it', () => {
     const high = (samples: Float32Array) => levelAt(9000, samples.subarray(sampleRate))
     expect(high(answer({ damp: 1 })[0])).toBeLessThan(0.1 * high(answer({ damp: 0 })[0]))
     const [left, right] = answer({ width: 0 })
     left.forEach((sample, i) => void expect(Math.abs(sample - (right[i] as number))).toBeLessThan(1e-6))
+  })
+
+  test('a room fades as evenly as noise: no tone stays and rings', () => {
+    const size = 2 ** 17
+    const tail = answer({ room: 0.9 })[0].subarray(sampleRate / 2)
+    const steady = tail
+      .subarray(0, size)
+      .map((sample, i) => sample * 10 ** ((3 * i) / sampleRate / 5.1) * Math.sin((Math.PI * i) / size) ** 2)
+    const real = new Float32Array(size / 2 + 1)
+    const imaginary = new Float32Array(size / 2 + 1)
+    new RealFft(size).forward(steady, real, imaginary)
+    const powers = real.map((re, i) => re ** 2 + (imaginary[i] as number) ** 2)
+    const mean = (values: Float32Array) => values.reduce((sum, value) => sum + value, 0) / values.length
+    const unevenness = [100, 200, 400, 800, 1600, 3200, 6400].map((frequency) => {
+      const octave = powers.subarray((frequency * size) / sampleRate, (2 * frequency * size) / sampleRate)
+      return mean(octave.map((power) => power ** 2)) / mean(octave) ** 2 / 2
+    })
+    // Of noise it is 1.
+    for (const value of unevenness) expect(value).toBeLessThan(1.6)
   })
 })

@@ -33,7 +33,7 @@ export const modDelay = controlledEffect(
     ] as const
     const swings = [new Swing(sampleRate), new Swing(sampleRate, 0.3)] as const
     const distance = new SmoothedValue(sampleRate, Number.NaN, slideSeconds)
-    const seconds = new Float32Array(128)
+    const delays = new Float32Array(128)
     const nextLeft = new Float32Array(128)
     const nextRight = new Float32Array(128)
     const spareLeft = new Float32Array(128)
@@ -44,12 +44,14 @@ export const modDelay = controlledEffect(
     const blend = new DryWet()
     for (const swing of swings) swing.rate = 0.7
 
-    const readEchoes = (side: number, echoes: Float32Array, frames: number) => {
-      const line = lines[side] as DelayLine
-      const swing = swings[side] as Swing
-      swing.centre = distance.value
-      swing.fill(seconds, frames)
-      for (let i = 0; i < frames; i++) echoes[i] = line.read((seconds[i] as number) * sampleRate - 1 - i)
+    /** `distance` goes from `before` to its value, in frames. */
+    const readEchoes = (side: number, echoes: Float32Array, before: number, frames: number) => {
+      // The whole distance would be too coarse a number to waver smoothly.
+      const whole = Math.floor(before)
+      const slope = (distance.value * sampleRate - before) / frames
+      swings[side]?.fill(delays, frames)
+      for (let i = 0; i < frames; i++) delays[i] = (delays[i] as number) + (before - whole + slope * (i + 1))
+      lines[side]?.read(echoes, delays, 0, frames, whole)
     }
     const loop = {
       longestPause: longestEcho,
@@ -57,22 +59,21 @@ export const modDelay = controlledEffect(
         const wanted = Math.min(longestEcho - deepestSwing, secondsOf(time.goal, bpmsync.on, clock))
         if (Number.isNaN(distance.value)) distance.jumpTo(wanted)
         else distance.glideTo(wanted)
+        const before = distance.value * sampleRate
         distance.skip(frames)
         copy(left, nextLeft, frames)
         copy(right, nextRight, frames)
         entrance.process(nextLeft, nextRight, frames)
-        // Two separate calls would be too much for the compiler, and each number that is read take memory.
-        for (let side = 0; side < 2; side++) readEchoes(side, side === 0 ? left : right, frames)
+        readEchoes(0, left, before, frames)
+        readEchoes(1, right, before, frames)
         copy(left, spareLeft, frames)
         copy(right, spareRight, frames)
         returns.process(spareLeft, spareRight, frames)
         mix(spareLeft, nextLeft, frames, 1, 1)
         mix(spareRight, nextRight, frames, 1, 1)
         cuts.process(nextLeft, nextRight, frames)
-        for (let i = 0; i < frames; i++) {
-          lines[0].write(nextLeft[i] as number)
-          lines[1].write(nextRight[i] as number)
-        }
+        lines[0].write(nextLeft, 0, frames)
+        lines[1].write(nextRight, 0, frames)
       },
       reset() {
         for (const part of [...lines, ...swings, entrance, returns, cuts]) part.reset()
@@ -80,7 +81,7 @@ export const modDelay = controlledEffect(
       },
     } satisfies Processor
     return withDry(blend, [loop], () => {
-      for (const swing of swings) swing.depth = modulation.value * deepestSwing
+      for (const swing of swings) swing.depth = modulation.value * deepestSwing * sampleRate
       // The wider, the more the echoes begin at the left and change sides.
       const width = stereowidth.value
       const crossed = feedback.value * width

@@ -49,6 +49,18 @@ test.each([
   expect(Math.abs(strayOf(name, controls) - cents)).toBeLessThan(2.5)
 })
 
+test.each([
+  ['vibratofx', {}],
+  ['tapefx', {}],
+  ['rotaryprofx', { treblebassmix: 50 }],
+])('%s keeps the treble while it bends the pitch', (name, controls) => {
+  const power = (frequency: number) => {
+    const [output] = new EffectRun(name, controls).hear(sine(frequency, 2 * sampleRate))
+    return output.subarray(sampleRate).reduce((sum, sample) => sum + sample * sample, 0)
+  }
+  expect(Math.abs(10 * Math.log10(power(18_000) / power(3000)))).toBeLessThan(0.5)
+})
+
 test('choruses, flangers and phasers make notches that wander', () => {
   const noise = new Noise(4)
   const sound = Float32Array.from({ length: 2 * sampleRate }, () => noise.next())

@@ -4,6 +4,9 @@ import { controlledEffect } from './controlledEffect.ts'
 
 /** A delay that changes fast is heard as a slide. */
 const slow = 0.4
+/** Seconds of delay for either swing alone, and for both. */
+const shortest = 0.0001
+const longest = 0.14
 
 /** The depths are shares by which the tape runs faster or slower than it should. */
 export const tapeWobble = controlledEffect(
@@ -17,14 +20,14 @@ export const tapeWobble = controlledEffect(
   ({ wowrate, wowdepth, flutterrate, flutterdepth }, { sampleRate }, stock) => {
     const wow = new Swing(sampleRate)
     const flutter = new Swing(sampleRate, 0.3)
-    const leftTape = new MovingDelay(stock, sampleRate, 0.14)
-    const rightTape = new MovingDelay(stock, sampleRate, 0.14)
-    const seconds = new Float32Array(128)
+    const leftTape = new MovingDelay(stock, longest * sampleRate)
+    const rightTape = new MovingDelay(stock, longest * sampleRate)
+    const delays = new Float32Array(128)
     const swingAt = (swing: Swing, rate: number, depth: number) => {
       swing.rate = rate
       // The slower a swing, the longer the way it takes to reach the same speed.
-      swing.depth = depth / (2 * Math.PI * rate)
-      swing.centre = swing.depth + 0.0002
+      swing.depth = (depth * sampleRate) / (2 * Math.PI * rate)
+      swing.centre = swing.depth + shortest * sampleRate
     }
     return {
       tune() {
@@ -32,10 +35,10 @@ export const tapeWobble = controlledEffect(
         swingAt(flutter, flutterrate.value, flutterdepth.value)
       },
       process(left, right, frames) {
-        wow.fill(seconds, frames)
-        flutter.addTo(seconds, frames)
-        leftTape.process(left, seconds, frames)
-        rightTape.process(right, seconds, frames)
+        wow.fill(delays, frames)
+        flutter.addTo(delays, frames)
+        leftTape.process(left, delays, frames)
+        rightTape.process(right, delays, frames)
       },
       reset() {
         for (const part of [wow, flutter, leftTape, rightTape]) part.reset()

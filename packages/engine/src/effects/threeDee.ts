@@ -9,7 +9,8 @@ import { controlledEffect } from './controlledEffect.ts'
 
 /** Seconds from one ear to the other. */
 const headWidth = 0.00066
-const earliest = 0.0001
+/** Frames of delay at the near ear. */
+const earliest = 4
 
 /** How loud sound and room are, and whether the outer ear brightens or dulls what comes from that height. */
 const places = [
@@ -26,15 +27,16 @@ export const threeDee = controlledEffect(
   ({ type, position }, { sampleRate }, stock) => {
     const side = new Swing(sampleRate)
     const sides = new Float32Array(128)
-    const seconds = new Float32Array(128)
-    const leftEar = new MovingDelay(stock, sampleRate, 0.002)
-    const rightEar = new MovingDelay(stock, sampleRate, 0.002)
+    const delays = new Float32Array(128)
+    const width = headWidth * sampleRate
+    const leftEar = new MovingDelay(stock, earliest + width)
+    const rightEar = new MovingDelay(stock, earliest + width)
     const shade = new Biquad(sampleRate)
     shade.lowpass(1100, 0.5)
     const back = new Band(sampleRate)
     const height = new Band(sampleRate)
     const room = new FeedbackDelayNetwork(stock, sampleRate)
-    room.tune(0.5, 0.5)
+    room.tune(0.35, 0.5, 0.4)
     const direct = new GlidingGain()
     const reflected = new GlidingGain()
     const spare = [new Float32Array(128), new Float32Array(128)] as const
@@ -45,9 +47,9 @@ export const threeDee = controlledEffect(
         const away = (sides[i] as number) * towards
         const sample = samples[i] as number
         samples[i] = sample + ((spare[0][i] as number) - sample) * Math.max(0, away) * 0.85
-        seconds[i] = earliest + (headWidth * (1 + away)) / 2
+        delays[i] = earliest + (width * (1 + away)) / 2
       }
-      ear.process(samples, seconds, frames)
+      ear.process(samples, delays, frames)
     }
     return {
       tune() {
