@@ -1,16 +1,34 @@
+import { FreezeChecksum } from '@quavella/acp/audio/freezing/FreezeChecksum'
+import {
+  FreezeState,
+  MaterializeTrackFreeze,
+  TrackFreezeState,
+} from '@quavella/acp/audio/freezing/TrackFreezeState'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { AddChannelFx2 } from '@quavella/acp/project_management/commands/channelCommands'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
-import { AddAudioRegion, AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import {
+  AddAudioRegion,
+  AddNoteRegion,
+  AddVideoRegion,
+  SetRegionTranscript,
+} from '@quavella/acp/project_management/commands/regionCommands'
 import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Pitch } from '@quavella/qpitch/Pitch'
+import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
+import { FxInfo } from '@quavella/qproject/channels/FxInfo'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Note } from '@quavella/qproject/content/Note'
 import { NoteData } from '@quavella/qproject/content/NoteData'
+import { Transcript, TranscriptBlob, WordInfo } from '@quavella/qproject/content/Transcript'
+import { VideoData } from '@quavella/qproject/content/VideoData'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { SortedMap } from '@quavella/qutils/SortedMap'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
@@ -161,5 +179,42 @@ test('a project that is closed in the middle of an upload, and a service that is
   await hers.open(song)
   await isShared(hers, take)
   expect(contentOf(hers, take)).toMatchObject({ serverId: contentOf(his, take)?.serverId })
+  await Promise.all([hers.close(), his.close()])
+})
+
+test('words, videos and tracks that somebody else must render come along', async () => {
+  const song = createSong()
+  const [hers, his] = await Promise.all([new Phone(ada).open(song), new Phone(ben).open(song)])
+  const take = await record(hers, 2)
+  await isShared(hers, take)
+
+  const [region] = hers.project.audioRegions as [AudioRegion]
+  const [trackId] = hers.project.tracks.keys as [string]
+  const words = [new WordInfo({ word: 'Hello', start: 0, end: 1 })]
+  const transcript = new Transcript({ id: createUuid(), transcriptBlob: TranscriptBlob.of(words) })
+  const place = { trackId, regionId: region.id, ignoreOnClientIdMismatch: false }
+  await hers.store.perform(new SetRegionTranscript({ ...place, source: { transcript } }), 'persist', 'Write')
+  await his.until(() => his.project.audioRegions[0]?.transcript?.isLoaded === true)
+  expect(his.project.audioRegions[0]?.transcript?.toJson()).toEqual(transcript.toJson())
+
+  const { serverId } = contentOf(hers, take) as AudioData
+  const videoData = new VideoData({ clientId: 'clip', serverId, failedLoading: false })
+  const [film, clip] = [createUuid(), createUuid()]
+  const video = { ...rest, trackId: film, regionId: clip, videoData, dataStart: 0, dataEnd: 2 }
+  const addFilm = new AddTrack('Film', Preset.empty, TrackType.video, { trackId: film })
+  await hers.store.perform(addFilm.andThen(new AddVideoRegion(video)), 'persist', 'Film')
+  await his.until(() => (contentOf(his, 'clip') as VideoData | undefined)?.videoUrl !== undefined)
+  expect(contentOf(his, 'clip')).toMatchObject({ videoUrl: expect.stringContaining(`${serverId}.mp4`) })
+
+  const fxInfo = new FxInfo({ id: 'fx', name: 'vst', pluginId: 'vst', params: SortedMap.empty })
+  const channelId = new TrackChannelId(trackId)
+  await hers.store.perform(new AddChannelFx2({ channelId, fxInfo, index: 0 }), 'persist', 'Add')
+  const rendering = new AudioData({ id: createUuid(), blob: tone(2) })
+  const freezeChecksum = FreezeChecksum.calculate(hers.project, trackId)
+  const freeze = new FreezeState({ freezeChecksum, data: rendering, startPosition: 0.5 })
+  await hers.store.perform(new MaterializeTrackFreeze(trackId, freeze))
+  const frozen = () => his.store.rootStateStream.value.get(TrackFreezeState).getFreezeStateForTrack(trackId)
+  await his.until(() => frozen().isFrozen)
+  expect(frozen()).toMatchObject({ freezeChecksum, startPosition: 0.5, data: { duration: 2 } })
   await Promise.all([hers.close(), his.close()])
 })
