@@ -24,13 +24,14 @@ export class SoundCache {
   /** In bytes, those used last behind the others. */
   readonly #sizes = new Map<string, number>()
   readonly #making = new Map<string, Making>()
-  readonly #version = findVersion()
+  readonly #version: number
   #total = 0
 
-  constructor(folder: string, workers: SoundWorkers, limit: number) {
+  constructor(folder: string, workers: SoundWorkers, limit: number, version = findVersion()) {
     this.folder = folder
     this.#workers = workers
     this.#limit = limit
+    this.#version = version
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     const files = readdirSync(folder).map((name) => ({ name, ...statSync(join(folder, name)) }))
     for (const { name, size } of files.sort((one, other) => one.mtimeMs - other.mtimeMs)) {

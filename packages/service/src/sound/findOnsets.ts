@@ -35,3 +35,21 @@ export function findOnsets(samples: Float32Array, sampleRate: number): number[] 
     .filter((index) => isStroke(0, index))
     .map((index) => index * hop)
 }
+
+/** Seconds in which a drum has given most of its highs. */
+const stroke = 0.05
+const drumShare = 0.75
+
+/** Whether nearly all that is bright in a sound comes from strokes: true for drums, never for voices or strings. */
+export function isDrums(samples: Float32Array, sampleRate: number): boolean {
+  let [all, inStrokes, end] = [0, 0, 0]
+  const onsets = findOnsets(samples, sampleRate)
+  let next = 0
+  for (let frame = 1; frame < samples.length; frame++) {
+    if (frame >= (onsets[next] ?? Infinity) - hop) end = (onsets[next++] as number) + stroke * sampleRate
+    const energy = ((samples[frame] as number) - (samples[frame - 1] as number)) ** 2
+    all += energy
+    if (frame < end) inStrokes += energy
+  }
+  return onsets.length > 1 && inStrokes > drumShare * all
+}

@@ -24,7 +24,17 @@ export async function collect(source: DecodedAudio): Promise<BufferAudioBlob> {
   return sound
 }
 
-const toBlocks = ({ channels, frames, sampleRate, numberOfChannels }: BufferAudioBlob): DecodedAudio => ({
+export const toMono = ({ channels, frames }: BufferAudioBlob): Float32Array =>
+  Float32Array.from({ length: frames }, (_, frame) =>
+    channels.reduce((sum, samples) => sum + (samples[frame] as number), 0),
+  )
+
+export const toBlocks = ({
+  channels,
+  frames,
+  sampleRate,
+  numberOfChannels,
+}: BufferAudioBlob): DecodedAudio => ({
   frames,
   sampleRate,
   numberOfChannels,

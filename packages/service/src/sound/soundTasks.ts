@@ -1,14 +1,19 @@
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { closeLoop } from './closeLoop.ts'
+import { isDrums } from './findOnsets.ts'
 import { fitLoop } from './fitLoop.ts'
 import { PassingSound } from './PassingSound.ts'
 import { type Pattern, playPattern } from './playPattern.ts'
 import { Stretcher } from './Stretcher.ts'
-import { openSound, readSound, writeSound } from './soundFiles.ts'
+import { collect, openSound, readSound, toBlocks, toMono, writeSound } from './soundFiles.ts'
+import { spliceStrokes } from './spliceStrokes.ts'
 
 /** Players in pages cut off what is louder than 1, and coded audio overshoots. */
 const loudest = 0.95
+
+/** Seconds of a recording that may be looked at as a whole. */
+const longestInMemory = 180
 
 let loading: Promise<Stretcher> | undefined
 const getStretcher = () => (loading ??= Stretcher.load())
@@ -49,14 +54,17 @@ export const soundTasks = {
 
   playOnce: async (pattern: Pattern): Promise<BufferAudioBlob> => limitPeak(await playPattern(pattern)),
 
-  async stretch({ source, timeRatio, frequencyRatio, maxDuration }: Stretch): Promise<DecodedAudio> {
+  async stretch({ source, timeRatio, frequencyRatio, maxDuration }: Stretch) {
     const sound = await openSound(source)
-    const { frames, sampleRate } = sound
-    if (frames > maxDuration * sampleRate) {
-      throw new Error(`The sound is longer than ${maxDuration} seconds.`)
+    const seconds = sound.frames / sound.sampleRate
+    if (seconds > maxDuration) throw new Error(`The sound is longer than ${maxDuration} seconds.`)
+    const stretching = { frames: Math.round(sound.frames * timeRatio), timeRatio, frequencyRatio }
+    if (frequencyRatio !== 1 || seconds > longestInMemory) {
+      return (await getStretcher()).stretch(new PassingSound(sound), stretching)
     }
-    const stretching = { frames: Math.round(frames * timeRatio), timeRatio, frequencyRatio }
-    return (await getStretcher()).stretch(new PassingSound(sound), stretching)
+    const whole = await collect(sound)
+    if (isDrums(toMono(whole), whole.sampleRate)) return spliceStrokes(whole, stretching.frames)
+    return (await getStretcher()).stretch(new PassingSound(toBlocks(whole)), stretching)
   },
 }
 export type SoundTasks = typeof soundTasks
