@@ -31,8 +31,9 @@ export class Compressor {
   private formerDry = 0
   private formerWet = 0
 
-  constructor(sampleRate: number) {
-    this.peaks = new PeakHold(sampleRate)
+  /** `hold` is how many seconds a peak counts: half a wave of the lowest tone that is to keep its shape. */
+  constructor(sampleRate: number, hold?: number) {
+    this.peaks = new PeakHold(sampleRate, hold)
     this.rider = new GainRider(sampleRate)
   }
 

@@ -1,15 +1,15 @@
 /** Dynamics find their gain once for so many frames; between two gains the sound goes straight. */
 export const stepFrames = 16
 
-/** The largest sample of either channel within about the latest five milliseconds, so that low tones don't ripple. */
+/** The largest sample of either channel within the latest moments, so that low tones don't ripple. */
 export class PeakHold {
   private readonly window: number
   private former = 0
   private latest = 0
   private frames = 0
 
-  constructor(sampleRate: number) {
-    this.window = sampleRate * 0.005
+  constructor(sampleRate: number, seconds = 0.005) {
+    this.window = sampleRate * seconds
   }
 
   next(left: Float32Array, right: Float32Array, from: number, to: number): number {

@@ -1,71 +1,122 @@
+import { gainToDecibels } from './decibels.ts'
+import { Reduction } from './Reduction.ts'
+import { peakReach, truePeak } from './truePeak.ts'
+
+/** The gain is found once for so many frames, and goes straight in between. */
 const stepFrames = 16
-const steps = 8
+/** Steps over which the gain is evened out, and then again. */
+const firstWindow = 3
+const secondWindow = 4
+const stepsAhead = firstWindow + secondWindow
+const latency = stepsAhead * stepFrames + peakReach
+/** A common multiple of all windows. */
+const lap = stepsAhead * firstWindow * secondWindow
 
 /**
- * Lets no sample above its ceiling. It sees each peak `latency` frames ahead and turns the gain down on a straight
- * line towards it, so that nothing is cut off.
+ * Lets nothing above its ceiling, not even between the samples, and leaves what stays below as it is. It sees each peak
+ * ahead and turns the gain down on a smooth curve.
  */
 export class PeakLimiter {
-  readonly latency = steps * stepFrames
+  readonly latency = latency
   ceiling = 1
-  private readonly sampleRate: number
-  private readonly left = new Float32Array(steps * stepFrames)
-  private readonly right = new Float32Array(steps * stepFrames)
-  /** The gain that each waiting step needs. */
-  private readonly needs = new Float64Array(steps).fill(1)
-  private place = 0
-  private peak = 0
+  /** What waits for its turn, then the block at hand. */
+  private readonly left = new Float32Array(latency + 128)
+  private readonly right = new Float32Array(latency + 128)
+  private framesUntilStep = stepFrames
+  private step = 0
+  /** Decibels by which the latest steps have to be turned down. */
+  private readonly needs = new Float64Array(stepsAhead)
+  private readonly gains = new Float64Array(firstWindow).fill(1)
+  private readonly evenGains = new Float64Array(secondWindow).fill(1)
+  private readonly reduction: Reduction
   private gain = 1
   private slope = 0
-  private releaseShare = 1
 
   constructor(sampleRate: number) {
-    this.sampleRate = sampleRate
+    this.reduction = new Reduction(sampleRate / stepFrames)
   }
 
   release(seconds: number): void {
-    this.releaseShare = 1 - Math.exp(-stepFrames / (seconds * this.sampleRate))
+    this.reduction.release(seconds)
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
-    const { left: waitingLeft, right: waitingRight } = this
-    for (let i = 0; i < frames; i++) {
-      const { place } = this
-      const l = left[i] as number
-      const r = right[i] as number
-      this.peak = Math.max(this.peak, Math.abs(l), Math.abs(r))
-      this.gain += this.slope
-      left[i] = (waitingLeft[place] as number) * this.gain
-      right[i] = (waitingRight[place] as number) * this.gain
-      waitingLeft[place] = l
-      waitingRight[place] = r
-      this.place = (place + 1) % this.latency
-      if (this.place % stepFrames === 0) this.finishStep()
+    const { left: allLeft, right: allRight } = this
+    for (let i = 0, j = latency; i < frames; i++, j++) {
+      allLeft[j] = left[i] as number
+      allRight[j] = right[i] as number
     }
+    for (let from = 0; from < frames; ) {
+      const to = Math.min(frames, from + this.framesUntilStep)
+      this.turnDown(left, right, from, to)
+      this.framesUntilStep -= to - from
+      if (this.framesUntilStep === 0) this.finishStep(latency + to - peakReach)
+      from = to
+    }
+    allLeft.copyWithin(0, frames, frames + latency)
+    allRight.copyWithin(0, frames, frames + latency)
   }
 
   reset(): void {
-    this.left.fill(0)
-    this.right.fill(0)
-    this.needs.fill(1)
-    this.place = 0
-    this.peak = 0
+    for (const past of [this.left, this.right, this.needs]) past.fill(0)
+    this.gains.fill(1)
+    this.evenGains.fill(1)
+    this.reduction.reset()
+    this.framesUntilStep = stepFrames
+    this.step = 0
     this.gain = 1
     this.slope = 0
   }
 
-  /** Finds where the gain has to be at the end of the step that comes out next. */
-  private finishStep(): void {
-    const { needs, gain } = this
-    const next = this.place / stepFrames
-    needs[(next + steps - 1) % steps] = this.peak > this.ceiling ? this.ceiling / this.peak : 1
-    this.peak = 0
-    let goal = Math.min(gain + (1 - gain) * this.releaseShare, needs[next] as number)
-    for (let ahead = 1; ahead < steps; ahead++) {
-      const need = needs[(next + ahead) % steps] as number
-      if (need < gain) goal = Math.min(goal, gain + (need - gain) / ahead)
-      else if (need < goal) goal = need
+  private turnDown(left: Float32Array, right: Float32Array, from: number, to: number): void {
+    const { left: allLeft, right: allRight, slope } = this
+    let { gain } = this
+    for (let i = from; i < to; i++) {
+      gain += slope
+      left[i] = (allLeft[i] as number) * gain
+      right[i] = (allRight[i] as number) * gain
     }
-    this.slope = (goal - gain) / stepFrames
+    this.gain = gain
   }
+
+  /** Finds where the gain has to be at the end of the step that comes out next. The latest one ends at index `end`. */
+  private finishStep(end: number): void {
+    const { needs, gains, evenGains, ceiling, step } = this
+    const peak = this.peakBefore(end)
+    needs[step % stepsAhead] = peak > ceiling ? gainToDecibels(peak / ceiling) : 0
+    gains[step % firstWindow] = this.reduction.next(highestOf(needs))
+    evenGains[step % secondWindow] = meanOf(gains)
+    this.slope = (meanOf(evenGains) - this.gain) / stepFrames
+    this.step = (step + 1) % lap
+    this.framesUntilStep = stepFrames
+  }
+
+  private peakBefore(end: number): number {
+    const { left, right, ceiling } = this
+    const from = end - stepFrames
+    let loudest = 0
+    for (let i = from; i <= end; i++)
+      loudest = Math.max(loudest, Math.abs(left[i] as number), Math.abs(right[i] as number))
+    // No wave is twice as high between its samples.
+    if (loudest * 2 <= ceiling) return loudest
+    const middle = from + stepFrames / 2
+    return Math.max(
+      truePeak(left, from, middle),
+      truePeak(left, middle, end),
+      truePeak(right, from, middle),
+      truePeak(right, middle, end),
+    )
+  }
+}
+
+function highestOf(values: Float64Array): number {
+  let highest = 0
+  for (let i = 0; i < values.length; i++) highest = Math.max(highest, values[i] as number)
+  return highest
+}
+
+function meanOf(values: Float64Array): number {
+  let sum = 0
+  for (let i = 0; i < values.length; i++) sum += values[i] as number
+  return sum / values.length
 }

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { Noise } from '../dsp/Noise.ts'
+import { sincCurve } from '../dsp/sincCurve.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
 import { levelAt, sampleRate, sine } from '../testing/EngineRun.ts'
 
@@ -70,30 +71,67 @@ test('the named compressor takes away no more than its range', () => {
 
 describe('limiters', () => {
   const noise = new Noise(3)
-  const bursts = Float32Array.from(
-    { length: sampleRate },
-    (_, i) => noise.next() * (i % 5000 < 700 ? 4 : 0.2),
+  const softNoise = Float32Array.from({ length: sampleRate }, () => noise.next()).map(
+    (sample, i, all) => sample + (all[i - 1] ?? 0),
   )
+  const curve = sincCurve(16, 1, 6)
+  const waves = [0.25, 0.5, 0.75].map((place) =>
+    Float64Array.from({ length: 32 }, (_, i) => curve(i - 15 - place) / curve(0)),
+  )
+  /** Of the sound itself, which goes higher between the samples. */
+  const peakOf = (samples: Float32Array) => {
+    let highest = 0
+    for (let at = 0; at < samples.length - 32; at++) {
+      highest = Math.max(highest, Math.abs(samples[at] as number))
+      for (const wave of waves)
+        highest = Math.max(
+          highest,
+          Math.abs(wave.reduce((sum, x, i) => sum + x * (samples[at + i] as number), 0)),
+        )
+    }
+    return decibels(highest)
+  }
+
+  test.each<[string, (i: number) => number]>([
+    ['a tone whose samples miss its peaks', (i) => 2 * Math.sin((Math.PI / 2) * (i + 0.5))],
+    ['bursts', (i) => (softNoise[i] as number) * (i % 5000 < 700 ? 2 : 0.1)],
+    ['a swelling tone', (i) => (i / 20000) * Math.sin(i * 0.913)],
+  ])('never exceed their ceiling, not even between the samples: %s', (_, sample) => {
+    const sound = Float32Array.from({ length: sampleRate }, (_, i) => sample(i))
+    for (const [name, controls, ceiling] of [
+      ['w1limiterfx', { threshold: -20, ceiling: -3, release: 0.0001 }, -3],
+      ['w1limiterfx', { threshold: -6, ceiling: 0 }, 0],
+      ['hardlimiter', {}, 0],
+    ] as const) {
+      const highest = peakOf(new EffectRun(name, controls).hear(sound)[0])
+      expect(highest).toBeLessThan(ceiling + 0.15)
+      expect(highest).toBeGreaterThan(ceiling - 0.5)
+    }
+  })
 
   test.each([
-    ['w1limiterfx', { threshold: -20, ceiling: -3, release: 0.0001 }, -3],
-    ['w1limiterfx', { threshold: 0, ceiling: 0 }, 0],
-    ['hardlimiter', {}, 0],
-  ])('%s %o never exceeds its ceiling', (name, controls, ceiling) => {
-    const [output] = new EffectRun(name, controls).hear(bursts)
-    const highest = output.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
-    expect(highest).toBeLessThan(gain(ceiling) * 1.00001)
-    expect(highest).toBeGreaterThan(gain(ceiling) * 0.9)
+    ['w1limiterfx', { threshold: -18 }],
+    ['w1limiterfx', { threshold: -18, release: 0.01 }],
+    ['hardlimiter', {}],
+    ['softlimiter', {}],
+  ])('%s %o lets a steady low tone keep its shape', (name, controls) => {
+    const [output] = new EffectRun(name, controls).hear(sine(40, 3 * sampleRate, 1.5))
+    const steady = output.subarray(2 * sampleRate)
+    const level = levelAt(40, steady)
+    for (const harmonic of [80, 120, 200, 280]) expect(levelAt(harmonic, steady) / level).toBeLessThan(0.001)
   })
 
   test('a limiter leaves what stays below its threshold as it is, but for the gain', () => {
-    const run = new EffectRun('w1limiterfx', { threshold: -10, ceiling: -2 })
     const input = sine(300, 9600, gain(-11))
-    const [output] = run.hear(input)
-    const expected = input.subarray(0, 9600 - run.effect.latency).map((sample) => sample * gain(8))
-    output
-      .subarray(run.effect.latency)
-      .forEach((sample, i) => void expect(sample).toBeCloseTo(expected[i] as number, 5))
+    for (const [ceiling, threshold] of [
+      [0, 0],
+      [-2, -10],
+    ] as const) {
+      const run = new EffectRun('w1limiterfx', { ceiling, threshold })
+      const louder = input.map((sample) => sample * gain(ceiling - threshold))
+      const { latency } = run.effect
+      expect(run.hear(input)[0].subarray(latency)).toEqual(louder.subarray(0, 9600 - latency))
+    }
   })
 
   test('a soft limiter leans against loud sound', () => {

@@ -8,7 +8,7 @@ export const hardLimiter = controlledEffect(
   'hardlimiter',
   { attack: [0.001, 0.02, 0.001019], release: [0.001, 0.25, 0.03835], peakrelease: [0.001, 0.25, 0.00847] },
   ({ attack, release, peakrelease }, { sampleRate }) => {
-    const level = new Compressor(sampleRate)
+    const level = new Compressor(sampleRate, 0.0125)
     const peaks = new PeakLimiter(sampleRate)
     return inSeries([level, peaks], () => {
       level.tune({

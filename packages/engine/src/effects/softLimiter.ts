@@ -7,7 +7,7 @@ export const softLimiter = controlledEffect(
   'softlimiter',
   { threshold: [-20, -2, -5.6], hardness: [0, 100, 10] },
   ({ threshold, hardness }, { sampleRate }) => {
-    const compressor = new Compressor(sampleRate)
+    const compressor = new Compressor(sampleRate, 0.0125)
     return inSeries([compressor], () =>
       compressor.tune({
         threshold: threshold.value,
