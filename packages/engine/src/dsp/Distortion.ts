@@ -27,6 +27,12 @@ export class Distortion extends GlidingShape {
     this.leveller.highpass(1.5, 0.5)
   }
 
+  /** How many times as fast the sound runs here: 2 will do for a gentle curve. Comes before all sound. */
+  set times(times: 2 | 4) {
+    this.left.oversampler.times = times
+    this.right.oversampler.times = times
+  }
+
   process(left: Float32Array, right: Float32Array, frames: number): void {
     const { former } = this
     const joined = this.alikeFrames >= joinFrames
@@ -47,7 +53,7 @@ export class Distortion extends GlidingShape {
 }
 
 class Side {
-  private readonly oversampler = new Oversampler()
+  readonly oversampler = new Oversampler()
   private readonly shaper: Shaper
 
   constructor(bend?: Bend) {

@@ -27,6 +27,6 @@ export const hardClip = curve('hard', (x) => Math.max(-1, Math.min(1, x)))
 export const valve = (bias: number): Curve =>
   curve(`valve ${bias}`, (x) => softClip(x + bias) - softClip(bias))
 
-/** One curve behind the other, with a gain between them. */
+/** One curve behind the other, with a gain between them. Below 0 it turns the wave round there, as valves do. */
 export const inTurn = (first: Curve, gain: number, second: Curve): Curve =>
-  curve(`${first.id} x ${gain} ${second.id}`, (x) => second(first(x) * gain))
+  curve(`${first.id} x ${gain} ${second.id}`, (x) => Math.sign(gain) * second(first(x) * gain))

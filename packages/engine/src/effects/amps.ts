@@ -1,6 +1,6 @@
 import { Band } from '../dsp/Band.ts'
 import { bendFrom } from '../dsp/Bend.ts'
-import { bassSpeaker, Cabinet, guitarSpeaker } from '../dsp/Cabinet.ts'
+import { bassSpeaker, Cabinet, type Loudspeaker, openSpeaker, stageSpeaker } from '../dsp/Cabinet.ts'
 import type { Range } from '../dsp/Control.ts'
 import { Cuts } from '../dsp/Cuts.ts'
 import { type Curve, firmClip, inTurn, softClip, valve } from '../dsp/curves.ts'
@@ -8,7 +8,10 @@ import { Distortion } from '../dsp/Distortion.ts'
 import { Drive } from '../dsp/Drive.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { GlidingGain } from '../dsp/GlidingGain.ts'
+import { americanTones, britishTones, type Parts, ToneCircuit, tweedTones } from '../dsp/ToneCircuit.ts'
 import { bassTones, guitarTones, ToneStack } from '../dsp/ToneStack.ts'
+import { triode } from '../dsp/triode.ts'
+import { Valves } from '../dsp/Valves.ts'
 import { type Controls, controlledEffect } from './controlledEffect.ts'
 import { inSeries } from './inSeries.ts'
 
@@ -26,11 +29,17 @@ interface GuitarAmp {
   readonly drive: Range
   readonly positions?: readonly [bass: number, mid: number, treble: number]
   readonly presence: readonly [max: number, value: number]
-  readonly curve: Curve
+  readonly valves: Curve
+  /** How far their bias moves with the level. */
+  readonly shift: number
   /** Decibels of drive at a value of the control. */
   readonly gain?: (drive: number) => number
+  /** Decibels by which the valves behind the tone controls are driven, where they are heard too. */
+  readonly power?: number
   /** Hertz below which the bass is kept from muddying the distortion. */
   readonly tightness: number
+  readonly tones: Parts
+  readonly speaker: Loudspeaker
 }
 
 const guitarAmp = (
@@ -39,9 +48,13 @@ const guitarAmp = (
     drive,
     positions = [0.5, 0.5, 0.5],
     presence: [mostPresence, presence],
-    curve,
-    gain,
+    valves,
+    shift,
+    gain = (drive) => drive,
+    power,
     tightness,
+    tones,
+    speaker,
   }: GuitarAmp,
 ) =>
   controlledEffect(
@@ -53,46 +66,84 @@ const guitarAmp = (
       treble: [0, 1, positions[2]],
       presence: [0, mostPresence, presence],
     },
-    ({ drive, presence, ...positions }, { sampleRate }, stock) => {
+    ({ drive, bass, mid, treble, presence }, { sampleRate }, stock) => {
       const input = new Cuts(sampleRate)
       input.tune(tightness)
-      const valves = new Drive(stock, curve)
-      const tones = new ToneStack(sampleRate, guitarTones)
+      const first = new Valves(sampleRate, stock, valves, shift)
+      const circuit = new ToneCircuit(sampleRate, tones)
       const sparkle = new Band(sampleRate)
-      const cabinet = new Cabinet(sampleRate, guitarSpeaker)
-      return inSeries([input, valves, tones, sparkle, cabinet], () => {
-        valves.tune(gain ? gain(drive.value) : drive.value)
-        tuneByPositions(tones, positions)
+      const cabinet = new Cabinet(sampleRate, speaker)
+      const parts = [input, first, circuit, sparkle, cabinet]
+      if (power !== undefined) {
+        const last = new Valves(sampleRate, stock, softClip, 0.2)
+        last.tune(power)
+        // Both curves are gentle.
+        first.times = 2
+        last.times = 2
+        parts.splice(-1, 0, last)
+      }
+      return inSeries(parts, () => {
+        first.tune(gain(drive.value))
+        circuit.tune(bass.value, mid.value, treble.value)
         sparkle.highShelf(2800, decibelsAt(presence.value / mostPresence, 6))
       })
     },
   )
 
 const clean: Range = [-12, 40, -12]
+const twoTriodes = inTurn(triode, -2, triode)
+const threeTriodes = inTurn(twoTriodes, -3, triode)
 
 export const guitarAmps = [
   guitarAmp('guitarampfx', {
     drive: [-12, 40, 19.2],
     positions: [0.3, 0.5, 0.4],
     presence: [28, 21],
-    curve: valve(0.25),
+    valves: twoTriodes,
+    shift: 0.35,
     tightness: 90,
+    tones: britishTones,
+    speaker: stageSpeaker,
   }),
-  guitarAmp('guitarampfx2', { drive: clean, presence: [28, 0], curve: valve(0.15), tightness: 60 }),
-  guitarAmp('guitarampfx3', { drive: clean, presence: [28, 0], curve: firmClip, tightness: 80 }),
+  guitarAmp('guitarampfx2', {
+    drive: clean,
+    presence: [28, 0],
+    valves: triode,
+    shift: 0.7,
+    power: 0,
+    tightness: 60,
+    tones: americanTones,
+    speaker: openSpeaker,
+  }),
+  guitarAmp('guitarampfx3', {
+    drive: clean,
+    presence: [28, 0],
+    valves: twoTriodes,
+    shift: 0.35,
+    tightness: 80,
+    tones: britishTones,
+    speaker: stageSpeaker,
+  }),
   guitarAmp('guitarampfx4', {
     drive: clean,
     presence: [28, 0],
-    curve: inTurn(valve(0.3), 1.5, softClip),
-    tightness: 110,
+    valves: twoTriodes,
+    shift: 0.35,
+    power: 8,
+    tightness: 60,
+    tones: tweedTones,
+    speaker: openSpeaker,
   }),
   guitarAmp('guitarampfx5', {
     drive: [0, 1, 0.75],
     positions: [0.7, 0.42, 0.54],
     presence: [22, 18.7],
-    curve: inTurn(valve(0.35), 3, firmClip),
-    gain: (drive) => drive * 48,
+    valves: threeTriodes,
+    shift: 0.1,
+    gain: (drive) => drive * 40,
     tightness: 140,
+    tones: britishTones,
+    speaker: stageSpeaker,
   }),
 ]
 
@@ -114,7 +165,7 @@ export const sixtiesBassAmp = controlledEffect(
   'bassampfx',
   { drive: [-12, 8, -2.8], bass: [0, 1, 0.5], treble: [0, 1, 0.8] },
   ({ drive, bass, treble }, { sampleRate }, stock) => {
-    const valves = new Drive(stock, valve(0.3))
+    const valves = new Valves(sampleRate, stock, triode, 0.5)
     const tones = new ToneStack(sampleRate, bassTones)
     const cabinet = new Cabinet(sampleRate, bassSpeaker)
     return inSeries([valves, tones, cabinet], () => {
@@ -124,12 +175,12 @@ export const sixtiesBassAmp = controlledEffect(
   },
 )
 
-const bassAmp = (name: string, drive: number, curve: Curve, extraDrive: number) =>
+const bassAmp = (name: string, drive: number, curve: Curve, shift: number, extraDrive: number) =>
   controlledEffect(
     name,
     { drive: [-12, 8, drive], bass: [-12, 12, 0], mid: [-15, 15, 0], treble: [-14, 14, 0] },
     ({ drive, bass, mid, treble }, { sampleRate }, stock) => {
-      const valves = new Drive(stock, curve)
+      const valves = new Valves(sampleRate, stock, curve, shift)
       const tones = new ToneStack(sampleRate, bassTones)
       const cabinet = new Cabinet(sampleRate, bassSpeaker)
       return inSeries([valves, tones, cabinet], () => {
@@ -140,9 +191,9 @@ const bassAmp = (name: string, drive: number, curve: Curve, extraDrive: number) 
   )
 
 export const bassAmps = [
-  bassAmp('bassampfx2', -2.8, softClip, bassDrive),
-  bassAmp('bassampfx3', -2.8, valve(0.4), bassDrive + 6),
-  bassAmp('bassampfx4', -7, firmClip, bassDrive + 22),
+  bassAmp('bassampfx2', -2.8, softClip, 0.2, bassDrive),
+  bassAmp('bassampfx3', -2.8, triode, 0.7, bassDrive + 8),
+  bassAmp('bassampfx4', -7, twoTriodes, 0.3, bassDrive + 18),
 ]
 
 export const toneStacks = [
