@@ -1,19 +1,21 @@
 import { expect, test } from 'vitest'
-import { americanTones, britishTones, ToneCircuit, tweedTones } from '../dsp/ToneCircuit.ts'
+import { americanTones, britishTones, type Parts, ToneCircuit, tweedTones } from '../dsp/ToneCircuit.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
 import { levelAt, sampleRate, sine } from '../testing/EngineRun.ts'
+
+type Triple = readonly [number, number, number]
 
 const decibels = (level: number) => 20 * Math.log10(level)
 
 // By the laws of Kirchhoff and Ohm, from the same parts.
-test.each([
+test.each<[string, Parts, Triple, Triple]>([
   ['american', americanTones, [0.5, 0.5, 0.5], [-12.7, -20.8, -7.9]],
   ['american', americanTones, [0.9, 0.8, 0.2], [-9.2, -20.5, -13.2]],
   ['british', britishTones, [0.5, 0.5, 0.5], [-2.4, -7.8, -4.6]],
   ['british', britishTones, [0.2, 0.1, 0.9], [-6.8, -10, -2.2]],
   ['tweed', tweedTones, [0.5, 0.5, 0.5], [-3.9, -11, -6.6]],
   ['tweed', tweedTones, [0.9, 0.8, 0.2], [-2.1, -9.6, -8.4]],
-] as const)('%s tone controls %o do as their circuit', (_, parts, positions, gains) => {
+])('%s tone controls %o do as their circuit', (_, parts, positions, gains) => {
   ;[80, 500, 3000].forEach((frequency, i) => {
     const circuit = new ToneCircuit(sampleRate, parts)
     circuit.tune(...positions)
