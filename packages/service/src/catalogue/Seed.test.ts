@@ -103,6 +103,7 @@ test.each(loops.map((loop) => [loop.row[1], loop] as const))(
     const isRecorded = ['flac', 'ogg'].some((ending) => existsSync(join(seedFolder, `loops/${id}.${ending}`)))
     expect(isRecorded).toBe(parts === undefined)
     if (kind === 2) expect(parts).toHaveLength(1)
+    if (parts) expect(tempo).toBeGreaterThan(0)
     for (const { presetId, notes } of parts ?? []) {
       expect(presetIds).toContain(presetId)
       for (const { beat, length } of readNotes(notes))

@@ -43,7 +43,6 @@ export function loopRoutes(service: FastifyInstance, parts: LoopParts) {
 
   answer(calls.search, async ({ view }, { user }) => {
     checkView(view, user, accounts)
-    sounds.prepare()
     return loops.view(view, user.id)
   })
 
@@ -66,9 +65,10 @@ export function loopRoutes(service: FastifyInstance, parts: LoopParts) {
     return sounds.send(reply, await sounds.getLoop(open(loopId, user.id), fitting, reply.raw))
   })
 
-  answer(calls.order, async (_, { user }) => ({
-    loopOrder: orderLoops([...loops.view('user', user.id), ...loops.view('public', user.id)]),
-  }))
+  answer(calls.order, async (_, { user }) => {
+    sounds.prepare()
+    return { loopOrder: orderLoops([...loops.view('user', user.id), ...loops.view('public', user.id)]) }
+  })
 
   answer(calls.recommendations, async ({ loopIds, count }, { user }) => {
     const used = collect(loopIds.split(','), (loopId) => loops.find(loopId, user.id)?.row)

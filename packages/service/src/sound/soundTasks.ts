@@ -21,7 +21,7 @@ const getStretcher = () => (loading ??= Stretcher.load())
 interface Recording {
   readonly source: string
   readonly beats: number
-  /** 0 leaves the recording as it is. */
+  /** 0 leaves the recording as long as it is. */
   readonly tempo: number
   readonly semitones: number
   readonly hasKey: boolean
@@ -40,9 +40,13 @@ const framesOf = (beats: number, tempo: number, sampleRate: number) =>
 
 /** Work that takes longer than an answer may wait. Each makes one sound. */
 export const soundTasks = {
-  async fitRecording({ source, beats, tempo, semitones, hasKey }: Recording): Promise<BufferAudioBlob> {
+  async fitRecording({ source, beats, tempo, semitones, hasKey }: Recording) {
     const loop = await readSound(source)
-    if (tempo === 0) return loop
+    if (tempo === 0) {
+      if (semitones === 0) return loop
+      const stretching = { frames: loop.frames, timeRatio: 1, frequencyRatio: 2 ** (semitones / 12) }
+      return (await getStretcher()).stretch(new PassingSound(toBlocks(loop)), stretching)
+    }
     const frames = framesOf(beats, tempo, loop.sampleRate)
     return fitLoop(loop, { frames, semitones, hasKey }, await getStretcher())
   },
