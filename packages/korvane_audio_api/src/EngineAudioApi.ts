@@ -83,7 +83,7 @@ export class EngineAudioApi implements KorvaneAudioApi {
   constructor(host: EngineHost) {
     this.host = host
     this.engine = new EngineInvoker(host.live)
-    this.audio = new AudioLibrary(this.engine, host)
+    this.audio = new AudioLibrary(host.live)
     this.feed = new ProjectAudioStreamAdapter(projectRuntime, this.engine, this.audio)
     this.transport = new RuntimeTransport(projectRuntime, this.engine, host)
     this.metronome = new KorvaneMetronomeService(metronomeRuntime, this.engine, this.audio)

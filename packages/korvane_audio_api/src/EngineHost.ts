@@ -2,6 +2,7 @@ import type { DeviceDescription, DeviceUid } from '@quavella/acp/audio/devices/D
 import type { LiveAudioBindingsInfo } from '@quavella/acp/audio/devices/LiveAudioBindingsState'
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
+import type { AudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { Observable } from 'rxjs'
 
 /** What the engine client needs of the place it runs in: the sound engine itself, the audio devices and the audio files. */
@@ -46,6 +47,12 @@ export interface EngineLink {
   send(command: FlatCommand, transfer?: readonly ArrayBuffer[]): void
   /** Ends with an error when the engine breaks down, and completes when it is closed. */
   readonly events: Observable<FlatEvent>
+  /**
+   * Lets the engine play this audio under a number. Completes when its beginning can sound, the rest follows by itself;
+   * fails when it can't be read.
+   */
+  lend(audio: number, blob: AudioBlob): Promise<void>
+  takeBack(audio: number): void
   close(): void
 }
 
@@ -67,4 +74,8 @@ export interface DecodedAudio {
   readonly frames: number
   /** One array for each channel, `blockFrames` long in all blocks but the last, each with a buffer of its own that the reader may hand on. */
   readonly blocks: AsyncIterable<readonly Float32Array<ArrayBuffer>[]>
+  /** The same from any frame on, as often as one likes before `close`, where the file allows it. */
+  blocksFrom?(frame: number): AsyncIterable<readonly Float32Array<ArrayBuffer>[]>
+  /** For whoever doesn't read `blocks` to the end. */
+  close?(): void
 }

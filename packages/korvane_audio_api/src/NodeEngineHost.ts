@@ -7,9 +7,15 @@ import type { LiveAudioBindingsInfo } from '@quavella/acp/audio/devices/LiveAudi
 import { Engine } from '@quavella/engine/runtime/Engine'
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
+import type { AudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { equals } from '@quavella/qutils/equals'
 import { Subject } from 'rxjs'
 import type { DecodedAudio, DeviceInformation, EngineHost, EngineLink } from './EngineHost.ts'
+import { nameOf, openSource } from './sounds/audioSources.ts'
+import type { SoundSource } from './sounds/convertSource.ts'
+import { MemorySampleStore } from './sounds/SampleStore.ts'
+import { SoundArchive } from './sounds/SoundArchive.ts'
+import { SoundLoans } from './sounds/SoundLoans.ts'
 
 const sampleRate = 48000
 const backend = 'Memory'
@@ -44,16 +50,17 @@ export class NodeEngineHost implements EngineHost {
   readonly deviceInformation = new Subject<DeviceInformation | undefined>()
   devices: readonly DeviceDescription[] = [device('speaker', 0, 2), device('microphone', 2, 0)]
   private readonly decode: EngineHost['decodeAudio']
+  private readonly archive = new SoundArchive(new MemorySampleStore())
   private open: LiveAudioBindingsInfo | undefined
   private frames = 0
 
   constructor({ decodeAudio = refuseFiles }: Options = {}) {
-    this.live = new InProcessLink(sampleRate)
     this.decode = decodeAudio
+    this.live = this.openOffline(sampleRate)
   }
 
-  openOffline(sampleRate: number): EngineLink {
-    return new InProcessLink(sampleRate)
+  openOffline(sampleRate: number): InProcessLink {
+    return new InProcessLink(sampleRate, this.archive, (blob) => openSource(blob, this.decode))
   }
 
   /** At once: there is no way from here to a loudspeaker. */
@@ -130,9 +137,15 @@ async function refuseFiles(filePath: string): Promise<never> {
 class InProcessLink implements EngineLink {
   readonly events = new Subject<FlatEvent>()
   private readonly engine: Engine
+  private readonly loans: SoundLoans
+  private readonly read: (blob: AudioBlob) => Promise<SoundSource>
 
-  constructor(sampleRate: number) {
-    this.engine = new Engine(sampleRate, (event) => this.events.next(event))
+  constructor(sampleRate: number, archive: SoundArchive, read: (blob: AudioBlob) => Promise<SoundSource>) {
+    this.read = read
+    this.engine = new Engine(sampleRate, (event) => this.events.next(event), {
+      order: (wanted) => this.loans.serve(wanted),
+    })
+    this.loans = new SoundLoans(archive, sampleRate, (supply) => this.engine.supply(supply))
   }
 
   /** Answers on a later turn, as an engine elsewhere does. */
@@ -140,11 +153,20 @@ class InProcessLink implements EngineLink {
     queueMicrotask(() => this.engine.handle(command))
   }
 
+  lend(audio: number, blob: AudioBlob): Promise<void> {
+    return this.loans.lend(audio, nameOf(blob), () => this.read(blob))
+  }
+
+  takeBack(audio: number): void {
+    this.loans.takeBack(audio)
+  }
+
   render(input: readonly Float32Array[], left: Float32Array, right: Float32Array, time: number): void {
     this.engine.render(input, left, right, left.length, time)
   }
 
   close(): void {
+    this.loans.close()
     this.events.complete()
   }
 }

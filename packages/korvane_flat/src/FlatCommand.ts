@@ -3,7 +3,6 @@ import type { FlatDifference, FlatProject } from './FlatProject.ts'
 /** Everything the engine can be asked. Each command is answered by one `CommandResult` of its transaction. */
 export type FlatCommand = { readonly transaction: number } & (
   | RuntimeCommand
-  | ContentCommand
   | TransportCommand
   | NoteCommand
   | InputCommand
@@ -27,21 +26,6 @@ type RuntimeCommand = ForRuntime &
     | { readonly type: 'ProjectLoad'; readonly project: FlatProject }
     | { readonly type: 'ProjectChange'; readonly difference: FlatDifference }
   )
-
-/** Audio is shared by all runtimes. Regions and samples may name it before it is announced. */
-type ContentCommand = { readonly audio: number } & (
-  | {
-      readonly type: 'AudioAnnounce'
-      readonly sampleRate: number
-      readonly channels: number
-      readonly frames: number
-      /** Frames of every block but the last. */
-      readonly blockFrames: number
-    }
-  /** Block `index` begins at frame `index` x `blockFrames`. Hand the arrays over, don't copy them. */
-  | { readonly type: 'AudioBlock'; readonly index: number; readonly channels: readonly Float32Array[] }
-  | { readonly type: 'AudioRelease' }
-)
 
 type TransportCommand = ForRuntime &
   (

@@ -27,6 +27,9 @@ const formats = new Map<InputFormat, AudioFileFormat>([
   [MATROSKA, 'unknown'],
 ])
 
+/** Many files may be open at a time. */
+const blobReading = { maxCacheSize: 2 ** 19, useStreamReader: false }
+
 interface OpenTrack {
   readonly format: AudioFileFormat
   readonly track: InputAudioTrack
@@ -35,7 +38,7 @@ interface OpenTrack {
 
 /** The audio in a file, whose format shows in its content. Fails when there is none. */
 export async function openAudioTrack(file: Blob): Promise<OpenTrack> {
-  const input = new Input({ formats: [...formats.keys()], source: new BlobSource(file) })
+  const input = new Input({ formats: [...formats.keys()], source: new BlobSource(file, blobReading) })
   try {
     const format = formats.get(await input.getFormat()) ?? 'unknown'
     const track = await input.getPrimaryAudioTrack()

@@ -34,12 +34,12 @@ function click(frames: number, at: number): BufferAudioBlob {
 }
 
 async function decode(file: Blob, blockFrames = 10000): Promise<BufferAudioBlob> {
-  const { blocks, ...shape } = await decodeAudio(file, blockFrames)
+  const { blocks, sampleRate, numberOfChannels, frames } = await decodeAudio(file, blockFrames)
   const pieces: BufferAudioBlob[] = []
-  for await (const block of blocks) pieces.push(new BufferAudioBlob(block, shape.sampleRate))
+  for await (const block of blocks) pieces.push(new BufferAudioBlob(block, sampleRate))
   expect(pieces.slice(0, -1).every(({ frames }) => frames === blockFrames)).toBe(true)
   const audio = BufferAudioBlob.join(pieces)
-  expect(audio).toMatchObject(shape)
+  expect(audio).toMatchObject({ sampleRate, numberOfChannels, frames })
   return audio
 }
 
@@ -117,6 +117,31 @@ test.each([
   expect(await AudioFileHeader.read(file)).toMatchObject({ format, sampleRate, numberOfChannels: 2 })
   expect(loudest(await decode(file))).toEqual([70000 + late, 75000 + late])
   expect(loudest(await decode(await convertAudio(file, 'wav')))).toEqual([70000 + late, 75000 + late])
+})
+
+test.each([
+  ['WAV', async (audio: BufferAudioBlob) => WavWriter.encode(audio)],
+  ['Ogg', async (audio: BufferAudioBlob) => convertAudio(WavWriter.encode(audio), 'ogg')],
+  ['MP3', encodeMp3],
+  ['MP4', async (audio: BufferAudioBlob) => tag(await encodeMp3(audio), new Mp4OutputFormat())],
+  ['Opus', encodeOpus],
+])('%s can be read from anywhere on', async (_, encode) => {
+  const file = await encode(click(70 * sampleRate, 3_000_000))
+  const { blocks } = await decodeAudio(file, 20_000)
+  const whole: Float32Array[] = []
+  for await (const [left] of blocks) whole.push(left as Float32Array)
+  const start = 2_990_003
+  const other = await decodeAudio(file, 20_000)
+  for await (const [left = new Float32Array()] of other.blocksFrom?.(start) ?? []) {
+    const expected = await new Blob(whole as BlobPart[])
+      .slice(start * 4, start * 4 + left.byteLength)
+      .arrayBuffer()
+    const mistakes = new Float32Array(expected).map((sample, i) => Math.abs(sample - (left[i] as number)))
+    expect(Math.max(...left)).toBeGreaterThan(0.5)
+    expect(Math.max(...mistakes)).toBeLessThan(1e-3)
+    return
+  }
+  expect.fail('Nothing was read')
 })
 
 test.each([

@@ -6,6 +6,8 @@ import { openAudioTrack } from '../audio_files/openAudioTrack.ts'
 type Block = readonly Float32Array<ArrayBuffer>[]
 
 const longestWhole = 60
+/** Seconds after which a decoder that begins in the middle gives what it would have given anyway. */
+const runUp = 0.2
 
 /**
  * Decodes in pages and workers alike. A long file comes piece by piece, so that its beginning can sound at once and
@@ -49,9 +51,10 @@ async function decodePieces(file: Blob, header: AudioFileHeader, blockFrames: nu
     throw new Error('Nothing here decodes this kind of audio')
   }
   const { sampleRate, numberOfChannels, frames } = header
-  const pieces = new AudioSampleSink(track).samples()
-  const blocks = closeAfter(joinPieces(pieces, header, blockFrames), close)
-  return { sampleRate, numberOfChannels, frames, blocks }
+  const sink = new AudioSampleSink(track)
+  const blocksFrom = (frame: number) =>
+    joinPieces(sink.samples(Math.max(0, frame / sampleRate - runUp)), header, blockFrames, frame)
+  return { sampleRate, numberOfChannels, frames, blocks: closeAfter(blocksFrom(0), close), blocksFrom, close }
 }
 
 async function* closeAfter<Value>(values: AsyncIterable<Value>, close: () => void): AsyncGenerator<Value> {
@@ -67,25 +70,30 @@ async function* joinPieces(
   pieces: AsyncIterable<AudioSample>,
   { sampleRate, numberOfChannels, frames }: AudioFileHeader,
   blockFrames: number,
+  first: number,
 ): AsyncGenerator<Block> {
   const startBlock = (): Block =>
     Array.from({ length: numberOfChannels }, () => new Float32Array(Math.min(blockFrames, frames - start)))
-  let start = 0
+  let start = first
   let block = startBlock()
   for await (const piece of pieces) {
-    const position = Math.round(piece.timestamp * sampleRate)
-    const end = Math.min(position + piece.numberOfFrames, frames)
-    for (let from = Math.max(position, start); from < end; ) {
-      while (from >= start + blockFrames) {
-        yield block
-        start += blockFrames
-        block = startBlock()
+    try {
+      const position = Math.round(piece.timestamp * sampleRate)
+      const end = Math.min(position + piece.numberOfFrames, frames)
+      for (let from = Math.max(position, start); from < end; ) {
+        while (from >= start + blockFrames) {
+          yield block
+          start += blockFrames
+          block = startBlock()
+        }
+        const to = Math.min(end, start + blockFrames)
+        copy(piece, from - position, to - from, block, from - start)
+        from = to
       }
-      const to = Math.min(end, start + blockFrames)
-      copy(piece, from - position, to - from, block, from - start)
-      from = to
+    } finally {
+      // The reader may have stopped in between.
+      piece.close()
     }
-    piece.close()
   }
   if (start < frames) yield block
 }

@@ -4,6 +4,7 @@ import { audioRegion, project, sine } from '@quavella/engine/testing/EngineRun'
 import type { DeviceInformation } from '@quavella/korvane_audio_api/EngineHost'
 import { EngineInvoker } from '@quavella/korvane_audio_api/EngineInvoker'
 import type { AudioStreamFrameEvent, TransportReport } from '@quavella/korvane_flat/FlatEvent'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { BrowserEngineHost } from './BrowserEngineHost.ts'
@@ -63,10 +64,7 @@ test('everything but the sound works before the first touch', async () => {
 test('a project sounds, and waits while the devices are closed', async () => {
   const analyser = new AnalyserNode(engineNode.context, { fftSize: 2048 })
   engineNode.connect(analyser)
-  const tone = sine(1500, sampleRate)
-  const shape = { sampleRate, channels: 1, frames: sampleRate, blockFrames: sampleRate }
-  await engine.invoke({ type: 'AudioAnnounce', audio: 1, ...shape })
-  await engine.invoke({ type: 'AudioBlock', audio: 1, index: 0, channels: [tone] }, [tone.buffer])
+  await host.live.lend(1, new BufferAudioBlob([sine(1500, sampleRate)], sampleRate))
   const song = project([{ audioRegions: [audioRegion({ length: 1000 })] }])
   await engine.invoke({ type: 'ProjectLoad', runtime: 1, project: song })
   await host.openDevices(withoutInput)

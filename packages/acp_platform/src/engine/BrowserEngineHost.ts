@@ -53,7 +53,7 @@ export class BrowserEngineHost implements EngineHost {
     this.context = context
     this.node = new AudioWorkletNode(context, 'engine', { outputChannelCount: [2] })
     this.node.connect(context.destination)
-    this.live = new EnginePort(this.node.port, () => this.node.disconnect())
+    this.live = new EnginePort(this.node.port, sampleRate, () => this.node.disconnect())
     const { signal } = this.ended
     signal.addEventListener('abort', openWorkshop(this.node))
     this.node.addEventListener('processorerror', () => this.live.breakDown(), { signal })
@@ -79,9 +79,8 @@ export class BrowserEngineHost implements EngineHost {
 
   openOffline(rate: number): EngineLink {
     const worker = new Worker(offlineWorkerUrl, { type: 'module' })
-    const port = new EnginePort(worker, () => worker.terminate())
+    const port = new EnginePort(worker, rate, () => worker.terminate())
     worker.addEventListener('error', () => port.breakDown())
-    worker.postMessage(rate)
     return port
   }
 

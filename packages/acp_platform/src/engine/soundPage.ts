@@ -17,7 +17,7 @@ import { SharedPreferencesStorage } from '../SharedPreferencesStorage.ts'
 import { KorvaneStorageManagerFactory } from '../storage/KorvaneStorageManagerFactory.ts'
 import { BrowserEngineHost } from './BrowserEngineHost.ts'
 
-const seconds = 2
+const seconds = 10
 const tone = new BufferAudioBlob(
   [Float32Array.from({ length: seconds * sampleRate }, (_, index) => 0.5 * Math.sin((index * Math.PI) / 16))],
   sampleRate,
@@ -41,9 +41,11 @@ export const soundPage = {
     const analyser = listenToEngine()
     const { api } = await open()
     await api.play()
-    await new Promise((resolve) => setTimeout(resolve, 500))
     const levels = new Float32Array(1024)
-    analyser().getFloatFrequencyData(levels)
+    do {
+      await new Promise((resolve) => setTimeout(resolve, 100))
+      analyser().getFloatFrequencyData(levels)
+    } while (Math.max(...levels) < -40)
     return (levels.indexOf(Math.max(...levels)) * sampleRate) / 2048
   },
 

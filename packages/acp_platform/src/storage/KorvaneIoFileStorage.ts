@@ -19,6 +19,12 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
     return `${this.folderName}/${toName(key)}`
   }
 
+  /** Makes the file when there is none. */
+  async getHandle(key: StorageKey): Promise<FileSystemFileHandle> {
+    const folder = await this.openFolder()
+    return folder.getFileHandle(toName(key), { create: true })
+  }
+
   read(key: StorageKey): Promise<File | undefined> {
     return openStoredFile(this.getPath(key))
   }
@@ -27,7 +33,7 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
   async write(key: StorageKey, value: Blob): Promise<void> {
     const keys = await this.readKeys()
     const folder = await this.openFolder()
-    const file = await folder.getFileHandle(toName(key), { create: true })
+    const file = await this.getHandle(key)
     const content = await file.createWritable()
     try {
       await content.write(value)

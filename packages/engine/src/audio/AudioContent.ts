@@ -1,11 +1,14 @@
-/** Audio whose samples come in blocks of `blockFrames`, in any order. What has not come is silent. */
+/**
+ * Audio at the engine's sample rate, in blocks that come when they are wanted and may go again. What is not there is
+ * silent.
+ */
 export class AudioContent {
   readonly sampleRate: number
   readonly frames: number
   /** 1 or 2; further channels are left out. */
   readonly channels: number
-  private readonly blockFrames: number
-  private readonly blocks: (readonly Float32Array[] | undefined)[]
+  readonly blockFrames: number
+  readonly blocks: (readonly Float32Array[] | undefined)[]
 
   constructor(sampleRate: number, channels: number, frames: number, blockFrames: number) {
     this.sampleRate = sampleRate
@@ -17,6 +20,15 @@ export class AudioContent {
 
   setBlock(index: number, channels: readonly Float32Array[]): void {
     if (index >= 0 && index < this.blocks.length && channels.length > 0) this.blocks[index] = channels
+  }
+
+  /** Whether everything from frame `start` on is there. */
+  has(start: number, count: number): boolean {
+    const { blockFrames, blocks } = this
+    const last = Math.min(blocks.length - 1, Math.floor((start + count - 1) / blockFrames))
+    for (let index = Math.max(0, Math.floor(start / blockFrames)); index <= last; index++)
+      if (!blocks[index]) return false
+    return true
   }
 
   /** Copies `count` samples from frame `start` on to index `at` of `into`, silence beyond both ends. */

@@ -1,19 +1,110 @@
 import type { AudioContent } from './AudioContent.ts'
 
-/** All announced audio by id, shared by the runtimes of an engine. */
+/** A block of audio by the number of the audio and its place in it. */
+export interface BlockPlace {
+  readonly audio: number
+  readonly index: number
+}
+
+interface Holding {
+  readonly content: AudioContent
+  /** The latest survey that wanted each block. */
+  readonly surveys: Uint32Array
+  readonly ordered: Uint8Array
+}
+
+/**
+ * All announced audio by id, shared by the runtimes of an engine. In each survey they say which of it they need soon:
+ * what is missing gets ordered, and what nobody has wanted for longest goes when there is more than memory is for.
+ */
 export class AudioContents {
-  private readonly contents = new Map<number, AudioContent>()
+  private readonly holdings = new Map<number, Holding>()
+  private readonly mostSamples: number
+  private samples = 0
+  private survey = 0
+  private orders: BlockPlace[] = []
+  /** Blocks that the latest survey wanted and that are not there yet. */
+  missing = 0
+
+  constructor(mostSamples = Number.POSITIVE_INFINITY) {
+    this.mostSamples = mostSamples
+  }
 
   /** None before the announcement. Look it up at each note or block: it may come late and go again. */
   get(audio: number): AudioContent | undefined {
-    return this.contents.get(audio)
+    return this.holdings.get(audio)?.content
   }
 
   announce(audio: number, content: AudioContent): void {
-    this.contents.set(audio, content)
+    this.release(audio)
+    const { length } = content.blocks
+    this.holdings.set(audio, { content, surveys: new Uint32Array(length), ordered: new Uint8Array(length) })
+  }
+
+  setBlock({ audio, index }: BlockPlace, channels: readonly Float32Array[]): void {
+    const holding = this.holdings.get(audio)
+    if (!holding) return
+    const before = holding.content.blocks[index]
+    this.samples += sizeOf(channels) - sizeOf(before)
+    if (!before && holding.surveys[index] === this.survey) this.missing--
+    holding.content.setBlock(index, channels)
+    holding.ordered[index] = 0
   }
 
   release(audio: number): void {
-    this.contents.delete(audio)
+    for (const block of this.get(audio)?.blocks ?? []) this.samples -= sizeOf(block)
+    this.holdings.delete(audio)
+  }
+
+  beginSurvey(): void {
+    this.survey++
+    this.orders = []
+    this.missing = 0
+  }
+
+  /** Frames `from` up to `to` are needed soon. What comes first is ordered first. */
+  want(audio: number, from = 0, to = Number.POSITIVE_INFINITY): void {
+    const holding = this.holdings.get(audio)
+    if (!holding) return
+    const { content, surveys, ordered } = holding
+    const { blockFrames, blocks } = content
+    const end = Math.min(blocks.length, Math.ceil(to / blockFrames))
+    for (let index = Math.max(0, Math.floor(from / blockFrames)); index < end; index++) {
+      if (surveys[index] === this.survey) continue
+      surveys[index] = this.survey
+      if (blocks[index]) continue
+      this.missing++
+      if (ordered[index]) continue
+      ordered[index] = 1
+      this.orders.push({ audio, index })
+    }
+  }
+
+  /** Gives what has to be ordered, and blocks that are no longer needed. */
+  finishSurvey(): { readonly orders: readonly BlockPlace[]; readonly spare: readonly Float32Array[] } {
+    const spare: Float32Array[] = []
+    while (this.samples > this.mostSamples && this.dropOldest(spare));
+    return { orders: this.orders, spare }
+  }
+
+  /** False when all that is there was wanted in this survey. */
+  private dropOldest(spare: Float32Array[]): boolean {
+    let oldest = this.survey
+    for (const { content, surveys } of this.holdings.values())
+      for (let index = 0; index < surveys.length; index++)
+        if (content.blocks[index]) oldest = Math.min(oldest, surveys[index] as number)
+    if (oldest === this.survey) return false
+    for (const { content, surveys } of this.holdings.values())
+      for (let index = 0; index < surveys.length; index++) {
+        const block = content.blocks[index]
+        if (!block || surveys[index] !== oldest) continue
+        spare.push(...block)
+        this.samples -= sizeOf(block)
+        content.blocks[index] = undefined
+      }
+    return true
   }
 }
+
+const sizeOf = (block: readonly Float32Array[] | undefined): number =>
+  block ? block.reduce((sum, { length }) => sum + length, 0) : 0

@@ -1,26 +1,11 @@
+import { sincCurve } from '../dsp/sincCurve.ts'
 import type { AudioContent } from './AudioContent.ts'
 
 /** Zero crossings of the interpolation curve on each side. */
 const reach = 8
 const windowFrames = 2048
 
-/** A sinc under a Kaiser window, `x` zero crossings from its middle. */
-const curve = (x: number): number => {
-  const cutoff = 0.94
-  if (Math.abs(x) >= reach) return 0
-  const sinc = x === 0 ? 1 : Math.sin(Math.PI * cutoff * x) / (Math.PI * cutoff * x)
-  return sinc * bessel(7 * Math.sqrt(1 - (x / reach) ** 2))
-}
-
-const bessel = (x: number): number => {
-  let term = 1
-  let sum = 1
-  for (let n = 1; term > sum * 1e-12; n++) {
-    term *= (x / (2 * n)) ** 2
-    sum += term
-  }
-  return sum
-}
+const curve = sincCurve(reach, 0.94, 7)
 
 /** Ready weights for places between two samples; what lies between two places takes a mean of theirs. */
 interface Kernel {

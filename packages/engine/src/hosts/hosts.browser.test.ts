@@ -1,3 +1,4 @@
+import type { AudioWanted } from '@quavella/korvane_flat/FlatAudio'
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { CommandResult, FlatEvent } from '@quavella/korvane_flat/FlatEvent'
 import { expect, test } from 'vitest'
@@ -33,11 +34,18 @@ function asking(port: {
     })
 }
 
+/** Hands the audio over as soon as the engine wants it. */
+function keepSounds(engine: MessagePort | Worker): void {
+  const { port1, port2 } = new MessageChannel()
+  engine.postMessage({ type: 'Sounds', sampleRate, port: port1 }, [port1])
+  port2.onmessage = ({ data: { blocks } }: MessageEvent<AudioWanted>) => {
+    for (const block of blocks) port2.postMessage({ type: 'AudioBlock', ...block, channels: [marks()] })
+  }
+  const shape = { channels: 1, frames: sampleRate, blockFrames: sampleRate }
+  port2.postMessage({ type: 'AudioAnnounce', audio: 1, ...shape })
+}
+
 async function open(ask: ReturnType<typeof asking>): Promise<void> {
-  const samples = marks()
-  const frames = samples.length
-  await ask({ type: 'AudioAnnounce', audio: 1, sampleRate, channels: 1, frames, blockFrames: frames })
-  await ask({ type: 'AudioBlock', audio: 1, index: 0, channels: [samples] }, [samples.buffer])
   await ask({ type: 'RuntimeCreate', runtime: 1 })
   await ask({ type: 'ProjectLoad', runtime: 1, project: song })
 }
@@ -49,14 +57,15 @@ test('worklet, worker and plain call give the same sound', async () => {
   node.connect(context.destination)
   node.port.start()
   const live = asking(node.port)
+  keepSounds(node.port)
   await open(live)
   await live({ type: 'TransportPlay', runtime: 1 })
   const played = (await context.startRendering()).getChannelData(0)
   expect(peaksOf(played)).toEqual([12100, 42000])
 
   const worker = new Worker(workerUrl, { type: 'module' })
-  worker.postMessage(sampleRate)
   const offline = asking(worker)
+  keepSounds(worker)
   await open(offline)
   await offline({ type: 'RenderStart', runtime: 1, start: 0, end: 1, blockFrames: sampleRate })
   const { block } = await offline({ type: 'RenderNext', runtime: 1 })

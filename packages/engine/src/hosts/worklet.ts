@@ -2,27 +2,19 @@ import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
 import { peak } from '../dsp/sound.ts'
 import { DistantWorkshop } from '../effects/DistantWorkshop.ts'
-import type { EffectOrder, EffectParts } from '../effects/Workshop.ts'
 import { Engine } from '../runtime/Engine.ts'
 import { rehearse } from '../runtime/rehearse.ts'
+import type { Port, SoundsAddress, WorkshopAddress } from './ports.ts'
 
 declare const sampleRate: number
 declare const currentTime: number
 declare function registerProcessor(name: string, processor: new () => AudioWorkletProcessor): void
 declare class AudioWorkletProcessor {
-  readonly port: Port<FlatCommand | WorkshopAddress, FlatEvent>
+  readonly port: Port<FlatCommand | SoundsAddress | WorkshopAddress, FlatEvent>
 }
 
-interface Port<In, Out> {
-  onmessage: ((message: { readonly data: In }) => void) | null
-  postMessage(message: Out, transfer?: ArrayBuffer[]): void
-}
-
-/** Where the engine finds its workshop; none when that has broken down. */
-interface WorkshopAddress {
-  readonly type: 'Workshop'
-  readonly port: Port<EffectParts, EffectOrder> | undefined
-}
+/** 64 MB: what plays within some seconds, also with many tracks, and what was played last. */
+const mostSamples = 2 ** 24
 
 /**
  * The engine as the node "engine" of an audio context: commands come and events go through the node's port, live
@@ -33,16 +25,22 @@ class EngineProcessor extends AudioWorkletProcessor {
   private readonly engine = new Engine(
     sampleRate,
     (event, transfer) => this.port.postMessage(event, transfer ?? []),
-    this.workshop,
+    {
+      effects: this.workshop,
+      order: (wanted, transfer) => this.sounds?.postMessage(wanted, transfer),
+      mostSamples,
+    },
   )
-  private sounds = false
+  private sounds: SoundsAddress['port'] | undefined
+  private quiet = true
   /** A piece of the rehearsal that waits for silence. */
   private postponed: (() => void) | undefined
 
   constructor() {
     super()
     this.port.onmessage = ({ data }) => {
-      if (data.type === 'Workshop') this.openWorkshop(data)
+      if (data.type === 'Sounds') this.openSounds(data)
+      else if (data.type === 'Workshop') this.openWorkshop(data)
       else this.engine.handle(data)
     }
   }
@@ -51,14 +49,19 @@ class EngineProcessor extends AudioWorkletProcessor {
     const [left, right] = output
     if (!left || !right) return true
     this.engine.render(input, left, right, left.length, currentTime)
-    this.sounds = peak(left, right, left.length) > 0
+    this.quiet = peak(left, right, left.length) === 0
     if (this.postponed) this.playWhenQuiet(this.postponed)
     return true
   }
 
   private playWhenQuiet(play: () => void): void {
-    this.postponed = this.sounds ? play : undefined
-    if (!this.sounds) play()
+    this.postponed = this.quiet ? undefined : play
+    if (this.quiet) play()
+  }
+
+  private openSounds({ port }: SoundsAddress): void {
+    this.sounds = port
+    port.onmessage = ({ data }) => this.engine.supply(data)
   }
 
   private openWorkshop({ port }: WorkshopAddress): void {

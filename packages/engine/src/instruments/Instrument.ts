@@ -13,6 +13,8 @@ export interface Instrument {
    * has arrived: notes that sound go on. Only sampled instruments have it.
    */
   setData?(data: string, samples: Readonly<Record<string, number>>): void
+  /** Orders the recordings that it may play. */
+  want?(): void
   /** `id` names the note until its end; `pitch` is a real MIDI number, `velocity` goes from 0 to 1. */
   startNote(id: number, pitch: number, velocity: number): void
   /** An unknown id is no error. */

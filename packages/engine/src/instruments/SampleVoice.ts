@@ -17,7 +17,6 @@ export class SampleVoice extends Voice {
   private readonly sampleRate: number
   private readonly stream = new SampleStream()
   private sample: Sample | undefined
-  private contentRate = 0
   private left = 0
   private right = 0
   /** What stays of the sound above the filter's frequency, and how fast that filter follows. */
@@ -52,7 +51,6 @@ export class SampleVoice extends Voice {
     this.left = level * Math.cos(angle)
     this.right = level * Math.sin(angle)
     this.sample = sample
-    this.contentRate = content.sampleRate
     this.stream.start(sample, content)
     this.glideTo(pitch, 0)
     this.envelope.start()
@@ -142,6 +140,6 @@ export class SampleVoice extends Voice {
   private tune(): void {
     const { detune = 1, root } = this.sample ?? {}
     const transposition = root === undefined ? 1 : pitchToFrequency(this.pitch) / pitchToFrequency(root)
-    this.stream.speed = (this.contentRate / this.sampleRate) * detune * transposition
+    this.stream.speed = detune * transposition
   }
 }

@@ -48,6 +48,10 @@ export abstract class SampledInstrument<Name extends string> extends VoicedInstr
     this.keyMapText = data
   }
 
+  want(): void {
+    for (const file in this.audio) this.contents.want(this.audio[file] as number)
+  }
+
   render(left: Float32Array, right: Float32Array, from: number, to: number): void {
     if (this.silent) return
     const { gain } = this.controls

@@ -31,6 +31,8 @@ export class AudioRegionPlayer {
   private readonly fadeOutFrames: number
   private readonly takeOverFrames: number
   private joinedAt = Number.NEGATIVE_INFINITY
+  /** Some of its sound did not come in time. */
+  private late = false
   private leftAt = 0
   private leftFrames = 0
 
@@ -81,11 +83,31 @@ export class AudioRegionPlayer {
     return this.leftFrames > 0
   }
 
-  /** Adds frames `position` to `position + frames` to the output. */
+  /** Orders the audio of frames `position` to `position + frames`. */
+  want(position: number, frames: number): void {
+    const from = Math.max(position, this.start)
+    const to = Math.min(position + frames, this.end)
+    const { audio, dataStart, dataEnd } = this.region
+    if (from >= to || this.passFrames < 1) return
+    const { sampleRate } = this.timeline
+    const pass = this.passStart(this.passAt(from))
+    const first = this.sourceAt(from, pass)
+    if (this.passAt(to - 1) === this.passAt(from)) this.contents.want(audio, first, first + to - from)
+    else {
+      this.contents.want(audio, first, dataEnd * sampleRate)
+      this.contents.want(audio, dataStart * sampleRate, Math.min(dataStart + frames, dataEnd) * sampleRate)
+    }
+  }
+
+  /** Adds frames `position` to `position + frames` to the output. What comes late fades in. */
   play(sound: RegionSound, position: number, frames: number): void {
     const from = Math.max(position, this.start)
     const to = Math.min(position + frames, this.end)
-    if (from >= to || !this.prepare(sound, from, to - from)) return
+    if (from >= to) return
+    const wasLate = this.late
+    this.late = false
+    if (!this.prepare(sound, from, to - from) || this.late) return
+    if (wasLate) this.joinedAt = from
     const sinceJoined = from - this.joinedAt
     if (sinceJoined >= 0 && sinceJoined < this.takeOverFrames)
       fade(sound.left, sound.right, 0, to - from, sinceJoined / this.takeOverFrames, 1 / this.takeOverFrames)
@@ -114,8 +136,10 @@ export class AudioRegionPlayer {
       const passStart = this.passStart(pass)
       const passEnd = Math.min(this.passStart(pass + 1), this.end)
       const count = Math.min(frames - done, passEnd - at)
-      const speed = content.sampleRate / this.timeline.sampleRate
-      sound.resampler.read(content, this.sourceAt(content, at, passStart), speed, count, left, right, done)
+      const source = this.sourceAt(at, passStart)
+      if (!content.has(source, count)) this.late = true
+      content.read(0, source, count, left, done)
+      content.read(content.channels - 1, source, count, right, done)
       this.fadeCuts(content, sound, passStart, passEnd, at, done, done + count)
       done += count
     }
@@ -143,7 +167,7 @@ export class AudioRegionPlayer {
     if (startsCut && at - passStart < inFrames)
       fade(left, right, from, to, (at - passStart) / inFrames, 1 / inFrames)
     if (passEnd - (at + to - from) >= outFrames || (passEnd === this.end && this.continuesAfter)) return
-    const endsCut = this.sourceAt(content, passEnd, passStart) < content.frames - 2
+    const endsCut = this.sourceAt(passEnd, passStart) < content.frames - 2
     if (endsCut) fade(left, right, from, to, (passEnd - at) / outFrames, -1 / outFrames)
   }
 
@@ -157,10 +181,8 @@ export class AudioRegionPlayer {
     return Math.round(this.exactStart + pass * this.passFrames)
   }
 
-  /** Audio at the engine's own rate is played sample by sample, so its window begins on a whole frame. */
-  private sourceAt(content: AudioContent, frame: number, passStart: number): number {
-    const start = this.region.dataStart * content.sampleRate
-    if (content.sampleRate === this.timeline.sampleRate) return Math.round(start) + frame - passStart
-    return start + ((frame - passStart) * content.sampleRate) / this.timeline.sampleRate
+  /** Its window begins on a whole frame of the audio, which is played sample by sample. */
+  private sourceAt(frame: number, passStart: number): number {
+    return Math.round(this.region.dataStart * this.timeline.sampleRate) + frame - passStart
   }
 }

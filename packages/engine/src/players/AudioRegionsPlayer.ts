@@ -33,6 +33,14 @@ export class AudioRegionsPlayer {
     this.findSplits()
   }
 
+  /** Orders what will sound in frames `position` to `position + frames`. */
+  want(position: number, frames: number): void {
+    for (const region of this.regions) {
+      if (region.start >= position + frames) break
+      region.want(position, frames)
+    }
+  }
+
   join(frame: number): void {
     for (const region of this.regions) region.join(frame)
   }

@@ -1,4 +1,3 @@
-import { Resampler } from '../audio/Resampler.ts'
 import { clear, mix } from '../dsp/sound.ts'
 import { fade } from './fade.ts'
 
@@ -8,7 +7,6 @@ export class RegionSound {
   right = new Float32Array(128)
   outLeft = new Float32Array(128)
   outRight = new Float32Array(128)
-  readonly resampler = new Resampler()
   private frames = 0
   private empty = true
   private gain = 1

@@ -143,19 +143,15 @@ describe('how audio sounds', () => {
     )
   })
 
-  test('what has not come is silent, and sounds as soon as it comes', () => {
+  test('what has not come is silent, and fades in as soon as it comes', () => {
     const run = new EngineRun().open([{ audioRegions: [audioRegion()] }])
     expect(peaksOf(run.play(12800)[0])).toEqual([])
-    run.ask({
-      type: 'AudioAnnounce',
-      audio: 1,
-      sampleRate,
-      channels: 1,
-      frames: second,
-      blockFrames: 24000,
-    })
-    run.ask({ type: 'AudioBlock', audio: 1, index: 1, channels: [impulses(24000, 0, 10)] })
-    expect(peaksOf(run.render(24000)[0])).toEqual([11200, 11210])
+    run.supply({ type: 'AudioAnnounce', audio: 1, channels: 1, frames: second, blockFrames: 24000 })
+    run.supply({ type: 'AudioBlock', audio: 1, index: 1, channels: [new Float32Array(24000).fill(0.5)] })
+    const [left] = run.render(24000)
+    expect(left.findIndex((sample) => sample > 0)).toBeCloseTo(11200, -3)
+    expect(largestStep(left)).toBeLessThan(0.003)
+    expect(left.at(-1)).toBe(0.5)
   })
 })
 
@@ -215,19 +211,17 @@ describe('no clicks', () => {
   test('a muted track comes back where it would be by now, without what its effects had kept', () => {
     const notes = Float64Array.of(0, 3, 60, 1)
     const echo = { id: 1, name: 'delayfx', controls: { on: 1, time: 0.6, drywetmix: 1 } }
-    const run = new EngineRun()
-      .audio(1, tone)
-      .open([
-        { audioRegions: [region] },
-        {
-          instrument: { engine: 'synth78', controls: { ampsustain: 1 }, data: '', samples: {} },
-          noteRegions: [noteRegion({ notes })],
-        },
-        {
-          channel: channel({ ...unity, inserts: [echo] }),
-          audioRegions: [{ ...region, dataEnd: 0.3, length: 0.6 }],
-        },
-      ])
+    const run = new EngineRun().audio(1, tone).open([
+      { audioRegions: [region] },
+      {
+        instrument: { engine: 'synth78', controls: { ampsustain: 1 }, data: '', samples: {} },
+        noteRegions: [noteRegion({ notes })],
+      },
+      {
+        channel: channel({ ...unity, inserts: [echo] }),
+        audioRegions: [{ ...region, dataEnd: 0.3, length: 0.6 }],
+      },
+    ])
     const loudest = (samples: Float32Array) => Math.max(...samples)
     const only = (id: number) =>
       run.ask({

@@ -1,3 +1,4 @@
+import type { AudioSupply, AudioWanted } from '@quavella/korvane_flat/FlatAudio'
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { RenderedBlock } from '@quavella/korvane_flat/FlatEvent'
 import { AudioContent } from '../audio/AudioContent.ts'
@@ -17,27 +18,56 @@ interface Playing {
   render: OfflineRender | undefined
 }
 
+interface Suppliers {
+  /** Gets ready what effects are made of. */
+  readonly effects?: Supplier | undefined
+  /** Sends the audio that is wanted. Without it, audio comes by itself. */
+  readonly order?: ((wanted: AudioWanted, transfer: ArrayBuffer[]) => void) | undefined
+  /** Samples that the engine holds at a time, as long as it needs no more at once. */
+  readonly mostSamples?: number | undefined
+}
+
+/** Audio is ordered so many seconds before it sounds, the first of it before all other. */
+const lookAheads = [0.3, 4]
+const secondsBetweenSurveys = 0.25
+const changesPlans: ReadonlySet<FlatCommand['type']> = new Set([
+  'ProjectLoad',
+  'ProjectChange',
+  'TransportPlay',
+  'TransportSeek',
+  'TransportSetCycleMode',
+  'TransportRecord',
+])
+
 /** All runtimes with the audio they share, behind one stream of commands. Every host drives one engine. */
 export class Engine {
   private readonly sampleRate: number
   private readonly post: Post
-  private readonly supplier: Supplier
-  private readonly contents = new AudioContents()
+  private readonly suppliers: Suppliers
+  private readonly contents: AudioContents
   /** Leaders come before those that follow them. */
   private playing: Playing[] = []
+  private framesSinceSurvey = 0
+  /** Renders whose audio has not come yet. */
+  private waiting: FlatCommand[] = []
   private readonly left = new Float32Array(128)
   private readonly right = new Float32Array(128)
 
-  constructor(sampleRate: number, post: Post, supplier = atOnce) {
+  constructor(sampleRate: number, post: Post, suppliers: Suppliers = {}) {
     this.sampleRate = sampleRate
     this.post = post
-    this.supplier = supplier
+    this.suppliers = suppliers
+    this.contents = new AudioContents(suppliers.mostSamples)
   }
 
   /** Answers every command, also one that fails. Call it between blocks. */
   handle(command: FlatCommand): void {
     const { transaction } = command
     try {
+      if (command.type === 'RenderNext' && this.lacksAudioFor(command.runtime)) {
+        this.waiting.push(command)
+        return
+      }
       const block = this.perform(command)
       if (!block) this.post({ type: 'CommandResult', transaction })
       else
@@ -49,6 +79,20 @@ export class Engine {
       const message = error instanceof Error ? error.message : String(error)
       this.post({ type: 'CommandResult', transaction, error: message })
     }
+    if (changesPlans.has(command.type)) this.survey()
+  }
+
+  /** Takes audio, asked for or not. Call it between blocks. */
+  supply(supply: AudioSupply): void {
+    const { audio } = supply
+    if (supply.type === 'AudioRelease') this.contents.release(audio)
+    else if (supply.type === 'AudioBlock') this.contents.setBlock(supply, supply.channels)
+    else {
+      const { channels, frames, blockFrames } = supply
+      this.contents.announce(audio, new AudioContent(this.sampleRate, channels, frames, blockFrames))
+      this.survey()
+    }
+    for (const command of this.waiting.splice(0)) this.handle(command)
   }
 
   /** Fills a block of at most 128 frames. `time` is the second of the audio clock at which it begins. */
@@ -72,6 +116,29 @@ export class Engine {
       if (to > 0) this.playing[kept++] = playing
     }
     if (kept < this.playing.length) this.playing.length = kept
+    this.framesSinceSurvey += frames
+    if (this.framesSinceSurvey > secondsBetweenSurveys * this.sampleRate) this.survey()
+  }
+
+  /** Orders the audio that is needed soon, and gives back what hasn't been needed for long. */
+  private survey(): void {
+    const { order } = this.suppliers
+    this.framesSinceSurvey = 0
+    if (!order) return
+    this.contents.beginSurvey()
+    for (const seconds of lookAheads) for (const { runtime } of this.playing) runtime.want(seconds)
+    const { orders, spare } = this.contents.finishSurvey()
+    if (orders.length + spare.length > 0)
+      order(
+        { type: 'AudioWanted', blocks: orders, spare },
+        spare.map((samples) => samples.buffer as ArrayBuffer),
+      )
+  }
+
+  private lacksAudioFor(id: number): boolean {
+    if (!this.suppliers.order) return false
+    this.survey()
+    return this.contents.missing > 0 && this.known(id).render !== undefined
   }
 
   private perform(command: FlatCommand): RenderedBlock | undefined {
@@ -81,17 +148,6 @@ export class Engine {
         break
       case 'RuntimeDispose':
         this.dispose(command.runtime)
-        break
-      case 'AudioAnnounce': {
-        const { audio, sampleRate, channels, frames, blockFrames } = command
-        this.contents.announce(audio, new AudioContent(sampleRate, channels, frames, blockFrames))
-        break
-      }
-      case 'AudioBlock':
-        this.contents.get(command.audio)?.setBlock(command.index, command.channels)
-        break
-      case 'AudioRelease':
-        this.contents.release(command.audio)
         break
       case 'RenderStart': {
         const playing = this.known(command.runtime)
@@ -114,7 +170,14 @@ export class Engine {
     if (this.find(id)) throw new Error(`Runtime ${id} exists already`)
     const leader = follows === undefined ? undefined : this.known(follows).runtime
     this.playing.push({
-      runtime: new Runtime(id, this.sampleRate, this.contents, this.supplier, this.post, leader),
+      runtime: new Runtime(
+        id,
+        this.sampleRate,
+        this.contents,
+        this.suppliers.effects ?? atOnce,
+        this.post,
+        leader,
+      ),
       level: new SmoothedValue(this.sampleRate, 1),
       disposed: false,
       render: undefined,
@@ -147,7 +210,7 @@ export class Engine {
 
 type OnRuntime = Exclude<
   FlatCommand,
-  { type: 'RuntimeCreate' | 'RuntimeDispose' | 'RenderStart' | 'RenderNext' } | { audio: number }
+  { type: 'RuntimeCreate' | 'RuntimeDispose' | 'RenderStart' | 'RenderNext' }
 >
 
 function performOn(runtime: Runtime, command: OnRuntime): void {

@@ -113,6 +113,14 @@ export class Runtime {
     if (failures.length > 0) throw new Error(failures.join('\n'))
   }
 
+  /** Orders the audio of the next seconds. */
+  want(seconds: number): void {
+    const { transport } = this.leader ?? this
+    transport.lookAhead(Math.ceil(seconds * this.clock.sampleRate), (position, frames) => {
+      for (const track of this.tracks) track.want(position, frames)
+    })
+  }
+
   /** The report follows when sound starts, or at once when it sounds already or has to wait for its leader. */
   play(): void {
     this.transport.playing = true

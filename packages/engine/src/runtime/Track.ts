@@ -59,6 +59,13 @@ export class Track {
     if (automations) this.changeAutomations(automations)
   }
 
+  /** Orders the audio that may sound in the next frames. */
+  want(position: number, frames: number): void {
+    if (this.channel.muted) return
+    this.audioRegions.want(position, frames)
+    this.instrument?.want?.()
+  }
+
   startNote(id: number, pitch: number, velocity: number): void {
     this.instrument?.startNote(id, pitch, velocity)
   }

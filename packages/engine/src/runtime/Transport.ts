@@ -59,6 +59,17 @@ export class Transport {
     if (this.cycleEnd - this.cycleStart < 2 * this.fadeFrames) this.cycleEnd = Number.POSITIVE_INFINITY
   }
 
+  /** Calls `visit` for what comes next: so many frames, which a cycle may divide. */
+  lookAhead(frames: number, visit: (position: number, frames: number) => void): void {
+    const untilEnd = this.cycleEnd - this.nextFrame
+    const beforeJump = untilEnd > 0 ? Math.min(frames, untilEnd) : frames
+    visit(this.nextFrame, beforeJump)
+    if (beforeJump === frames) return
+    // What leads up to the start is heard too, as it takes over.
+    const start = this.cycleStart - this.fadeFrames
+    visit(start, Math.min(frames - beforeJump, this.cycleEnd - start) + this.fadeFrames)
+  }
+
   /** Moves on by a block. The cycle jumps back only when its end is reached from before it. */
   advance(frames: number): void {
     this.stretchCount = 0

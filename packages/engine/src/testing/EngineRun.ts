@@ -1,3 +1,4 @@
+import type { AudioSupply } from '@quavella/korvane_flat/FlatAudio'
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
 import {
@@ -8,7 +9,7 @@ import {
   type FlatTrack,
   plainChannel,
 } from '@quavella/korvane_flat/FlatProject'
-import type { Supplier } from '../effects/Supplier.ts'
+import { RateConverter } from '../audio/RateConverter.ts'
 import { Engine } from '../runtime/Engine.ts'
 
 export const sampleRate = 48000
@@ -23,8 +24,8 @@ export class EngineRun {
   private frames = 0
   private transactions = 0
 
-  constructor(supplier?: Supplier) {
-    this.engine = new Engine(sampleRate, (event) => void this.events.push(event), supplier)
+  constructor(suppliers?: ConstructorParameters<typeof Engine>[2]) {
+    this.engine = new Engine(sampleRate, (event) => void this.events.push(event), suppliers)
   }
 
   /** Fails when the command does. */
@@ -44,18 +45,16 @@ export class EngineRun {
   }
 
   audio(audio: number, samples: Float32Array | readonly Float32Array[], rate = sampleRate): this {
-    const channels = samples instanceof Float32Array ? [samples] : samples
+    const channels = convert(samples instanceof Float32Array ? [samples] : samples, rate)
     const frames = channels[0]?.length ?? 0
-    this.ask({
-      type: 'AudioAnnounce',
-      audio,
-      sampleRate: rate,
-      channels: channels.length,
-      frames,
-      blockFrames: frames,
-    })
-    this.ask({ type: 'AudioBlock', audio, index: 0, channels })
+    const shape = { channels: channels.length, frames, blockFrames: frames }
+    this.supply({ type: 'AudioAnnounce', audio, ...shape })
+    this.supply({ type: 'AudioBlock', audio, index: 0, channels })
     return this
+  }
+
+  supply(supply: AudioSupply): void {
+    this.engine.supply(supply)
   }
 
   /** Left and right of the next frames, rendered in blocks as a live host does. */
@@ -87,6 +86,17 @@ export class EngineRun {
       .filter((event) => event.type === 'TransportReport')
       .filter((event) => event.runtime === runtime)
   }
+}
+
+/** As whoever reads a file does for the engine. */
+function convert(channels: readonly Float32Array[], rate: number): readonly Float32Array[] {
+  const frames = channels[0]?.length ?? 0
+  const converter = new RateConverter(rate, sampleRate, channels.length)
+  converter.push(channels)
+  converter.end()
+  return rate === sampleRate
+    ? channels
+    : (converter.pull(RateConverter.framesOf(frames, rate, sampleRate)) ?? [])
 }
 
 export const channel = (settings: Partial<FlatChannel> = {}): FlatChannel => ({

@@ -18,7 +18,7 @@ function browse(): Float64Array {
   rehearse(sampleRate, engineSide, (play) => play())
   engineSide.connect((order) => void orders.push(order))
 
-  const run = new EngineRun(engineSide)
+  const run = new EngineRun({ effects: engineSide })
   run.audio(1, [sine(440, 4 * sampleRate), sine(550, 4 * sampleRate)])
   const region = audioRegion({ dataEnd: 4, length: 2 ** 53 })
   run.open(Array.from({ length: 8 }, () => ({ channel: channel(unity), audioRegions: [region] })))

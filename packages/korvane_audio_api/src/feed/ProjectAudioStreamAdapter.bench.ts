@@ -2,17 +2,18 @@ import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
 import { Subject } from 'rxjs'
 import { test } from 'vitest'
+import type { EngineLink } from '../EngineHost.ts'
 import { EngineInvoker } from '../EngineInvoker.ts'
-import { NodeEngineHost } from '../NodeEngineHost.ts'
 import { impulses, projectOf, regionOf } from '../testing/EngineStudio.ts'
 import { AudioLibrary } from './AudioLibrary.ts'
 import { ProjectAudioStreamAdapter } from './ProjectAudioStreamAdapter.ts'
 
 /** An engine that says yes to everything, so that only the feed is measured. */
-function patientEngine(): EngineInvoker {
+function patientEngine(): EngineLink {
   const events = new Subject<FlatEvent>()
-  const send = ({ transaction }: FlatCommand) => events.next({ type: 'CommandResult', transaction })
-  return new EngineInvoker({ events, send: (command) => queueMicrotask(() => send(command)), close() {} })
+  const send = ({ transaction }: FlatCommand) =>
+    queueMicrotask(() => events.next({ type: 'CommandResult', transaction }))
+  return { events, send, lend: async () => {}, takeBack() {}, close() {} }
 }
 
 const blob = impulses(48_000)
@@ -23,7 +24,7 @@ const project = projectOf(...tracks)
 
 const openFeed = () => {
   const engine = patientEngine()
-  return new ProjectAudioStreamAdapter(1, engine, new AudioLibrary(engine, new NodeEngineHost()))
+  return new ProjectAudioStreamAdapter(1, new EngineInvoker(engine), new AudioLibrary(engine))
 }
 
 test('50 tracks, 2,000 regions', async ({ bench }) => {

@@ -18,6 +18,7 @@ import {
   SetTrackSolo,
 } from '@quavella/acp/project_management/commands/trackCommands'
 import { SetUser, type User } from '@quavella/acp/user/UserState'
+import { Engine } from '@quavella/engine/runtime/Engine'
 import type { Command } from '@quavella/freedux/Command'
 import { FxParamPath, type ParamPath } from '@quavella/qparam/ParamPath'
 import { APoint } from '@quavella/qproject/automation/APoint'
@@ -26,7 +27,7 @@ import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { channelParamPathVolume } from '@quavella/qproject/channels/MixerChannelState'
 import { FileAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
-import { Engine } from '@quavella/qproject/instruments/Engine'
+import { Engine as InstrumentEngine } from '@quavella/qproject/instruments/Engine'
 import { SampledInstrumentProfile } from '@quavella/qproject/instruments/InstrumentProfile'
 import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
 import { KeyMapInstrumentData } from '@quavella/qproject/instruments/KeyMapInstrumentData'
@@ -132,7 +133,7 @@ test('audio is silent until it comes, and is let go some time after its last use
   expect(await listen()).toEqual([36_000])
   arrival.resolve()
   await studio.settle()
-  expect(await listen()).toEqual([12_000, 36_000, 132_072])
+  expect(await listen()).toEqual([12_000, 33_768, 36_000])
 
   vi.useFakeTimers()
   const before = studio.project
@@ -140,16 +141,14 @@ test('audio is silent until it comes, and is let go some time after its last use
   studio.takeCommands()
   await perform(projectOf())
   await vi.advanceTimersByTimeAsync(5000)
+  const takeBack = vi.spyOn(studio.host.live, 'takeBack')
   await perform(before)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(studio.takeCommands().map(({ type }) => type)).toEqual(['ProjectChange', 'ProjectChange'])
+  expect(takeBack).not.toHaveBeenCalled()
   await perform(projectOf())
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(studio.takeCommands().map(({ type }) => type)).toEqual([
-    'ProjectChange',
-    'AudioRelease',
-    'AudioRelease',
-  ])
+  expect(takeBack).toHaveBeenCalledTimes(2)
 })
 
 test('audio that is let go before it was read stays out of the engine', async () => {
@@ -171,7 +170,7 @@ test('audio that is let go before it was read stays out of the engine', async ()
   })
   const studio = await EngineStudio.open(projectOf(regions), new NodeEngineHost({ decodeAudio }))
   const begun = read.length
-  studio.takeCommands()
+  const supply = vi.spyOn(Engine.prototype, 'supply')
   vi.useFakeTimers()
   await studio.store.perform(new SetProject(projectOf()), 'persist')
   await vi.advanceTimersByTimeAsync(60_000)
@@ -179,10 +178,9 @@ test('audio that is let go before it was read stays out of the engine', async ()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(read).toHaveLength(begun)
   const held = new Set<number>()
-  for (const command of studio.takeCommands()) {
-    if (command.type === 'AudioAnnounce') held.add(command.audio)
-    if (command.type === 'AudioRelease') held.delete(command.audio)
-  }
+  for (const [{ type, audio }] of supply.mock.calls)
+    if (type === 'AudioRelease') held.delete(audio)
+    else held.add(audio)
   expect(held).toEqual(new Set())
 })
 
@@ -248,8 +246,8 @@ test('samples of an instrument come one by one, without its key map', async () =
     },
     'l',
   )
-  const silent = KeyMapInstrumentData.withoutSamples(Engine.sampler1, keymap)
-  const profile = new SampledInstrumentProfile({ engine: Engine.sampler1, instrumentId: 'drums' })
+  const silent = KeyMapInstrumentData.withoutSamples(InstrumentEngine.sampler1, keymap)
+  const profile = new SampledInstrumentProfile({ engine: InstrumentEngine.sampler1, instrumentId: 'drums' })
   const drums = (instrumentData: KeyMapInstrumentData) => {
     const state = new SoftwareInstrumentState({ profile, paramStates: SortedMap.empty, instrumentData })
     return projectOf().modifyTrack(

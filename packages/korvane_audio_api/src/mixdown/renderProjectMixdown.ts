@@ -13,19 +13,18 @@ const blockFrames = 16384
 /** The progress when only the effects' tail is left. */
 const spanShare = 0.9
 
-type Host = Pick<EngineHost, 'openOffline' | 'decodeAudio'>
-
 /**
  * Renders a project as it plays, in an engine of its own, each time somebody subscribes. Audio that can't be read is
  * silent, as in playback. Whoever wants one piece joins them with `joinStream`.
  */
 export function renderProjectMixdown(
   options: ProjectMixdownOptions,
-  host: Host,
+  host: Pick<EngineHost, 'openOffline'>,
 ): Observable<ProjectMixdownEvent> {
   const pieces = new Observable<ProjectMixdownEvent>((subscriber) => {
-    const engine = new EngineInvoker(host.openOffline(options.sampleRate))
-    const audio = new AudioLibrary(engine, host)
+    const link = host.openOffline(options.sampleRate)
+    const engine = new EngineInvoker(link)
+    const audio = new AudioLibrary(link)
     subscriber.add(() => {
       audio.dispose()
       engine.dispose()

@@ -1,0 +1,20 @@
+import type { AudioSupply, AudioWanted } from '@quavella/korvane_flat/FlatAudio'
+import type { EffectOrder, EffectParts } from '../effects/Workshop.ts'
+
+/** What engines in threads of their own know of message ports. */
+export interface Port<In, Out> {
+  onmessage: ((message: { readonly data: In }) => void) | null
+  postMessage(message: Out, transfer?: readonly ArrayBuffer[]): void
+}
+
+/** Tells an engine who keeps its audio. Comes before its first command. */
+export interface SoundsAddress {
+  readonly type: 'Sounds'
+  readonly port: Port<AudioSupply, AudioWanted>
+}
+
+/** Tells a live engine who prepares its effects; none when that thread has broken down. */
+export interface WorkshopAddress {
+  readonly type: 'Workshop'
+  readonly port: Port<EffectParts, EffectOrder> | undefined
+}
