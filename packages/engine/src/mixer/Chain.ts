@@ -1,10 +1,10 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
+import { Delay } from '../dsp/Delay.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { blend, copy } from '../dsp/sound.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
 import type { Supplier } from '../effects/Supplier.ts'
 import type { Clock } from '../time/Clock.ts'
-import { Delay } from './Delay.ts'
 import { Insert } from './Insert.ts'
 
 type Link = Insert | Delay

@@ -1,9 +1,9 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
+import { Delay } from '../dsp/Delay.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { blend, clear, copy, isBroken } from '../dsp/sound.ts'
 import type { ControlValues, Effect } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
-import { Delay } from './Delay.ts'
 
 type State =
   /** Its effect is still being made, and sound passes through. */
