@@ -15,12 +15,15 @@ import {
 } from '@quavella/qv_api_client/contract/catalogue'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { Accounts } from '../accounts/Accounts.ts'
 import { readSound } from '../sound/soundFiles.ts'
 import { clientOf, TestStudio, type Visitor } from '../testing/TestStudio.ts'
 import { Loops } from './Loops.ts'
 import { readSeed, type SeedLoop } from './Seed.ts'
+
+// Sounds are made with what other work leaves of the processors.
+vi.setConfig({ testTimeout: 180_000 })
 
 const seed = readSeed()
 const studio = new TestStudio()
@@ -110,9 +113,8 @@ test('who asks for the same loop at once shares it, and the next one has it at o
   const answers = await Promise.all([1, 2, 3].map(() => askForLoop(ada, id, '133_')))
   expect(new Set(answers.map(({ rawPayload }) => rawPayload.length)).size).toBe(1)
   expect(sounds()).toBe(before + 1)
-  const start = performance.now()
   await askForLoop(eve, id, '133_')
-  expect(performance.now() - start).toBeLessThan(100)
+  expect(sounds()).toBe(before + 1)
 })
 
 test('what cannot be is refused', async () => {

@@ -35,8 +35,9 @@ export class Uploads {
 
   /** Gives the id under which the pieces come. */
   async open(userId: number, name: string, size: number): Promise<string> {
-    const { bavail, bsize } = await statfs(this.#files.folder)
-    if (bavail * bsize < size + reserve) {
+    const { blocks, bavail, bsize } = await statfs(this.#files.folder)
+    // Some file systems don't tell.
+    if (blocks > 0 && bavail * bsize < size + reserve) {
       throw Object.assign(new Error(`No space for an upload of ${size} bytes`), { code: 'ENOSPC' })
     }
     const id = this.#files.createId()

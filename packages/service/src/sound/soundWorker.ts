@@ -4,7 +4,7 @@ import type { Answer, Order } from './SoundWorkers.ts'
 import { makeSound } from './soundTasks.ts'
 
 // On Linux each thread has a priority of its own: answers to requests come first.
-if (process.platform === 'linux') setPriority(10)
+if (process.platform === 'linux') setPriority(5)
 
 const port = parentPort as MessagePort
 port.on('message', async ({ name, task, path }: Order) => {
