@@ -100,12 +100,10 @@ export class PeakLimiter {
     // No wave is twice as high between its samples.
     if (loudest * 2 <= ceiling) return loudest
     const middle = from + stepFrames / 2
-    return Math.max(
-      truePeak(left, from, middle),
-      truePeak(left, middle, end),
-      truePeak(right, from, middle),
-      truePeak(right, middle, end),
-    )
+    let peak = truePeak(left, from, middle, ceiling)
+    peak = truePeak(left, middle, end, peak)
+    peak = truePeak(right, from, middle, peak)
+    return truePeak(right, middle, end, peak)
   }
 }
 

@@ -11,12 +11,15 @@ const weights = (() => {
   return side.map((weight) => weight / sum)
 })()
 
+/** How much too low the guess may be. */
+const guessError = 1.3
+
 /**
- * How far the sound itself goes on a short stretch of samples: a wave may be higher between them than at any. A rough guess
- * tells where, a closer look how high.
+ * How far the sound itself goes on a short stretch of samples, if that is beyond `least`: a wave may be higher between its
+ * samples than at any. A rough guess tells where, a closer look how high.
  */
-export function truePeak(samples: Float32Array, from: number, to: number): number {
-  let highest = 0
+export function truePeak(samples: Float32Array, from: number, to: number, least: number): number {
+  let highest = least
   let highestGuess = 0
   let place = from
   let before = samples[from - 1] as number
@@ -34,7 +37,7 @@ export function truePeak(samples: Float32Array, from: number, to: number): numbe
     a = b
     b = after
   }
-  return Math.max(highest, peakBehind(samples, place))
+  return highestGuess * guessError > highest ? Math.max(highest, peakBehind(samples, place)) : highest
 }
 
 /** The top of the parabola through a sample, the sound half-way to the next one, and that, if it lies there. */
