@@ -39,6 +39,7 @@ export class Journey<Resource extends LoadableResource> {
     const id = createUuid()
     const abort = () => ignored(tasks.abort(id))
     const attempt = async (): Promise<readonly [Value]> => {
+      signal.throwIfAborted()
       this.isRunning = true
       try {
         return [await work()]
@@ -50,7 +51,6 @@ export class Journey<Resource extends LoadableResource> {
         this.isRunning = false
       }
     }
-    signal.throwIfAborted()
     signal.addEventListener('abort', abort)
     try {
       const priority = this.isPrioritized ? 'high' : 'normal'

@@ -9,8 +9,14 @@ import { GetProject, SetProject } from '../project_management/commands/projectCo
 import type { RegionRef } from '../project_management/editing.ts'
 import type { ResourcesState, ResourceType } from './ResourcesState.ts'
 
+export interface StoredContent extends LoadableResource {
+  /** Its name on the service, once uploaded. */
+  readonly serverId?: string | undefined
+  copy(changes: { serverId: string | undefined }): this
+}
+
 /** How regions refer to one kind of content. */
-interface Reference<Content extends LoadableResource, Holder extends Region> {
+interface Reference<Content extends StoredContent, Holder extends Region> {
   readonly type: ResourceType<Content>
   /** Whether no region of the kind has come, gone or changed. */
   readonly areRegionsEqual: (a: Project, b: Project) => boolean
@@ -24,7 +30,7 @@ interface Reference<Content extends LoadableResource, Holder extends Region> {
 }
 
 /** Content that regions refer to by its id, several perhaps to the same: audio, notes, words or video. */
-export class RegionContent<Content extends LoadableResource, Holder extends Region> {
+export class RegionContent<Content extends StoredContent, Holder extends Region> {
   private readonly reference: Reference<Content, Holder>
 
   constructor(reference: Reference<Content, Holder>) {
@@ -76,14 +82,17 @@ export class RegionContent<Content extends LoadableResource, Holder extends Regi
     })
   }
 
-  /** Gives the regions that lack their content what `find` has for its id. */
+  /**
+   * Gives the regions that lack their content what `find` has for its id. Their server id stays: everybody has to
+   * learn that from the journal.
+   */
   private fill(project: Project, find: (id: string) => Content | undefined): Project {
     const { regionsOf, contentOf, isMissing, withContent } = this.reference
     const tracks = project.tracks.mapValues((track) => {
       const filled = collect(regionsOf(track).values, (region) => {
         const content = contentOf(region)
         const found = content && isMissing(content) ? find(content.id) : undefined
-        return found && withContent(region, found, track)
+        return found && withContent(region, found.copy({ serverId: content?.serverId }), track)
       })
       return track.updateRegions(filled)
     })

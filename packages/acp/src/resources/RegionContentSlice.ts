@@ -2,7 +2,6 @@ import type { Invariant } from '@quavella/freedux/Invariant'
 import type { RootState } from '@quavella/freedux/RootState'
 import { type Service, Slice } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
-import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { collect } from '@quavella/qutils/streams'
@@ -10,19 +9,19 @@ import { distinctUntilChanged, type Subscription } from 'rxjs'
 import { LastCommittedUndoableState } from '../history/HistoryState.ts'
 import { commit } from '../history/historyCommands.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
-import type { RegionContent } from './RegionContent.ts'
+import type { RegionContent, StoredContent } from './RegionContent.ts'
 import type { DownloadKind, UploadKind } from './ResourceKind.ts'
 import type { ResourceLoaderService } from './ResourceLoaderService.ts'
 import { ResourcesState } from './ResourcesState.ts'
 
 /** How content travels; either way may be missing. */
-interface Ways<Content extends LoadableResource> {
+interface Ways<Content extends StoredContent> {
   readonly download?: DownloadKind<Content>
   readonly upload?: UploadKind<Content>
 }
 
 /** Keeps one kind of content that regions refer to in step with the service. */
-export class RegionContentSlice<Content extends LoadableResource, Holder extends Region> extends Slice {
+export class RegionContentSlice<Content extends StoredContent, Holder extends Region> extends Slice {
   override readonly services: readonly Service[]
   override readonly invariants: readonly Invariant[]
 
@@ -33,9 +32,7 @@ export class RegionContentSlice<Content extends LoadableResource, Holder extends
   }
 }
 
-export class RegionContentService<Content extends LoadableResource, Holder extends Region>
-  implements Service
-{
+export class RegionContentService<Content extends StoredContent, Holder extends Region> implements Service {
   private readonly content: RegionContent<Content, Holder>
   private readonly loader: ResourceLoaderService
   private readonly ways: Ways<Content>
@@ -80,9 +77,9 @@ export class RegionContentService<Content extends LoadableResource, Holder exten
 
 /** After an undo or a redo, which plays the history anew, content that was here is here again. */
 class HydrateContentInvariant implements Invariant {
-  private readonly content: Pick<RegionContent<LoadableResource, Region>, 'hydrate'>
+  private readonly content: Pick<RegionContent<StoredContent, Region>, 'hydrate'>
 
-  constructor(content: Pick<RegionContent<LoadableResource, Region>, 'hydrate'>) {
+  constructor(content: Pick<RegionContent<StoredContent, Region>, 'hydrate'>) {
     this.content = content
   }
 

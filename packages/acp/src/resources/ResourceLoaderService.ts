@@ -1,14 +1,15 @@
-import { type Command, program, traverseCommand } from '@quavella/freedux/Command'
-import { GetState } from '@quavella/freedux/meta_commands'
+import { traverseCommand } from '@quavella/freedux/Command'
 import type { Service } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
 import type { Project } from '@quavella/qproject/project/Project'
+import { partition } from '@quavella/qutils/iterables'
 import { TaskAbortedException } from '@quavella/qutils/OrchestratorTask'
 import { TaskOrchestrator } from '@quavella/qutils/TaskOrchestrator'
 import { distinctUntilChanged, map, type Subscription } from 'rxjs'
 import { ProjectState } from '../project_management/ProjectState.ts'
+import { pause } from '../sync/pause.ts'
 import { UserState } from '../user/UserState.ts'
 import { Arrivals, inProject } from './Arrivals.ts'
 import { Journey, Journeys } from './Journeys.ts'
@@ -57,6 +58,7 @@ export class ResourceLoaderService implements Service {
   async dispose(): Promise<void> {
     this.subscription?.unsubscribe()
     this.arrivals.dispose()
+    for (const journeys of [this.loading, this.sending]) journeys.abort(() => true)
     await Promise.all([this.reads, ...this.downloads.values(), this.uploads].map((tasks) => tasks.stop()))
   }
 
@@ -102,14 +104,17 @@ export class ResourceLoaderService implements Service {
     )
     for (const { transfer } of gone) this.forget(kind, transfer)
 
-    const added = this.sending.add(wanted)
-    if (added.length === 0) return
-    for (const journey of added) {
+    const [known, unknown] = partition(this.sending.add(wanted), ({ transfer }) =>
+      isSent(this.findKnown(kind, transfer.resource)),
+    )
+    for (const journey of known) void this.share(kind, journey)
+    if (unknown.length === 0) return
+    for (const journey of unknown) {
       if (kind.keptForm) void this.unsent?.keep(kind.keptForm, journey.transfer)
       void this.send(kind, journey)
     }
-    // An undo may take it out of the project, and a redo bring it back.
-    const remember = traverseCommand(added, ({ transfer }) => rememberUnsent(transfer.resource))
+    // An undo may take them out of the project, and a redo bring them back.
+    const remember = traverseCommand(unknown, ({ transfer }) => new SetResource(transfer.resource))
     void this.store.perform(inProject(projectId, remember))
   }
 
@@ -217,9 +222,7 @@ export class ResourceLoaderService implements Service {
     const { transfer } = journey
     const onSettled = () => this.sending.end(journey)
     try {
-      const known = this.findKnown(kind, transfer.resource)
-      const upload = () => kind.upload(transfer)
-      const sent = isSent(known) ? known : await journey.run(this.uploads, upload, kind.uploadRetry)
+      const sent = await journey.run(this.uploads, () => kind.upload(transfer), kind.uploadRetry)
       this.forget(kind, transfer)
       this.arrivals.add(kind, transfer.projectId, sent, { level: 'persist', onSettled })
     } catch (error) {
@@ -230,6 +233,19 @@ export class ResourceLoaderService implements Service {
     }
   }
 
+  /** The service has it, but the project doesn't say so. Somebody else is likely to tell everybody in a moment. */
+  private async share<Resource extends LoadableResource>(
+    kind: UploadKind<Resource>,
+    journey: Journey<Resource>,
+  ): Promise<void> {
+    const { resource, projectId, signal } = journey.transfer
+    await pause(1000 + 2000 * Math.random(), signal)
+    const known = this.findKnown(kind, resource)
+    const onSettled = () => this.sending.end(journey)
+    if (signal.aborted || !known) onSettled()
+    else this.arrivals.add(kind, projectId, known, { level: 'persist', onSettled })
+  }
+
   private findKnown<Resource extends LoadableResource>(
     { type }: ResourceKind<Resource>,
     { id }: Resource,
@@ -238,11 +254,4 @@ export class ResourceLoaderService implements Service {
   }
 }
 
-const isSent = <Resource extends LoadableResource>(known: Resource | undefined): known is Resource =>
-  known?.isLoaded === true && !known.isDirty
-
-const rememberUnsent = (resource: LoadableResource): Command<void> =>
-  program(function* () {
-    const { resources } = yield* new GetState(ResourcesState)
-    if (!isSent(resources.get(resource.id))) yield* new SetResource(resource)
-  })
+const isSent = (known: LoadableResource | undefined): boolean => known?.isLoaded === true && !known.isDirty

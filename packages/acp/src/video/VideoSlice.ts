@@ -26,7 +26,8 @@ const videoContent = new RegionContent<VideoData, VideoRegion>({
   regionsOf: (track) => track.videoRegions,
   contentOf: (region) => region.videoData,
   isMissing,
-  withContent: (region, data) => region.setData(data),
+  withContent: (region, { videoUrl, failedLoading }) =>
+    region.setData(region.videoData.copy({ videoUrl, failedLoading })),
 })
 
 class Videos implements DownloadKind<VideoData> {

@@ -177,7 +177,7 @@ test('a project that is closed in the middle of an upload, and a service that is
   await service.start()
   await hears(his, take)
   await hers.open(song)
-  await isShared(hers, take)
+  await Promise.all([isShared(hers, take), isShared(his, take)])
   expect(contentOf(hers, take)).toMatchObject({ serverId: contentOf(his, take)?.serverId })
   await Promise.all([hers.close(), his.close()])
 })
