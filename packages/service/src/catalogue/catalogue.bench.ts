@@ -39,13 +39,15 @@ test('who am I, while five loops are being made', { timeout: 120_000 }, async ()
   }
   console.log(`at rest: ${await ask(new Promise((resolve) => setTimeout(resolve, 2000)))}`)
   const loops = readSeed().loops.filter(({ row }) => row[4] > 0)
-  for (const [round, tempo] of [131, 132, 133].entries()) {
-    const making = loops
-      .slice(0, 5)
-      .map(({ row: [loopId] }) => get(pathTo(loopCalls.audio.path, { loopId, tempoAndChord: `${tempo}_` })))
+  for (let round = 1; round <= 3; round++) {
+    const making = Array.from({ length: 5 }, (_, index) => {
+      const [loopId = ''] = loops[index % loops.length]?.row ?? []
+      const tempoAndChord = `${100 + 10 * round + index}_`
+      return get(pathTo(loopCalls.audio.path, { loopId, tempoAndChord }))
+    })
     const answers = await ask(Promise.all(making))
     const times = (await Promise.all(making)).map((time) => time.toFixed())
-    console.log(`round ${round + 1}: ${answers}; the loops took ${times.join(', ')} ms`)
+    console.log(`round ${round}: ${answers}; the loops took ${times.join(', ')} ms`)
   }
   agent.destroy()
 })
