@@ -147,6 +147,10 @@ class WideDoubler {
   }
 }
 
+/** For all channels: nobody needs them longer than from `up` to `down`. */
+const doubled = new Float64Array(256)
+const fastest = new Float64Array(512)
+
 /**
  * Gives the distortion of one channel room for its harmonics, which would fold back otherwise. Distort what `up` gives, then
  * call `down`. Mix with the dry sound in between too: the way up and down shifts phases.
@@ -154,13 +158,10 @@ class WideDoubler {
 export class Oversampler {
   /** How many times as fast the sound runs in between. */
   times: 2 | 4 = 4
-  private readonly doubled = new Float64Array(256)
-  private readonly fastest = new Float64Array(512)
   private readonly first = new Doubler()
   private readonly second = new WideDoubler()
 
   up(from: Float32Array, frames: number): Float64Array {
-    const { doubled, fastest } = this
     this.first.double(from, doubled, frames)
     if (this.times === 2) return doubled
     this.second.double(doubled, fastest, 2 * frames)
@@ -168,8 +169,8 @@ export class Oversampler {
   }
 
   down(to: Float32Array, frames: number): void {
-    if (this.times === 4) this.second.halve(this.fastest, this.doubled, 2 * frames)
-    this.first.halve(this.doubled, to, frames)
+    if (this.times === 4) this.second.halve(fastest, doubled, 2 * frames)
+    this.first.halve(doubled, to, frames)
   }
 
   /** To be called now and then where the sound may end. */
