@@ -17,7 +17,7 @@ import { ProjectState } from '../project_management/ProjectState.ts'
 import { UserState } from '../user/UserState.ts'
 import { findTargets } from './AcknowledgeEntries.ts'
 import { HistorySnapshots, HistoryState, LastCommittedUndoableState } from './HistoryState.ts'
-import { commit, findSwitches, SetHistoryFreeze } from './historyCommands.ts'
+import { commit, findSwitches, SetHistoryFreeze, type SetJournalEntryEnabled } from './historyCommands.ts'
 import { replay } from './replay.ts'
 
 /** Decides what becomes of each performed command: a preview, a commit, a journal entry, an undo. */
@@ -110,12 +110,19 @@ function record(
   ])
 }
 
-function changeStacks(
-  { undoStack, redoStack }: HistoryState,
-  entry: JournalEntry,
-): Partial<Pick<HistoryState, 'undoStack' | 'redoStack'>> {
+function changeStacks(history: HistoryState, entry: JournalEntry): Partial<UndoStacks> {
   const switches = findSwitches([entry])
-  if (switches.length === 0) return entry.name ? { undoStack: [entry, ...undoStack], redoStack: [] } : {}
+  if (switches.length > 0) return switchStacks(history, switches)
+  return entry.name ? { undoStack: [entry, ...history.undoStack], redoStack: [] } : {}
+}
+
+type UndoStacks = Pick<HistoryState, 'undoStack' | 'redoStack'>
+
+/** What can be undone and redone once these entries are undone or brought back. */
+export function switchStacks(
+  { undoStack, redoStack }: UndoStacks,
+  switches: readonly SetJournalEntryEnabled[],
+): UndoStacks {
   let stacks = { undoStack, redoStack }
   for (const { journalEntryId, enabled } of switches) {
     const [from, to] = enabled ? (['redoStack', 'undoStack'] as const) : (['undoStack', 'redoStack'] as const)

@@ -4,8 +4,10 @@ import type { DefaultJournalApi } from '@quavella/qv_api_client/journals/Default
 import type { JournalEntryDto } from '@quavella/qv_api_client/journals/JournalEntryDto'
 import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
 import { BehaviorSubject, filter, firstValueFrom } from 'rxjs'
+import { judgeRefusal } from './judgeRefusal.ts'
 import type { KeptEntries, KeptEntry } from './KeptEntries.ts'
 import { pause, persevere } from './pause.ts'
+import type { SaveFailure } from './SyncState.ts'
 
 const logger = new Logger('JournalUploader', { scope: 'ACP' })
 
@@ -26,13 +28,15 @@ interface Options {
   readonly kept: KeptEntries
   readonly presence: Presence
   readonly onNumbered: (projectId: string, entries: readonly JournalEntryDto[]) => void
-  /** The service does not take a project's entries; without an error it does again. */
-  readonly onRefused: (projectId: string, error?: unknown) => void
+  /** Names the entry that was refused when its project goes on without it. */
+  readonly onFailure: (failure: SaveFailure, refused?: string) => void
+  /** The service takes the entries of a project again. */
+  readonly onRecovery: (projectId: string) => void
 }
 
 /**
  * Sends journal entries to the service, those of each project in order, while the user who made them is signed in.
- * None is ever dropped.
+ * None is dropped while there is its project.
  */
 export class JournalUploader {
   private readonly options: Options
@@ -113,7 +117,7 @@ class Lane {
   private readonly options: Options
   private queue: readonly KeptEntry[] = []
   private batchSize = largestBatch
-  private readonly state = new BehaviorSubject<'empty' | 'busy' | 'refused'>('empty')
+  private readonly state = new BehaviorSubject<'empty' | 'busy' | 'waiting'>('empty')
   /** The session for which the lane is at work. */
   private session: AbortSignal | undefined
   private gatheringEnds = new AbortController()
@@ -143,7 +147,7 @@ class Lane {
     while (this.queue.length > 0) {
       await persevere(session, () => this.send(session))
       if (session.aborted) return
-      if (this.queue.length > 0 && this.queue.length < largestBatch) await this.gather(session)
+      if (this.queue.length > 0 && this.queue.length < this.batchSize) await this.gather(session)
     }
     this.session = undefined
     this.state.next('empty')
@@ -154,7 +158,7 @@ class Lane {
     this.gatheringEnds = new AbortController()
   }
 
-  /** Whether the service has the next entries now. */
+  /** Whether to go on at once. */
   private async send(session: AbortSignal): Promise<boolean> {
     const { projectId, options } = this
     const { isPresent, connectionId = '' } = options.presence
@@ -170,25 +174,54 @@ class Lane {
       )
       options.onNumbered(projectId, numbered)
     } catch (error) {
-      if (!session.aborted) this.refuse(batch, error)
-      return false
+      return !session.aborted && this.fail(batch, error)
     }
-    this.queue = this.queue.filter((waiting) => !batch.includes(waiting))
-    for (const sent of batch) options.kept.forget(sent)
+    this.forget(batch)
     this.batchSize = Math.min(2 * this.batchSize, largestBatch)
-    if (this.state.value === 'refused') {
-      this.state.next('busy')
-      options.onRefused(projectId)
-    }
+    this.recover()
     return true
   }
 
-  /** Entries may be too large only together, or a single one be at fault: the next go one by one. */
-  private refuse(batch: readonly KeptEntry[], error: unknown): void {
-    logger.warn(`Edits of project ${this.projectId} are not sent yet`, error)
-    this.batchSize = 1
-    if (batch.length > 1 || this.state.value === 'refused') return
-    this.state.next('refused')
-    this.options.onRefused(this.projectId, error)
+  /** Whether to go on at once. */
+  private fail([first, ...others]: readonly KeptEntry[], error: unknown): boolean {
+    const { projectId, options, state } = this
+    switch (judgeRefusal(error)) {
+      case 'later':
+        logger.warn(`Edits of project ${projectId} are not sent yet`, error)
+        if (state.value !== 'waiting') options.onFailure({ projectId, error, edits: 'waiting' })
+        state.next('waiting')
+        return false
+      case 'deleted':
+        logger.warn(`Project ${projectId} is gone, and with it ${this.queue.length} edits`, error)
+        this.forget(this.queue)
+        options.onFailure({ projectId, error, edits: 'dropped' })
+        return true
+      case 'never':
+        this.recover()
+        // Entries may be too large only together, or a single one be at fault: the next go one by one.
+        this.batchSize = 1
+        if (first && others.length === 0) this.putAside(first, error)
+        return true
+    }
+  }
+
+  private putAside(refused: KeptEntry, error: unknown): void {
+    const { projectId, options } = this
+    logger.error(`An edit of project ${projectId} is refused for good`, error)
+    this.queue = this.queue.filter((waiting) => waiting !== refused)
+    void options.kept.putAside(refused, String(error))
+    options.onFailure({ projectId, error, edits: 'refused' }, refused.entry.clientUuid)
+  }
+
+  private forget(entries: readonly KeptEntry[]): void {
+    const done = new Set(entries)
+    this.queue = this.queue.filter((waiting) => !done.has(waiting))
+    for (const entry of entries) this.options.kept.forget(entry)
+  }
+
+  private recover(): void {
+    if (this.state.value !== 'waiting') return
+    this.state.next('busy')
+    this.options.onRecovery(this.projectId)
   }
 }

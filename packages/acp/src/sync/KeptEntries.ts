@@ -37,6 +37,17 @@ export class KeptEntries {
     this.storage.delete(key).catch((error) => logger.warn('A sent edit is still kept', error))
   }
 
+  /** Puts an entry that the service will never take where no run sends it again, but a person can still get at it. */
+  async putAside({ entry, key }: KeptEntry, reason: string): Promise<void> {
+    const [, ...place] = key.segments
+    try {
+      await this.storage.write(new StorageKey('refused', ...place), JSON.stringify({ ...entry, reason }))
+      await this.storage.delete(key)
+    } catch (error) {
+      logger.warn(`The refused edit ${key} could not be put aside`, error)
+    }
+  }
+
   /**
    * What other runs have kept for a user, in order. Some may go on in other windows and send the same: the
    * service counts each entry once.

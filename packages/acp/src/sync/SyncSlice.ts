@@ -11,13 +11,14 @@ import { HistoryState } from '../history/HistoryState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import type { StorageApi } from '../resources/StorageApi.ts'
 import { UserState } from '../user/UserState.ts'
+import { failToSave } from './failToSave.ts'
 import { JournalUploader } from './JournalUploader.ts'
 import { KeptEntries } from './KeptEntries.ts'
 import { ProjectJournal } from './ProjectJournal.ts'
 import { ProjectSyncService } from './ProjectSyncService.ts'
 import type { RealtimeProvider } from './RealtimeProvider.ts'
 import { RealtimeService } from './RealtimeService.ts'
-import { SetSaveFailure, SyncState, syncInterpreter, syncInvariant } from './SyncState.ts'
+import { EndSaveFailure, SyncState, syncInterpreter, syncInvariant } from './SyncState.ts'
 
 interface Options {
   readonly client: HttpClient
@@ -106,7 +107,8 @@ function connect(store: BaseStore, { client, provider, storage, marshallers }: O
         projectId,
         entries.map((entry) => journal.read(entry)),
       ),
-    onRefused: (projectId, error) => void store.perform(new SetSaveFailure(projectId, error)),
+    onFailure: (failure, refused) => void store.perform(failToSave(failure, refused)),
+    onRecovery: (projectId) => void store.perform(new EndSaveFailure(projectId)),
   })
   const projects = new ProjectSyncService(store, journal, (projectId) => uploader.settle(projectId))
   return { uploader, projects, realtime }

@@ -1,4 +1,4 @@
-import { Command, ValueCommand } from '@quavella/freedux/Command'
+import { ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import type { Invariant } from '@quavella/freedux/Invariant'
 import { RootState } from '@quavella/freedux/RootState'
@@ -14,37 +14,44 @@ interface ProjectFailure {
   readonly error: unknown
 }
 
+/** The service does not take edits of a project. */
+export interface SaveFailure extends ProjectFailure {
+  /**
+   * What becomes of them. "waiting": they are kept, and offered again and again. "refused": one will never be
+   * taken, so it was taken back here too; it still lies on the device. "dropped": the project has been deleted.
+   */
+  readonly edits: 'waiting' | 'refused' | 'dropped'
+}
+
 export class SyncState extends data<{
   /** Why the project that was to be opened last is not open. Performing `LoadProject` again tries again. */
   loadFailure?: ProjectFailure | undefined
-  /** Why the service does not take the user's edits of a project. They are kept, and offered again and again. */
-  saveFailure?: ProjectFailure | undefined
+  /** The latest trouble with saving. That of waiting edits ends with it; the others stay until the user knows. */
+  saveFailure?: SaveFailure | undefined
 }>(SubState) {
   static readonly empty = new SyncState({})
 }
 
 export class SetLoadFailure extends ValueCommand<ProjectFailure> {}
 
-/** Without an error the project's edits are taken again. */
-export class SetSaveFailure extends Command {
-  readonly projectId: string
-  readonly error: unknown
+/** None when the user has been told. */
+export class SetSaveFailure extends ValueCommand<SaveFailure | undefined> {}
 
-  constructor(projectId: string, error: unknown) {
-    super()
-    this.projectId = projectId
-    this.error = error
-  }
-}
+/** The service takes the edits of this project again. */
+export class EndSaveFailure extends ValueCommand<string> {}
 
 export const syncInterpreter = new Interpreter(RootState.lens(SyncState))
   .on(SetLoadFailure, ({ value: loadFailure }, run) =>
     run.modifySlice((state) => state.copy({ loadFailure })),
   )
-  .on(SetSaveFailure, ({ projectId, error }, run) =>
+  .on(SetSaveFailure, ({ value: saveFailure }, run) =>
+    run.modifySlice((state) => state.copy({ saveFailure })),
+  )
+  .on(EndSaveFailure, ({ value: projectId }, run) =>
     run.modifySlice((state) => {
-      if (error !== undefined) return state.copy({ saveFailure: { projectId, error } })
-      return state.saveFailure?.projectId === projectId ? state.copy({ saveFailure: undefined }) : state
+      const { saveFailure: failure } = state
+      const isOver = failure?.projectId === projectId && failure.edits === 'waiting'
+      return isOver ? state.copy({ saveFailure: undefined }) : state
     }),
   )
 

@@ -6,6 +6,8 @@ import { SyncState } from '@quavella/acp/sync/SyncState'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { type ChannelDetails, realtimeCalls } from '@quavella/qv_api_client/contract/collaboration'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { Projects } from '../projects/Projects.ts'
@@ -48,19 +50,27 @@ test('two people edit one project, and see and undo their own work', { timeout: 
 test('an edit that cannot be published is saved, and reaches the others', { timeout: 30_000 }, async () => {
   const errors = vi.spyOn(console, 'error').mockReturnValue()
   const fay = await studio.signIn('fay')
-  await fay.post(projectCalls.create.path, { id: 'mute', title: '', opData: '[]' })
+  const projectId = 'mute'
+  await fay.post(projectCalls.create.path, { id: projectId, title: '', opData: '[]' })
   const members = [await Member.signIn(fay, port), await Member.signIn(fay, port)] as const
   const [first, second] = members
-  await Promise.all(members.map((member) => member.open('mute')))
+  await Promise.all(members.map((member) => member.open(projectId)))
+  const token = (await fay.get(pathTo(realtimeCalls.authenticate.path, { projectId }))).json()
+  const countPresent = async () => {
+    const headers = { authorization: `Bearer ${token}` }
+    const url = pathTo(realtimeCalls.channel.path, { projectId })
+    const { status }: ChannelDetails = (await fay.request({ method: 'GET', url, headers })).json()
+    return status.occupancy.metrics.presenceMembers
+  }
+  await expect.poll(countPresent, { timeout: 10_000 }).toBe(2)
+
+  studio.database.run('UPDATE projects SET channel_key = ? WHERE id = ?', new Uint8Array(1), projectId)
   await first.store.perform(addTrack('a'), 'persist', 'Add track')
   await second.until(() => second.project.tracks.has('a'))
-
-  studio.database.run('UPDATE projects SET channel_key = ? WHERE id = ?', new Uint8Array(1), 'mute')
-  await first.store.perform(addTrack('b'), 'persist', 'Add track')
-  await Promise.all(members.map((member) => member.until(() => member.history.lastSequenceNumber === 3)))
-  expect(second.project.tracks.keys).toEqual(['a', 'b'])
-  expect(errors).toHaveBeenCalled()
+  expect(first.history.unacknowledged).toEqual([])
+  expect(errors).toHaveBeenCalledOnce()
   errors.mockRestore()
+  await expect.poll(countPresent, { timeout: 10_000 }).toBe(2)
   await Promise.all(members.map((member) => member.close()))
 })
 

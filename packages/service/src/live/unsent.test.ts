@@ -1,7 +1,11 @@
+import { pipeline } from 'node:stream/promises'
+import { setTimeout as wait } from 'node:timers/promises'
+import { Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { SyncState } from '@quavella/acp/sync/SyncState'
 import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
+import { RandomEdits } from '@quavella/acp/testing/RandomEdits'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
@@ -12,8 +16,10 @@ import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { Journal } from '../journal/Journal.ts'
 import { Projects } from '../projects/Projects.ts'
-import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
+import { cutAfterRequest, cutBeforeRequest, type Fault, FaultProxy } from '../testing/FaultProxy.ts'
 import { Member } from '../testing/Member.ts'
+import { findDifferences, keepIfFailing } from '../testing/Recording.ts'
+import { createRandom, seconds, seed } from '../testing/random.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
 
 const studio = new TestStudio()
@@ -36,6 +42,20 @@ function goOffline() {
 }
 function goOnline() {
   proxy.faults = []
+}
+
+/** Answers saves as the service answers what it will never take, or otherwise. */
+function refuseSaves(isRefused: () => boolean, status = 400, body = '{"name":"BadRequestException"}') {
+  const fault: Fault = async (forward, response) => {
+    if (response.req.url?.endsWith('wrappedEntries') && isRefused()) {
+      response.writeHead(status).end(body)
+      return
+    }
+    const answer = await forward()
+    response.writeHead(answer.statusCode ?? 0, answer.headers)
+    await pipeline(answer, response)
+  }
+  proxy.faults = Array(100_000).fill(fault)
 }
 
 const edit = (member: Member, name: string) =>
@@ -91,7 +111,7 @@ test('edits belong to who made them, whoever signs in next', async () => {
   await member.close()
 }, 30_000)
 
-test('edits that the service refuses say so, and are sent once it takes them', async () => {
+test('edits that the service does not take now say so, and are sent once it takes them', async () => {
   const [eve, fay] = [await studio.signIn('eve'), await studio.signIn('fay')]
   await eve.post(projectCalls.create.path, { id: 'closed', title: '', opData: '[]' })
   projects.join('closed', fay.user.id, '')
@@ -103,12 +123,126 @@ test('edits that the service refuses say so, and are sent once it takes them', a
   expect(sync(member).saveFailure).toMatchObject({
     projectId: 'closed',
     error: { name: 'AccessDeniedException' },
+    edits: 'waiting',
   })
   projects.join('closed', fay.user.id, '')
   await member.until(() => member.history.unacknowledged.length === 0)
   expect(sync(member).saveFailure).toBeUndefined()
   await member.close()
 }, 30_000)
+
+test('nothing is dropped for an answer that is not from the service', async () => {
+  const joe = await studio.signIn('joe')
+  await joe.post(projectCalls.create.path, { id: 'hotel', title: '', opData: '[]' })
+  const member = await Member.signIn(joe, port)
+  await member.open('hotel')
+  refuseSaves(() => true, 404, '<h1>Welcome to our network</h1>')
+  await edit(member, 'a')
+  await member.until(() => sync(member).saveFailure?.edits === 'waiting')
+  goOnline()
+  await member.until(() => member.history.unacknowledged.length === 0)
+  expect([tracks(member), sync(member).saveFailure]).toEqual([['a'], undefined])
+  await member.close()
+})
+
+test('an edit that is refused for good is taken back, put aside and holds up no other', async () => {
+  const kim = await studio.signIn('kim')
+  await kim.post(projectCalls.create.path, { id: 'heavy', title: '', opData: '[]' })
+  const storage = new MemoryStorage()
+  const member = await Member.signIn(kim, port, storage)
+  await member.open('heavy')
+  goOffline()
+  await edit(member, 'a')
+  const heavy = new AddTrack('b', Preset.empty, TrackType.loop, { trackId: 'b'.padEnd(40_000_000, 'x') })
+  await member.store.perform(heavy, 'persist', 'Heavy')
+  await edit(member, 'c')
+  expect(tracks(member)).toEqual(['a', 'b', 'c'])
+  goOnline()
+  await member.until(() => member.history.unacknowledged.length === 0)
+
+  expect(tracks(member)).toEqual(['a', 'c'])
+  expect(member.history.undoStack.map(({ name }) => name)).toEqual(['Add', 'Add'])
+  const error = { name: 'BadRequestException' }
+  expect(sync(member).saveFailure).toMatchObject({ projectId: 'heavy', edits: 'refused', error })
+  const [[key = '', kept = ''] = [], ...others] = storage.texts
+  expect([key.split('/')[0], JSON.parse(kept).name, others]).toEqual(['refused', 'Heavy', []])
+  await member.close()
+  const next = await Member.signIn(kim, port, storage)
+  await next.open('heavy')
+  expect([tracks(next), sync(next).saveFailure]).toEqual([['a', 'c'], undefined])
+  await next.close()
+}, 30_000)
+
+test('an undo that is refused for good can be done again', async () => {
+  const moe = await studio.signIn('moe')
+  await moe.post(projectCalls.create.path, { id: 'stubborn', title: '', opData: '[]' })
+  const member = await Member.signIn(moe, port)
+  await member.open('stubborn')
+  for (const name of ['a', 'b']) await edit(member, name)
+  await member.until(() => member.history.unacknowledged.length === 0)
+  const shown = () => [tracks(member), member.history.undoStack.length, member.history.redoStack.length]
+  refuseSaves(() => true)
+  await member.store.perform(new Undo(), 'persist', 'Undo')
+  expect(shown()).toEqual([['a'], 1, 1])
+  await member.until(() => member.history.unacknowledged.length === 0)
+  expect(shown()).toEqual([['a', 'b'], 2, 0])
+  await member.close()
+})
+
+test('a project that was deleted is closed, and its unsent edits are dropped', async () => {
+  const lee = await studio.signIn('lee')
+  await lee.post(projectCalls.create.path, { id: 'gone', title: '', opData: '[]' })
+  const storage = new MemoryStorage()
+  const member = await Member.signIn(lee, port, storage)
+  await member.open('gone')
+  projects.remove('gone')
+  await edit(member, 'a')
+  await member.until(() => member.project.id === '')
+  const error = { name: 'NotFoundException' }
+  expect(sync(member)).toMatchObject({
+    loadFailure: { projectId: 'gone', error },
+    saveFailure: { projectId: 'gone', error, edits: 'dropped' },
+  })
+  expect([...storage.texts.keys()]).toEqual([])
+  await member.close()
+})
+
+test('whatever is refused, its author comes to the project of all others', async () => {
+  const projectId = 'picky'
+  const people = await Promise.all(['max', 'nia'].map((name) => studio.signIn(name)))
+  const [owner, other] = people as [(typeof people)[0], (typeof people)[0]]
+  await owner.post(projectCalls.create.path, { id: projectId, title: '', opData: '[]' })
+  projects.join(projectId, other.user.id, '')
+  const members = await Promise.all(people.map((person) => Member.signIn(person, port)))
+  await Promise.all(members.map((member) => member.open(projectId)))
+  const random = createRandom(seed)
+  const edits = new RandomEdits(random)
+  let refused = 0
+  refuseSaves(() => random(4) === 0 && ++refused > 0)
+  const end = Date.now() + seconds * 1000
+  const work = async (member: Member, { user }: (typeof people)[0]) => {
+    while (Date.now() < end) {
+      await member.store.perform(edits.next(member.project, user.id), 'persist', 'Edit').catch(() => {})
+      await wait(random(4) === 0 ? random(150) : 0)
+    }
+    await member.until(() => member.history.unacknowledged.length === 0)
+  }
+  await Promise.all(members.map((member, index) => work(member, people[index] as (typeof people)[0])))
+  goOnline()
+
+  const journal = new Journal(studio.database)
+  const last = journal.highestNumber(projectId)
+  await Promise.all(members.map((member) => member.until(() => member.history.lastSequenceNumber === last)))
+  const recording = () => ({
+    seed,
+    entries: journal.entries(projectId, 1, last, last),
+    snapshots: [],
+    people: Object.fromEntries(members.map(({ stored }, index) => [`Person ${index + 1}`, stored])),
+  })
+  await keepIfFailing(recording, async () => expect(await findDifferences(recording())).toEqual([]))
+  expect(refused).toBeGreaterThan(0)
+  await Promise.all(members.map((member) => member.close()))
+}, 3_600_000)
 
 test('an edit whose answer was lost is not done again on top of a snapshot that has it', async () => {
   const ivy = await studio.signIn('ivy')

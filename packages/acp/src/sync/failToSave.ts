@@ -1,0 +1,48 @@
+import { type Command, program } from '@quavella/freedux/Command'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
+import { GetRootState } from '@quavella/freedux/meta_commands'
+import { findTargets } from '../history/AcknowledgeEntries.ts'
+import { switchStacks } from '../history/HistoryManager.ts'
+import { HistorySnapshots, HistoryState } from '../history/HistoryState.ts'
+import { findSwitches, SetJournalEntryEnabled } from '../history/historyCommands.ts'
+import { replay } from '../history/replay.ts'
+import { ProjectState } from '../project_management/ProjectState.ts'
+import { failToOpen } from './openProject.ts'
+import { type SaveFailure, SetSaveFailure } from './SyncState.ts'
+
+/**
+ * Says that edits are not saved, and keeps the open project what it is for all others: without a refused entry, and
+ * closed when it has been deleted. Perform it at the level "transient".
+ */
+export const failToSave = (failure: SaveFailure, refused?: string): Command<void> =>
+  program(function* () {
+    const { projectId, error, edits } = failure
+    yield* new SetSaveFailure(failure)
+    if (edits === 'dropped') yield* failToOpen(projectId, error)
+    if (refused !== undefined) yield* withdraw(projectId, refused)
+  })
+
+/** Takes an entry out of the history as if it had never been made. Later ones lose what they need of it. */
+const withdraw = (projectId: string, entryId: string): Command<void> =>
+  program(function* () {
+    const root = yield* new GetRootState()
+    if (root.get(ProjectState).project.id !== projectId) return
+    const history = root.get(HistoryState)
+    const place = history.entries.findIndex(({ id }) => id === entryId)
+    const entry = history.entries[place]
+    if (!entry) return
+    const others = (entries: readonly JournalEntry[]) => entries.filter(({ id }) => id !== entryId)
+    const switchedBack = findSwitches([entry]).map(
+      ({ journalEntryId, enabled }) => new SetJournalEntryEnabled({ journalEntryId, enabled: !enabled }),
+    )
+    const { undoStack, redoStack } = switchStacks(history, switchedBack)
+    const rest = history.copy({
+      entries: others(history.entries),
+      unacknowledged: others(history.unacknowledged),
+      undoStack: others(undoStack),
+      redoStack: others(redoStack),
+      rewinds: history.rewinds + 1,
+    })
+    const from = Math.min(place, ...findTargets(history.entries, entry))
+    yield* replay(rest, root.get(HistorySnapshots), from)
+  })
