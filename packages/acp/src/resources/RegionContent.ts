@@ -32,6 +32,8 @@ interface Reference<Content extends StoredContent, Holder extends Region> {
 /** Content that regions refer to by its id, several perhaps to the same: audio, notes, words or video. */
 export class RegionContent<Content extends StoredContent, Holder extends Region> {
   private readonly reference: Reference<Content, Holder>
+  /** The regions of one track by their content's id. */
+  private readonly indexes = new WeakMap<SortedMap<Holder>, Map<string | undefined, Holder[]>>()
 
   constructor(reference: Reference<Content, Holder>) {
     this.reference = reference
@@ -48,9 +50,14 @@ export class RegionContent<Content extends StoredContent, Holder extends Region>
 
   /** One content for each id, what sounds first before the others. */
   find(project: Project, test: (content: Content) => boolean): readonly Content[] {
+    const { contentOf, regionsOf } = this.reference
     const found = new Map<string, Content>()
-    const places = [...this.places(project)].filter(({ content }) => test(content))
-    for (const { content } of places.sort((a, b) => a.region.startBeat - b.region.startBeat)) {
+    const regions = project.tracks.values.flatMap((track) => regionsOf(track).values)
+    const places = collect(regions, (region) => {
+      const content = contentOf(region)
+      return content && test(content) ? { content, startBeat: region.startBeat } : undefined
+    })
+    for (const { content } of places.sort((a, b) => a.startBeat - b.startBeat)) {
       if (!found.has(content.id)) found.set(content.id, content)
     }
     return [...found.values()]
@@ -58,16 +65,19 @@ export class RegionContent<Content extends StoredContent, Holder extends Region>
 
   /** Fills every region that waits for this content; once the service has it, all others learn so. */
   put(content: Content): Command<void> {
-    const { share, withContent } = this.reference
+    const { contentOf, share, withContent } = this.reference
     return program(
       function* (this: RegionContent<Content, Holder>) {
         const project = yield* new GetProject()
-        const filled = this.fill(project, (id) => (id === content.id ? content : undefined))
+        const regionsOf = (track: Track) => this.regionsWith(content.id, track)
+        const filled = this.fill(project, regionsOf, () => content)
         if (filled !== project) yield* new SetProject(filled)
         if (!share || !content.isLoaded || content.isDirty) return
-        for (const { track, region, content: present } of this.places(project)) {
-          if (present.id !== content.id || !present.isDirty) continue
-          yield* share({ trackId: track.id, regionId: region.id }, withContent(region, content, track))
+        for (const track of project.tracks.values) {
+          for (const region of regionsOf(track)) {
+            if (!contentOf(region)?.isDirty) continue
+            yield* share({ trackId: track.id, regionId: region.id }, withContent(region, content, track))
+          }
         }
       }.bind(this),
     )
@@ -75,21 +85,26 @@ export class RegionContent<Content extends StoredContent, Holder extends Region>
 
   /** The project with the content that is known already, be it loaded or lost. */
   hydrate(project: Project, resources: ResourcesState): Project {
-    const { type, isMissing } = this.reference
-    return this.fill(project, (id) => {
+    const { type, isMissing, regionsOf } = this.reference
+    const find = (id: string) => {
       const known = resources.getResource(type, id)
       return known && !isMissing(known) ? known : undefined
-    })
+    }
+    return this.fill(project, (track) => regionsOf(track).values, find)
   }
 
   /**
-   * Gives the regions that lack their content what `find` has for its id. Their server id stays: everybody has to
-   * learn that from the journal.
+   * Gives regions that lack their content what `find` has for its id. Their server id stays: everybody has to learn
+   * that from the journal.
    */
-  private fill(project: Project, find: (id: string) => Content | undefined): Project {
-    const { regionsOf, contentOf, isMissing, withContent } = this.reference
+  private fill(
+    project: Project,
+    regionsOf: (track: Track) => readonly Holder[],
+    find: (id: string) => Content | undefined,
+  ): Project {
+    const { contentOf, isMissing, withContent } = this.reference
     const tracks = project.tracks.mapValues((track) => {
-      const filled = collect(regionsOf(track).values, (region) => {
+      const filled = collect(regionsOf(track), (region) => {
         const content = contentOf(region)
         const found = content && isMissing(content) ? find(content.id) : undefined
         return found && withContent(region, found.copy({ serverId: content?.serverId }), track)
@@ -99,13 +114,13 @@ export class RegionContent<Content extends StoredContent, Holder extends Region>
     return tracks === project.tracks ? project : project.copy({ tracks })
   }
 
-  private *places(project: Project) {
-    const { regionsOf, contentOf } = this.reference
-    for (const track of project.tracks.values) {
-      for (const region of regionsOf(track).values) {
-        const content = contentOf(region)
-        if (content) yield { track, region, content }
-      }
-    }
+  /** A project that is opened takes in thousands of contents, so each track is searched only after it has changed. */
+  private regionsWith(id: string, track: Track): readonly Holder[] {
+    const regions = this.reference.regionsOf(track)
+    const index =
+      this.indexes.get(regions) ??
+      Map.groupBy(regions.values, (region) => this.reference.contentOf(region)?.id)
+    this.indexes.set(regions, index)
+    return index.get(id) ?? []
   }
 }
