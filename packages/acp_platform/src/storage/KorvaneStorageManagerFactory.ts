@@ -3,6 +3,7 @@ import type { StorageManagerFactory, StorageScope } from '@quavella/acp/resource
 import { KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
 import { KorvaneStorageManager } from './KorvaneStorageManager.ts'
 import { openSessionStorage } from './openSessionStorage.ts'
+import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry.ts'
 
 /** Gives each project the manager of its files, all in the browser's private file system. */
 export class KorvaneStorageManagerFactory implements StorageManagerFactory {
@@ -14,6 +15,9 @@ export class KorvaneStorageManagerFactory implements StorageManagerFactory {
   constructor() {
     // Otherwise the browser deletes the files when it runs short of space.
     void navigator.storage.persist()
+    document.addEventListener('visibilitychange', () => {
+      if (document.hidden) StoredResourceMetadataRegistry.hurry()
+    })
   }
 
   getProjectStorageManager(projectId: string): KorvaneStorageManager {

@@ -2,10 +2,14 @@ import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
 import { Logger } from '@quavella/qlogger/Logger'
 import { object } from '@quavella/qutils/codecs'
 import { encodeJson, type JsonObject } from '@quavella/qutils/json'
+import { Sequencer } from '@quavella/qutils/Sequencer'
 
 const logger = new Logger('StoredResourceMetadataRegistry', { scope: 'ACP' })
 const fileKey = new StorageKey('.storage_metadata.json')
 const millisecondsToWrite = 5000
+
+/** Those with changes that are not on their way to the storage. */
+const changed = new Set<StoredResourceMetadataRegistry>()
 
 /** What the device knows about the files of one storage, kept in a file among them. */
 export class StoredResourceMetadataRegistry {
@@ -16,7 +20,7 @@ export class StoredResourceMetadataRegistry {
   private readonly storage: StorageApi<Blob>
   /** By the text form of each file's key without extension. */
   private readonly entries: Map<string, JsonObject>
-  private changed = false
+  private readonly writes = new Sequencer()
   private timer: ReturnType<typeof setTimeout> | undefined
 
   private constructor(storage: StorageApi<Blob>, entries: Map<string, JsonObject>) {
@@ -36,6 +40,11 @@ export class StoredResourceMetadataRegistry {
     return registry
   }
 
+  /** Writes at once what waits: a page that is hidden may never come back. */
+  static hurry(): void {
+    for (const registry of changed) registry.write()
+  }
+
   getMetadata(key: StorageKey): JsonObject {
     return this.entries.get(String(key)) ?? {}
   }
@@ -43,26 +52,26 @@ export class StoredResourceMetadataRegistry {
   /** Fields that are there already stay. Many changes in a short time are written once. */
   setMetadata(key: StorageKey, metadata: JsonObject): void {
     this.entries.set(String(key), { ...this.getMetadata(key), ...metadata })
-    this.changed = true
     this.writeLater()
   }
 
   private writeLater(): void {
-    this.timer ??= setTimeout(async () => {
-      await this.write()
-      this.timer = undefined
-      if (this.changed) this.writeLater()
-    }, millisecondsToWrite)
+    changed.add(this)
+    this.timer ??= setTimeout(() => this.write(), millisecondsToWrite)
   }
 
-  private async write(): Promise<void> {
-    this.changed = false
-    try {
-      await this.storage.write(fileKey, new Blob([toBytes(encodeJson(Object.fromEntries(this.entries)))]))
-    } catch (error) {
-      this.changed = true
-      logger.error('Writing resource metadata to storage failed', error)
-    }
+  private write(): void {
+    clearTimeout(this.timer)
+    this.timer = undefined
+    changed.delete(this)
+    this.writes.run(async () => {
+      try {
+        await this.storage.write(fileKey, new Blob([toBytes(encodeJson(Object.fromEntries(this.entries)))]))
+      } catch (error) {
+        logger.error('Writing resource metadata to storage failed', error)
+        this.writeLater()
+      }
+    })
   }
 }
 

@@ -163,6 +163,15 @@ test('metadata is written once for many changes, and again when it failed', asyn
   expect(write).toHaveBeenCalledTimes(2)
 })
 
+test('metadata is written at once when the page may go away', async () => {
+  const registry = await StoredResourceMetadataRegistry.getOrCreate(new KorvaneIoFileStorage(root))
+  registry.setMetadata(take, { serverId: 'a' })
+  StoredResourceMetadataRegistry.hurry()
+  await vi.waitFor(async () =>
+    expect(await openProject().getMetadata(take, 'project')).toEqual({ serverId: 'a' }),
+  )
+})
+
 test.each(['{"take":{"serverId":"a"},"b":3}', '{"take":', '[]', ''])(
   'metadata %j counts as none',
   async (text) => {

@@ -11,9 +11,12 @@ import {
   AddAudioRegion,
   AddNoteRegion,
   AddVideoRegion,
+  SetRegionData,
   SetRegionTranscript,
 } from '@quavella/acp/project_management/commands/regionCommands'
 import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
+import { AudioFileImportController } from '@quavella/acp/user_audio/AudioFileImportController'
+import { WavWriter } from '@quavella/acp_platform/audio_files/WavWriter'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Pitch } from '@quavella/qpitch/Pitch'
@@ -86,10 +89,20 @@ const rest = {
   regionMetadata: [],
 }
 
-async function record(member: Member, seconds: number): Promise<string> {
-  const data = new AudioData({ id: createUuid(), blob: tone(seconds) })
+const record = (member: Member, seconds: number): Promise<string> =>
+  add(member, new AudioData({ id: createUuid(), blob: tone(seconds) }))
+
+async function add(member: Member, data: AudioData): Promise<string> {
   const [trackId, regionId] = [createUuid(), createUuid()]
-  const region = { ...rest, trackId, regionId, data, dataStart: 0, dataEnd: seconds, transcript: undefined }
+  const region = {
+    ...rest,
+    trackId,
+    regionId,
+    data,
+    dataStart: 0,
+    dataEnd: data.duration,
+    transcript: undefined,
+  }
   const command = new AddTrack('Take', Preset.empty, TrackType.vocals, { trackId }).andThen(
     new AddAudioRegion(region),
   )
@@ -179,6 +192,35 @@ test('a project that is closed in the middle of an upload, and a service that is
   await hers.open(song)
   await Promise.all([isShared(hers, take), isShared(his, take)])
   expect(contentOf(hers, take)).toMatchObject({ serverId: contentOf(his, take)?.serverId })
+  await Promise.all([hers.close(), his.close()])
+})
+
+test('a file is taken in as often as the user likes, and goes to the others', async () => {
+  const song = createSong()
+  const [hers, his] = await Promise.all([new Phone(ada).open(song), new Phone(ben).open(song)])
+  const files = hers.platform.getController(AudioFileImportController)
+  const wav = WavWriter.encode(tone(3))
+  const imported = [await files.importAudioFile(wav, 'wav'), await files.importAudioFile(wav, 'wav')]
+  const ids = await Promise.all(imported.map((data) => add(hers, data)))
+  expect(new Set(ids).size).toBe(2)
+  await hears(his, ...ids)
+  expect(contentOf(his, `${ids[1]}`)).toMatchObject({ duration: 3 })
+  await Promise.all([hers.close(), his.close()])
+})
+
+test('audio is found also when its place on the service is wrong', async () => {
+  const song = createSong()
+  const hers = await new Phone(ada).open(song)
+  const take = await record(hers, 2)
+  await isShared(hers, take)
+  const [{ id: regionId }] = hers.project.audioRegions as [AudioRegion]
+  const [trackId] = hers.project.tracks.keys as [string]
+  const data = AudioData.unloaded(take, 'gone')
+  const command = new SetRegionData({ trackId, regionId, data, ignoreOnClientIdMismatch: false })
+  await hers.store.perform(command, 'persist', 'Break')
+  await hers.until(() => hers.history.unacknowledged.length === 0)
+  const his = await new Phone(ben).open(song)
+  await hears(his, take)
   await Promise.all([hers.close(), his.close()])
 })
 
