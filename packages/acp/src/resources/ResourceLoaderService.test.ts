@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { LoadProject } from '../project_management/commands/projectCommands.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
 import { MemoryStorage } from '../testing/MemoryStorage.ts'
+import { SetUser, type User } from '../user/UserState.ts'
 import type { DownloadKind, Transfer, UploadKind } from './ResourceKind.ts'
 import { ResourceSlice } from './ResourceSlice.ts'
 import { ResourcesState } from './ResourcesState.ts'
@@ -26,6 +27,10 @@ const parcel = (id: string, state: State = 'wanted') => new Parcel({ id, state }
 /** Parcels whose transfers end when the test says so. */
 class Parcels implements DownloadKind<Parcel>, UploadKind<Parcel> {
   readonly type = Parcel
+  readonly keptForm = {
+    name: 'parcels',
+    codec: { write: ({ id }: Parcel) => id, read: (json: unknown) => parcel(String(json), 'here') },
+  }
   readonly downloadRetry = new NoTaskRetry()
   readonly uploadRetry = new NoTaskRetry()
   readonly begun: string[] = []
@@ -55,6 +60,7 @@ class Parcels implements DownloadKind<Parcel>, UploadKind<Parcel> {
 let parcels: Parcels
 let store: Store
 let slice: ResourceSlice
+let device: MemoryStorage
 const known = () =>
   Object.fromEntries(
     store.rootStateStream.value
@@ -80,7 +86,8 @@ const rest = () => new Promise((resolve) => setTimeout(resolve, 100))
 
 beforeEach(async () => {
   parcels = new Parcels()
-  slice = new ResourceSlice({ getProjectStorageManager: () => ({}) as never }, new MemoryStorage())
+  device = new MemoryStorage()
+  slice = new ResourceSlice({ getProjectStorageManager: () => ({}) as never }, device)
   ;({ store } = await createHistoryStore(slice))
   await open('a')
 })
@@ -144,4 +151,20 @@ test('another project keeps uploads going, but takes in nothing that is not its 
   send('a', 'y')
   await rest()
   expect(parcels.begun.toSorted()).toEqual(['x', 'y', 'z'])
+})
+
+test('what one user has made waits until that user is back', async () => {
+  slice.loader.resumeUploads(parcels)
+  const signIn = (id: number) => store.perform(new SetUser({ id } as User))
+  await signIn(1)
+  send('a', 'x', 'y')
+  await expect.poll(() => parcels.begun).toEqual(['x', 'y'])
+  finish('x', 'sent')
+  await expect.poll(known).toEqual({ x: 'sent', y: 'here' })
+  await signIn(2)
+  send('a')
+  await signIn(1)
+  await expect.poll(() => parcels.begun).toEqual(['x', 'y', 'y'])
+  finish('y', 'sent')
+  await expect.poll(() => device.texts.size).toBe(0)
 })

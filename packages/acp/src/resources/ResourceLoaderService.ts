@@ -137,14 +137,15 @@ export class ResourceLoaderService implements Service {
     if (!unsent || !keptForm) return
     for (const { projectId, resource } of await unsent.findAll(keptForm)) {
       const { transfer } = this.prepare(kind, projectId, resource)
-      const whole = resource.isLoaded
-        ? resource
-        : await kind.readFromStorage?.(transfer).catch(() => undefined)
-      if (this.unsent !== unsent) return
-      if (!whole) this.forget(kind, transfer)
-      else
-        for (const journey of this.sending.add([this.prepare(kind, projectId, whole)]))
-          void this.send(kind, journey)
+      try {
+        const whole = resource.isLoaded ? resource : await kind.readFromStorage?.(transfer)
+        if (this.unsent !== unsent) return
+        if (!whole) this.forget(kind, transfer)
+        const [journey] = this.sending.add(whole ? [this.prepare(kind, projectId, whole)] : [])
+        if (journey) void this.send(kind, journey)
+      } catch (error) {
+        logger.warn(`${resource.id} can't be read, and is not sent yet`, error)
+      }
     }
   }
 
