@@ -51,6 +51,7 @@ declare class AbortSignal {
   static any(signals: readonly AbortSignal[]): AbortSignal
   readonly aborted: boolean
   readonly reason: unknown
+  throwIfAborted(): void
   addEventListener(type: 'abort', listener: () => void): void
   removeEventListener(type: 'abort', listener: () => void): void
 }
@@ -80,6 +81,10 @@ declare class Blob {
   readonly size: number
   readonly type: string
   slice(start: number, end: number, type: string): Blob
+}
+declare class File extends Blob {
+  constructor(parts: readonly (string | Uint8Array<ArrayBuffer>)[], name: string, options?: BlobPropertyBag)
+  readonly name: string
 }
 declare class FormData {
   append(name: string, value: string): void
