@@ -1,4 +1,5 @@
 import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
+import type { Slice } from '@quavella/freedux/Slice'
 import { Store } from '@quavella/freedux/Store'
 import type { Project } from '@quavella/qproject/project/Project'
 import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
@@ -7,9 +8,9 @@ import { ProjectManagementSlice } from '../project_management/ProjectManagementS
 import { ProjectState } from '../project_management/ProjectState.ts'
 
 /** A store that edits projects and keeps no journal. */
-export const createProjectStore = (): Promise<Store> =>
+export const createProjectStore = (...others: readonly Slice[]): Promise<Store> =>
   Store.fromSlices(
-    [new ProjectManagementSlice(), new FxRegistrySlice(), new SoftwareInstrumentRegistrySlice()],
+    [new ProjectManagementSlice(), new FxRegistrySlice(), new SoftwareInstrumentRegistrySlice(), ...others],
     {},
     () => new CommittingHistory(),
   )

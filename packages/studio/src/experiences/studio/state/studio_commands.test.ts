@@ -1,0 +1,115 @@
+import { CoreSlice } from '@quavella/acp/core/CoreSlice'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { createProjectStore, projectOf } from '@quavella/acp/testing/projectStore'
+import { NoteData } from '@quavella/qproject/content/NoteData'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { expect, test } from 'vitest'
+import { CompositionAreaSlice } from '../../arranger/state/CompositionAreaSlice.ts'
+import {
+  CompositionAreaState,
+  SetJamRegionId,
+  SetSelectedRegion,
+  SetSelectedTrack,
+  SetViewportInPixels,
+  SetViewportInSeconds,
+} from '../../arranger/state/CompositionAreaState.ts'
+import {
+  cleanupJamGhostRegion,
+  setSelectedTrackAndRegion,
+} from '../../arranger/state/composition_area_commands.ts'
+import { StudioSlice } from './StudioSlice.ts'
+import { PopStudioEditor, PushStudioEditor, SetStudioSheet, StudioState } from './StudioState.ts'
+import { restoreInspectorForSelection, setStudioSheetIfNoEditor } from './studio_commands.ts'
+
+/** Two tracks with a region each: `a1` on `a`, `b1` on `b`. */
+async function openStudio() {
+  const store = await createProjectStore(new CoreSlice(), new CompositionAreaSlice(), new StudioSlice())
+  for (const trackId of ['a', 'b']) {
+    await store.perform(new AddTrack(trackId, Preset.empty, TrackType.keyboard, { trackId }))
+    await store.perform(
+      new AddNoteRegion({
+        trackId,
+        regionId: `${trackId}1`,
+        startBeat: 0,
+        length: 4,
+        dataStartBeat: 0,
+        dataEndBeat: 4,
+        fadeInBeats: 0,
+        fadeOutBeats: 0,
+        name: '',
+        muted: false,
+        regionMetadata: [],
+        noteData: NoteData.create(`${trackId}-notes`),
+      }),
+    )
+  }
+  const read = () => store.rootStateStream.value
+  return { store, area: () => read().get(CompositionAreaState), studio: () => read().get(StudioState) }
+}
+
+test('a region is only selected with its track', async () => {
+  const { store, area } = await openStudio()
+  await expect(store.perform(new SetSelectedRegion('a1'))).rejects.toThrow(
+    "can't select a region without a selected track",
+  )
+  await store.perform(setSelectedTrackAndRegion('a', 'a1'))
+  await expect(store.perform(new SetSelectedTrack('b'))).rejects.toThrow(
+    "can't change track selection when a region is selected",
+  )
+  await expect(store.perform(new SetSelectedRegion('b1'))).rejects.toThrow(
+    "can't select a region that's not part of the selected track",
+  )
+  expect(area()).toMatchObject({ selectedTrackId: 'a', selectedRegionId: 'a1' })
+  await store.perform(setSelectedTrackAndRegion('b', 'b1'))
+  expect(area()).toMatchObject({ selectedTrackId: 'b', selectedRegionId: 'b1' })
+})
+
+test('the timeline keeps a size', async () => {
+  const { store, area } = await openStudio()
+  for (const size of [0, -1, Number.NaN, Number.POSITIVE_INFINITY]) {
+    await expect(store.perform(new SetViewportInSeconds(size))).rejects.toThrow('must be positive')
+    await expect(store.perform(new SetViewportInPixels(size))).rejects.toThrow('must be positive')
+  }
+  await store.perform(new SetViewportInSeconds(0.1))
+  expect(area()).toMatchObject({ viewportInSeconds: 0.1, viewportInPixels: 100 })
+})
+
+test('a jam is forgotten even when its region has gone', async () => {
+  const { store, area } = await openStudio()
+  for (const regionId of ['b1', 'gone']) {
+    await store.perform(new SetJamRegionId(regionId))
+    await store.perform(cleanupJamGhostRegion(regionId))
+    expect(area().jamRegionId).toBeUndefined()
+  }
+  expect(projectOf(store).getTrack('b')?.regions).toEqual([])
+})
+
+test('editors are a stack, and a sheet stays as it is while one is open', async () => {
+  const { store, studio } = await openStudio()
+  expect(await store.perform(new PopStudioEditor())).toBeUndefined()
+  await store.perform(new SetStudioSheet('trackInspector'))
+  for (const editor of ['jam', 'loopBrowser', 'loopBrowser'] as const) {
+    await store.perform(new PushStudioEditor(editor))
+  }
+  await store.perform(setStudioSheetIfNoEditor(undefined))
+  expect(await store.perform(new PopStudioEditor())).toBe('loopBrowser')
+  expect(studio()).toMatchObject({ studioEditors: ['loopBrowser', 'jam'], studioSheet: 'trackInspector' })
+})
+
+test('the inspector that fits the selection comes back, but never over a tool', async () => {
+  const { store, studio } = await openStudio()
+  const restored = async () => {
+    await store.perform(restoreInspectorForSelection)
+    return studio().studioSheet
+  }
+  await store.perform(setSelectedTrackAndRegion('a', 'a1'))
+  expect(await restored()).toBe('regionInspector')
+  await store.perform(new SetSelectedRegion(undefined))
+  expect(await restored()).toBe('trackInspector')
+  await store.perform(new SetSelectedTrack(undefined))
+  expect(await restored()).toBeUndefined()
+  await store.perform(new SetStudioSheet('moveTool'))
+  expect(await restored()).toBe('moveTool')
+})
