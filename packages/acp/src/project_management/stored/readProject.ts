@@ -83,13 +83,13 @@ function read(base: Project, stored: JsonObject, registries: Registries): Projec
 }
 
 /** The members of a stored object under the same names. */
-const mapMembers = <Value>(
+export const mapMembers = <Value>(
   stored: Json | undefined,
   read: (member: JsonObject, name: string) => Value,
 ): SortedMap<Value> =>
   SortedMap.of(readEach(stored, (member, name) => [name, read(object.read(member), name)]))
 
-const byId = <Value extends { readonly id: string }>(
+export const byId = <Value extends { readonly id: string }>(
   stored: Json | undefined,
   read: (json: JsonObject) => Value,
 ): SortedMap<Value> | undefined => {
@@ -151,7 +151,7 @@ const readChannel = (id: ChannelId, stored: Json | undefined, { fxDefinitions }:
     fxDefinitions.definitions,
   )
 
-const readTrackPreset = (stored: JsonObject) =>
+export const readTrackPreset = (stored: JsonObject) =>
   new TrackPreset({
     id: optional(text).read(stored.patch_id) ?? '',
     displayName: optional(text).read(stored.patch_name) ?? '',
@@ -192,7 +192,7 @@ const trackReader =
     })
   }
 
-const readAutomations = (stored: Json) =>
+export const readAutomations = (stored: Json) =>
   SortedMap.of(
     readEach(stored, (automation, key) => [
       ParamPath.parse(key).key,
