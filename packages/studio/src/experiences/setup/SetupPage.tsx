@@ -1,5 +1,5 @@
 import styles from './SetupPage.module.css'
-import { TimelinePicture } from './TimelinePicture.tsx'
+import { TimelinePicture } from '../user/start/TimelinePicture.tsx'
 
 export function SetupPage() {
   return (
