@@ -26,10 +26,10 @@ export class ProjectJournal {
   }
 
   /**
-   * The project from its latest snapshot that no later entry reaches behind. `getUnacknowledged` gives what is
-   * going to be played on top; the service may have some of it already.
+   * The project from its latest snapshot that no later entry reaches behind. `getOwn` gives what the user has done:
+   * it will be played on top, or may be undone. The service may have some of it already.
    */
-  async load(id: string, getUnacknowledged: () => readonly JournalEntry[]): Promise<LoadedProject> {
+  async load(id: string, getOwn: () => readonly JournalEntry[]): Promise<LoadedProject> {
     const [project, last = 0] = await Promise.all([
       this.projectApi.getProject1(id),
       this.journalApi.getMaxSequenceNumber(id),
@@ -41,27 +41,27 @@ export class ProjectJournal {
       dataFormat: project.dataFormat ?? 3,
       privateDownloadAllowed: project.privateDownloadAllowed,
       lastSequenceNumber: last,
-      ...(await this.findStart(id, last, getUnacknowledged)),
+      ...(await this.findStart(id, last, getOwn)),
     }
   }
 
   private async findStart(
     id: string,
     last: number,
-    getUnacknowledged: () => readonly JournalEntry[],
+    getOwn: () => readonly JournalEntry[],
     limit = Math.max(last, 1),
   ): Promise<Pick<LoadedProject, 'snapshot' | 'entries'>> {
     const found = limit > 0 ? await this.snapshotApi.getLatestSnapshotData(id, limit) : undefined
     if (!found) return { snapshot: undefined, entries: await this.fetchEntries(id, 1, last) }
     const { data: snapshot, sequenceNo: number = limit } = found
     const entries = await this.fetchEntries(id, number + 1, last)
-    const unknown = new Set([...findUnknownTargets(entries), ...getUnacknowledged().map((entry) => entry.id)])
+    const unknown = new Set([...findUnknownTargets(entries), ...getOwn().map((entry) => entry.id)])
     for (const entry of entries) unknown.delete(entry.id)
     if (unknown.size === 0) return { snapshot, entries }
     // Something in the snapshot may have been undone since, or brought back, or would be played twice.
     const before = await this.fetchEntries(id, 1, number)
     const earliest = before.findIndex((entry) => unknown.has(entry.id))
-    return earliest === -1 ? { snapshot, entries } : this.findStart(id, last, getUnacknowledged, earliest)
+    return earliest === -1 ? { snapshot, entries } : this.findStart(id, last, getOwn, earliest)
   }
 
   /** The entries with these numbers, in order. */

@@ -95,7 +95,10 @@ export class ProjectSyncService {
   }
 
   private fetchProject(projectId: string): Promise<LoadedProject> {
-    return this.journal.load(projectId, () => this.history.unacknowledged)
+    return this.journal.load(projectId, () => {
+      const { unacknowledged, undoStack, redoStack } = this.history
+      return [...unacknowledged, ...undoStack, ...redoStack]
+    })
   }
 
   private async fetchNews(projectId: string, signal: AbortSignal): Promise<boolean> {

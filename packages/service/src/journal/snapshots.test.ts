@@ -146,6 +146,26 @@ test('what lies before all snapshots can be undone', async () => {
   await Promise.all(members.map((member) => member.close()))
 })
 
+test('one can undo what has gone into a snapshot since', async () => {
+  const { open } = await makeProject('again')
+  const editor = await open()
+  const snapshots = new Snapshots(studio.database)
+  const first = await edit(editor, addTrack('a'))
+  snapshots.keep('again', first, editor.stored)
+  const collaborator = await open()
+  await edit(collaborator, addTrack('b'))
+  await editor.until(() => editor.project.tracks.has('b'))
+  // The collaborator opens the project anew, for the first track came before what is known there.
+  snapshots.keep('again', first + 2, encodeJson(writeProject(editor.project.removeTrack('a'))))
+  await edit(editor, new Undo())
+  await collaborator.until(() => collaborator.history.lastSequenceNumber === first + 2)
+  await collaborator.store.perform(new Undo(), 'persist', 'Undo')
+  expect(collaborator.project.tracks.keys).toEqual([])
+  await editor.until(() => editor.history.lastSequenceNumber === first + 3)
+  expect(editor.project.tracks.keys).toEqual([])
+  await Promise.all([editor, collaborator].map((member) => member.close()))
+})
+
 test('a project has no stored form until it has a track or a tempo', async () => {
   const { open, data, take } = await makeProject('blank')
   const editor = await open()
