@@ -44,6 +44,11 @@ test('4,500 regions', async ({ bench }) => {
       const moved = project.getRegion(ids[next++ % ids.length] as string)
       if (moved) project.modifyRegion(moved.modify({ startBeat: moved.startBeat + 1 }))
     }),
+    bench('move all of them', () => {
+      project.modifyRegions(
+        project.trackRegions.map((each) => each.modify({ startBeat: each.startBeat + 1 })),
+      )
+    }),
     bench('change the tempo under all of them', () => {
       bpm = bpm === 119 ? 121 : 119
       project.setBpm(bpm)
