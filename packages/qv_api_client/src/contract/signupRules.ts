@@ -1,0 +1,20 @@
+const localPart = String.raw`(?:[^\s@"<>()[\]\\.,;:]+(?:\.[^\s@"<>()[\]\\.,;:]+)*|"[^"]+")`
+const domain = String.raw`(?:\[\d{1,3}(?:\.\d{1,3}){3}\]|(?:[A-Za-z\d-]+\.)+[A-Za-z]{2,})`
+const address = new RegExp(`^${localPart}@${domain}$`)
+
+/** Spaces around an address do no harm. */
+export const isEmailAddress = (text: string): boolean => address.test(text.trim())
+
+/** What a password must not be, the first one first. */
+const brokenRules = {
+  empty: /^$/,
+  short: /^.{1,7}$/su,
+  spaced: /\s/,
+  withoutLetter: /^[^a-z]*$/i,
+  withoutNumber: /^\D*$/,
+} as const
+
+export type PasswordFault = keyof typeof brokenRules
+
+export const passwordFault = (password: string): PasswordFault | undefined =>
+  (Object.keys(brokenRules) as PasswordFault[]).find((fault) => brokenRules[fault].test(password))
