@@ -106,8 +106,12 @@ export class RegionContent<Content extends StoredContent, Holder extends Region>
     const tracks = project.tracks.mapValues((track) => {
       const filled = collect(regionsOf(track), (region) => {
         const content = contentOf(region)
-        const found = content && isMissing(content) ? find(content.id) : undefined
-        return found && withContent(region, found.copy({ serverId: content?.serverId }), track)
+        // What seemed lost may have been found for another region.
+        const isLacking = content && (isMissing(content) || !content.isLoaded)
+        const found = isLacking ? find(content.id) : undefined
+        if (!found) return undefined
+        const changed = withContent(region, found.copy({ serverId: content?.serverId }), track)
+        return changed === region ? undefined : changed
       })
       return track.updateRegions(filled)
     })

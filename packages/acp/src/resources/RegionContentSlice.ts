@@ -4,11 +4,10 @@ import { type Service, Slice } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Region } from '@quavella/qproject/regions/Region'
-import { collect } from '@quavella/qutils/streams'
 import { distinctUntilChanged, type Subscription } from 'rxjs'
-import { LastCommittedUndoableState } from '../history/HistoryState.ts'
 import { commit } from '../history/historyCommands.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
+import { committedProjects } from './committedProjects.ts'
 import type { RegionContent, StoredContent } from './RegionContent.ts'
 import type { DownloadKind, UploadKind } from './ResourceKind.ts'
 import type { ResourceLoaderService } from './ResourceLoaderService.ts'
@@ -46,14 +45,9 @@ export class RegionContentService<Content extends StoredContent, Holder extends 
 
   async init(store: BaseStore): Promise<void> {
     if (this.ways.upload) this.loader.resumeUploads(this.ways.upload)
-    // A preview may never be committed: what it holds is neither fetched nor sent.
-    const projects = collect(
-      store.stateStream(LastCommittedUndoableState),
-      ({ states }) => states.find((state) => state instanceof ProjectState)?.project,
-    )
     const isSame = (a: Project, b: Project) =>
       a.id === b.id && a.version === b.version && this.content.areRegionsEqual(a, b)
-    this.subscription = projects
+    this.subscription = committedProjects(store)
       .pipe(distinctUntilChanged(isSame))
       .subscribe((project) => this.follow(project))
   }

@@ -1,6 +1,7 @@
 import { traverseCommand } from '@quavella/freedux/Command'
 import type { Service } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
+import type { PersistLevel } from '@quavella/freedux/StoreHistoryManager'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
 import type { Project } from '@quavella/qproject/project/Project'
@@ -174,21 +175,20 @@ export class ResourceLoaderService implements Service {
   ): Promise<void> {
     const { resource } = journey.transfer
     const onSettled = () => this.loading.end(journey)
-    const arrive = (outcome: Resource) =>
-      this.arrivals.add(kind, journey.transfer.projectId, outcome, {
-        level: kind.loadedLevel ?? 'local',
-        onSettled,
-      })
+    const arrive = (outcome: Resource, level: PersistLevel) =>
+      this.arrivals.add(kind, journey.transfer.projectId, outcome, { level, onSettled })
     try {
       const known = this.findKnown(kind, resource)
       const isHere = known && !(kind.isMissing?.(known) ?? !known.isLoaded)
       const present = isHere ? known : await this.read(kind, journey)
       const download = () => kind.download(journey.transfer)
-      arrive(present ?? (await journey.run(this.laneOf(kind), download, kind.downloadRetry)))
+      const loaded = present ?? (await journey.run(this.laneOf(kind), download, kind.downloadRetry))
+      arrive(loaded, kind.loadedLevel ?? 'local')
     } catch (error) {
       if (error instanceof TaskAbortedException) return onSettled()
       logger.debug(`Download failed for ${resource.id}: ${error}`)
-      arrive(kind.markFailed(resource))
+      // Others may have better luck.
+      arrive(kind.markFailed(resource), 'local')
     }
   }
 
