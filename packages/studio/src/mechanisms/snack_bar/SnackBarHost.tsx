@@ -38,7 +38,7 @@ interface BarProps {
 /** How far down a finger drags a bar to be rid of it, in pixels. */
 const dismissDistance = 16
 
-function Bar({ snackBar: { content, bottomMargin, duration }, isLeaving, onHide, onGone }: BarProps) {
+function Bar({ snackBar: { content, bottomMargin, duration, themeSet }, isLeaving, onHide, onGone }: BarProps) {
   const frame = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const leave = () => {
@@ -74,7 +74,7 @@ function Bar({ snackBar: { content, bottomMargin, duration }, isLeaving, onHide,
       onAnimationEnd={isLeaving ? onGone : undefined}
       ref={drag}
     >
-      <div ref={frame} className={styles.frame}>
+      <div ref={frame} className={styles.frame} data-theme-set={themeSet}>
         {content}
       </div>
     </div>

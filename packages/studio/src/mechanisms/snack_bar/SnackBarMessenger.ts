@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Listeners } from '../motion/Listeners.ts'
+import type { ThemeSet } from '../themes/tamaroTokens.ts'
 
 interface SnackBar {
   readonly content: ReactNode
@@ -7,6 +8,8 @@ interface SnackBar {
   readonly bottomMargin: number
   /** How long it stays, in milliseconds. */
   readonly duration: number
+  /** The colours of a message that stands out. */
+  readonly themeSet?: ThemeSet | undefined
 }
 
 export interface ShownSnackBar extends SnackBar {

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { t } from '../../i18n/strings.ts'
 import { AsyncTextButton } from '../controls/AsyncTextButton.tsx'
 import { TamaroIcon } from '../themes/TamaroIcon.tsx'
+import type { ThemeSet } from '../themes/tamaroTokens.ts'
 import styles from './SnackBarHost.module.css'
 import type { SnackBarMessenger } from './SnackBarMessenger.ts'
 
@@ -27,6 +28,8 @@ interface SnackBarOptions {
   duration?: number
   leading?: ReactNode
   trailing?: ReactNode
+  /** The colours of a message that stands out. */
+  themeSet?: ThemeSet
 }
 
 const log = new Logger('StudioApp')
@@ -45,7 +48,7 @@ export class SnackBarService {
   }
 
   async showSnackBar(message: string, options: SnackBarOptions = {}): Promise<void> {
-    const { duration = 1500, leading, trailing } = options
+    const { duration = 1500, leading, trailing, themeSet } = options
     const bottomMargin = options.bottomMargin ?? bottomMarginOf(await this.getStudio())
     if (!this.canShow('snackbar', message)) return
     const content = (
@@ -55,7 +58,7 @@ export class SnackBarService {
         {trailing}
       </div>
     )
-    this.messenger.show({ content, bottomMargin, duration })
+    this.messenger.show({ content, bottomMargin, duration, themeSet })
   }
 
   /** Offers to undo the last edit. */
