@@ -38,7 +38,12 @@ interface BarProps {
 /** How far down a finger drags a bar to be rid of it, in pixels. */
 const dismissDistance = 16
 
-function Bar({ snackBar: { content, bottomMargin, duration, themeSet }, isLeaving, onHide, onGone }: BarProps) {
+function Bar({
+  snackBar: { content, bottomMargin, duration, themeSet },
+  isLeaving,
+  onHide,
+  onGone,
+}: BarProps) {
   const frame = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const leave = () => {
