@@ -2,10 +2,14 @@ import '@fontsource-variable/figtree/index.css'
 import '../mechanisms/themes/tokens.css'
 import '../mechanisms/themes/type.css'
 import '../mechanisms/themes/page.css'
-import { lazy, StrictMode } from 'react'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { SetupPage } from '../experiences/setup/SetupPage.tsx'
+import { createContainer } from '../applications/container/createContainer.ts'
+import { createRouter } from '../applications/router/createRouter.ts'
+import { TranslationProvider } from '../i18n/TranslationProvider.tsx'
 import { connectPresses } from '../mechanisms/gestures/connectPresses.ts'
+import { RouterView } from '../mechanisms/router/RouterView.tsx'
 
 async function keepForOffline() {
   const { serviceWorker } = navigator
@@ -14,17 +18,18 @@ async function keepForOffline() {
   if (serviceWorker.controller) await registration.update()
 }
 
-// Written out in full, so that the build can leave the demo out.
-const Page =
-  import.meta.env.DEV && location.pathname === `${import.meta.env.BASE_URL}tamaro_demo`
-    ? lazy(async () => ({ default: (await import('../mechanisms/themes/TamaroDemo.tsx')).TamaroDemo }))
-    : SetupPage
-
 connectPresses()
+Origins.web = location.origin
+
+const { get } = createContainer()
+const router = createRouter(get)
+void router.start()
 
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
-    <Page />
+    <TranslationProvider>
+      <RouterView router={router} errorReporting={{ reportException: console.error }} />
+    </TranslationProvider>
   </StrictMode>,
 )
 

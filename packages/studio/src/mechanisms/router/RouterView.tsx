@@ -1,0 +1,32 @@
+import { type ComponentProps, useSyncExternalStore } from 'react'
+import { Translated } from '../../i18n/TranslationProvider.tsx'
+import { LoadFrame } from '../loading/LoadFrame.tsx'
+import type { Page } from './Page.ts'
+import type { Router } from './Router.ts'
+import styles from './RouterView.module.css'
+import { RouterContext } from './useRouter.ts'
+
+type ErrorReporting = ComponentProps<typeof LoadFrame>['errorReporting']
+
+function PageView({ page, errorReporting }: { page: Page; errorReporting: ErrorReporting }) {
+  const loaded = useSyncExternalStore(page.subscribe, page.read)
+  return (
+    <LoadFrame loaded={loaded} errorReporting={errorReporting}>
+      {(screen) => <Translated>{screen}</Translated>}
+    </LoadFrame>
+  )
+}
+
+/** The open pages. Those below the top one keep their state. */
+export function RouterView({ router, errorReporting }: { router: Router; errorReporting: ErrorReporting }) {
+  const pages = useSyncExternalStore(router.subscribe, router.read)
+  return (
+    <RouterContext value={router}>
+      {pages.map((page) => (
+        <div key={page.id} className={styles.page} hidden={page !== pages.at(-1)}>
+          <PageView page={page} errorReporting={errorReporting} />
+        </div>
+      ))}
+    </RouterContext>
+  )
+}

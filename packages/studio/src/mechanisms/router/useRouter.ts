@@ -1,0 +1,16 @@
+import { createContext, useContext } from 'react'
+import type { Router } from './Router.ts'
+
+/** What a screen needs to lead elsewhere. */
+export type Navigator = Pick<Router, 'go' | 'push' | 'pop'>
+
+export const RouterContext = createContext<Navigator | undefined>(undefined)
+
+/** None for what is shown before there are any pages, or in place of them. */
+export const useRouterIfAny = (): Navigator | undefined => useContext(RouterContext)
+
+export function useRouter(): Navigator {
+  const router = useRouterIfAny()
+  if (!router) throw new Error('No router above this screen')
+  return router
+}
