@@ -1,12 +1,5 @@
-import { CoreSlice } from '@quavella/acp/core/CoreSlice'
-import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
-import { AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
-import { createProjectStore, projectOf } from '@quavella/acp/testing/projectStore'
-import { NoteData } from '@quavella/qproject/content/NoteData'
-import { Preset } from '@quavella/qproject/presets/Preset'
-import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { expect, test } from 'vitest'
-import { CompositionAreaSlice } from '../../arranger/state/CompositionAreaSlice.ts'
+import { notes, openSong } from '../../../testing/studioStore.ts'
 import {
   CompositionAreaState,
   SetJamRegionId,
@@ -19,34 +12,19 @@ import {
   cleanupJamGhostRegion,
   setSelectedTrackAndRegion,
 } from '../../arranger/state/composition_area_commands.ts'
-import { StudioSlice } from './StudioSlice.ts'
 import { PopStudioEditor, PushStudioEditor, SetStudioSheet, StudioState } from './StudioState.ts'
 import { restoreInspectorForSelection, setStudioSheetIfNoEditor } from './studio_commands.ts'
 
 /** Two tracks with a region each: `a1` on `a`, `b1` on `b`. */
 async function openStudio() {
-  const store = await createProjectStore(new CoreSlice(), new CompositionAreaSlice(), new StudioSlice())
-  for (const trackId of ['a', 'b']) {
-    await store.perform(new AddTrack(trackId, Preset.empty, TrackType.keyboard, { trackId }))
-    await store.perform(
-      new AddNoteRegion({
-        trackId,
-        regionId: `${trackId}1`,
-        startBeat: 0,
-        length: 4,
-        dataStartBeat: 0,
-        dataEndBeat: 4,
-        fadeInBeats: 0,
-        fadeOutBeats: 0,
-        name: '',
-        muted: false,
-        regionMetadata: [],
-        noteData: NoteData.create(`${trackId}-notes`),
-      }),
-    )
-  }
+  const { store, project } = await openSong({ a: { a1: notes() }, b: { b1: notes() } })
   const read = () => store.rootStateStream.value
-  return { store, area: () => read().get(CompositionAreaState), studio: () => read().get(StudioState) }
+  return {
+    store,
+    project,
+    area: () => read().get(CompositionAreaState),
+    studio: () => read().get(StudioState),
+  }
 }
 
 test('a region is only selected with its track', async () => {
@@ -77,13 +55,13 @@ test('the timeline keeps a size', async () => {
 })
 
 test('a jam is forgotten even when its region has gone', async () => {
-  const { store, area } = await openStudio()
+  const { store, area, project } = await openStudio()
   for (const regionId of ['b1', 'gone']) {
     await store.perform(new SetJamRegionId(regionId))
     await store.perform(cleanupJamGhostRegion(regionId))
     expect(area().jamRegionId).toBeUndefined()
   }
-  expect(projectOf(store).getTrack('b')?.regions).toEqual([])
+  expect(project().getTrack('b')?.regions).toEqual([])
 })
 
 test('editors are a stack, and a sheet stays as it is while one is open', async () => {

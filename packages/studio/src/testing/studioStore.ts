@@ -1,0 +1,57 @@
+import { CoreSlice } from '@quavella/acp/core/CoreSlice'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { createProjectStore, projectOf } from '@quavella/acp/testing/projectStore'
+import { NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { AudioData } from '@quavella/qproject/content/AudioData'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
+import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import type { Region } from '@quavella/qproject/regions/Region'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { addRegionByExample } from '../creator/edit/region_editing.ts'
+import { CompositionAreaSlice } from '../experiences/arranger/state/CompositionAreaSlice.ts'
+import { StudioSlice } from '../experiences/studio/state/StudioSlice.ts'
+
+type Bars = Partial<Pick<Region, 'startBeat' | 'length' | 'fadeInBeats' | 'fadeOutBeats' | 'name'>>
+
+/** Four beats of notes, unless told otherwise. */
+export const notes = (fields: Bars & Partial<Pick<NoteRegion, 'dataStartBeat' | 'dataEndBeat'>> = {}) =>
+  NoteRegion.empty().copy({ length: 4, dataEndBeat: fields.length ?? 4, ...fields })
+
+/** Four beats of a longer recording at 120 beats a minute, unless told otherwise. */
+export const recording = (
+  fields: Bars & Partial<Pick<AudioRegion, 'dataStart' | 'dataEnd'>> & { seconds?: number } = {},
+) => {
+  const { seconds = 60, ...others } = fields
+  const { id, startBeat, fadeInBeats, fadeOutBeats, name, muted, regionMetadata, tempo } = NoteRegion.empty()
+  return new AudioRegion({
+    ...{ id, startBeat, fadeInBeats, fadeOutBeats, name, muted, regionMetadata, tempo },
+    audioData: AudioData.unloaded(`${id}-audio`).copy({
+      blob: NonLoadedAudioBlob.unknown.copy({ duration: seconds }),
+    }),
+    dataStart: 0,
+    dataEnd: (fields.length ?? 4) / 2,
+    length: 4,
+    ...others,
+  })
+}
+
+/** The studio's store with a track for each name; recordings lie on audio tracks, everything else on keyboards. */
+export async function openSong(tracks: Readonly<Record<string, Readonly<Record<string, Region>>>> = {}) {
+  const store = await createProjectStore(new CoreSlice(), new CompositionAreaSlice(), new StudioSlice())
+  for (const [trackId, regions] of Object.entries(tracks)) {
+    const isAudio = Object.values(regions).some((region) => region instanceof AudioRegion)
+    const type = isAudio ? TrackType.vocals : TrackType.keyboard
+    await store.perform(new AddTrack(trackId, Preset.empty, type, { trackId }))
+    for (const [id, region] of Object.entries(regions)) {
+      await store.perform(addRegionByExample(region, trackId, id))
+    }
+  }
+  const region = (id: string) => projectOf(store).maybeGetRegion(id)
+  /** Where the regions of a track lie, from beat to beat, in order. */
+  const spans = (trackId: string) =>
+    (projectOf(store).getTrack(trackId)?.regions ?? [])
+      .map(({ startBeat, endBeat }) => [startBeat, endBeat])
+      .sort(([a = 0], [b = 0]) => a - b)
+  return { store, region, spans, project: () => projectOf(store) }
+}
