@@ -53,3 +53,19 @@ test('an error message without an error tells where it was logged', () => {
   expect(lines()[0]).not.toContain('Logger.ts')
   expect(lines()[1]).toBe('09:05:07 WARN   odd')
 })
+
+test.each([
+  [
+    'at https://a.b/api/x/?jwt=a.b-c&countryCode=SE: 500',
+    'at https://a.b/api/x/?jwt=***&countryCode=SE: 500',
+  ],
+  [
+    '/launch?sessionData={"token":"s"}#access_token=t&state=1',
+    '/launch?sessionData=***#access_token=***&state=1',
+  ],
+  ['user=1&sig=abc', 'user=1&sig=***'],
+  ['/studio?project=7&barcode=1', '/studio?project=7&barcode=1'],
+])('secrets in addresses are not written: %s', (message, expected) => {
+  Log.debug(message)
+  expect(lines()).toEqual([`09:05:07 DEBUG  ${expected}`])
+})

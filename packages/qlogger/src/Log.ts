@@ -1,4 +1,5 @@
 import { describeError, describeStack } from './describeError.ts'
+import { maskSecrets } from './maskSecrets.ts'
 
 /** `none` lies above every message: a scope set to it stays silent. */
 export const LogLevel = { debug: 0, info: 1, warn: 2, error: 3, none: 4 } as const
@@ -18,7 +19,7 @@ export const Log = {
   log(level: LogLevel, name: string, message: string, error?: unknown, scope?: string): void {
     const lowest = (scope === undefined ? undefined : Log.scopeLevels.get(scope)) ?? Log.level
     if (level < lowest) return
-    const line = formatLine(level, name, message, error)
+    const line = maskSecrets(formatLine(level, name, message, error))
     console.log(line)
     Log.history.push(line)
     if (Log.history.length > historyLength) Log.history.shift()
