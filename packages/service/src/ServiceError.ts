@@ -1,4 +1,4 @@
-import { type ErrorName, errorStatus } from '@quavella/qv_api_client/contract/errors'
+import { type ErrorBody, type ErrorName, errorStatus } from '@quavella/qv_api_client/contract/errors'
 import type { FastifyError, FastifyReply, FastifyRequest } from 'fastify'
 
 /** What is wrong with each field of a request. */
@@ -18,23 +18,33 @@ export class ServiceError extends Error {
   }
 }
 
+interface Failure {
+  readonly status: number
+  readonly body: ErrorBody
+}
+
 /** Clients repeat a request after an error without a name, so only failures of the service itself have none. */
-export function sendError(error: FastifyError | ServiceError, request: FastifyRequest, reply: FastifyReply) {
+export function describeError(error: FastifyError | ServiceError, request: FastifyRequest): Failure {
   if (error instanceof ServiceError) {
     const { name, message, errors } = error
-    return reply.code(errorStatus[name]).send({ name, message, errors })
+    return { status: errorStatus[name], body: { name, message, ...(errors && { errors }) } }
   }
   if (error.statusCode !== undefined && error.statusCode < 500) {
-    return reply.code(400).send({ name: 'BadRequestException', message: error.message })
+    return { status: 400, body: { name: 'BadRequestException', message: error.message } }
   }
   if (isDiskFull(error)) {
     console.error(`${request.method} ${request.routeOptions.url} failed: the disk is full.`)
-    return reply.code(503).send({ message: noSpace })
+    return { status: 503, body: { message: noSpace } }
   }
   // The address may hold secrets, the route does not.
   const trace = error.stack?.replaceAll(/\s*\n\s*/g, ' ')
   console.error(`${request.method} ${request.routeOptions.url} failed: ${trace}`)
-  return reply.code(500).send({ message: 'The service failed.' })
+  return { status: 500, body: { message: 'The service failed.' } }
+}
+
+export function sendError(error: FastifyError | ServiceError, request: FastifyRequest, reply: FastifyReply) {
+  const { status, body } = describeError(error, request)
+  return reply.code(status).send(body)
 }
 
 export const noSpace = 'The service has no space left.'

@@ -1,5 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { Accounts } from './accounts/Accounts.ts'
+import { LearningPlatforms } from './accounts/LearningPlatforms.ts'
 import { signupErrors } from './accounts/signupRules.ts'
 import type { User } from './accounts/User.ts'
 import { AppServices } from './appServices/AppServices.ts'
@@ -15,6 +16,7 @@ const usage = `What to do:
   pair <user> <user>              make a project that two share; an e-mail address without an account gets one
   moderator <user> on|off         let a user see pending and deleted content, or no longer
   flag <name> on|off              switch a feature of the app
+  launch <platform> <student>     print a link by which a student of a learning platform comes in
 The service may go on running meanwhile.`
 
 function readSwitch(text: string | undefined): boolean {
@@ -34,6 +36,15 @@ async function addUser(accounts: Accounts, details: ReturnType<typeof newUser>):
   const user = await accounts.create(details)
   if (!user) throw new SetupError(`${details.email} has an account.`)
   return `The user "${user.username}" can log in with the password ${details.password}`
+}
+
+/** As a learning platform would send the student here; its secret is made with the first link. */
+function makeLaunchLink({ port, dataFolder }: Settings, database: Database, platform: string, user: string) {
+  if (!/^[\w-]+$/.test(platform)) throw new SetupError('The name of a platform has only letters and digits.')
+  const launch = { user, name: user, path: '/home/creator/projects' }
+  const token = new LearningPlatforms(database, dataFolder).launch(platform, launch)
+  const sessionData = JSON.stringify({ loginType: platform, token })
+  return `Good for ten minutes, once:\nhttp://localhost:${port}/app/launch?${new URLSearchParams({ sessionData })}`
 }
 
 async function addPair(database: Database, accounts: Accounts, names: readonly string[]): Promise<string> {
@@ -62,11 +73,11 @@ function findUser(accounts: Accounts, name: string): User {
 }
 
 /** Does what the words ask for on a data folder, and answers what to print. */
-export async function administer(words: readonly string[], { dataFolder }: Settings): Promise<string> {
+export async function administer(words: readonly string[], settings: Settings): Promise<string> {
   const [command, name, state] = words
   if (!name) throw new SetupError(usage)
-  prepareDataFolder(dataFolder)
-  const database = new Database(dataFolder)
+  prepareDataFolder(settings.dataFolder)
+  const database = new Database(settings.dataFolder)
   try {
     const accounts = new Accounts(database)
     switch (command) {
@@ -86,6 +97,9 @@ export async function administer(words: readonly string[], { dataFolder }: Setti
         const names = Object.keys(appServices.flags()).join(', ')
         throw new SetupError(`There is no flag "${name}". There are: ${names}.`)
       }
+      case 'launch':
+        if (!state) throw new SetupError(usage)
+        return makeLaunchLink(settings, database, name, state)
       default:
         throw new SetupError(usage)
     }

@@ -7,10 +7,16 @@ import fastify, { type FastifyInstance } from 'fastify'
 import { Accounts } from './accounts/Accounts.ts'
 import { accountRoutes } from './accounts/accountRoutes.ts'
 import { Captchas } from './accounts/Captchas.ts'
+import { Entrance } from './accounts/Entrance.ts'
+import { LearningPlatforms } from './accounts/LearningPlatforms.ts'
+import { LinkedAccounts } from './accounts/LinkedAccounts.ts'
+import { linkedAccountRoutes } from './accounts/linkedAccountRoutes.ts'
+import { PasswordGuard } from './accounts/PasswordGuard.ts'
 import { Sessions } from './accounts/Sessions.ts'
 import { AppServices } from './appServices/AppServices.ts'
 import { appServiceRoutes } from './appServices/appServiceRoutes.ts'
 import { SizedLog } from './appServices/SizedLog.ts'
+import { assetRoutes } from './pages/assets.ts'
 import { admitRequests } from './requests/admitRequests.ts'
 import { countRequests } from './requests/countRequests.ts'
 import { ServiceError, sendError } from './ServiceError.ts'
@@ -18,6 +24,8 @@ import type { Settings } from './Settings.ts'
 import { serveApp } from './serveApp.ts'
 import { serveContent } from './serveContent.ts'
 import { serveProjects } from './serveProjects.ts'
+import { SigninProviders } from './signin/SigninProviders.ts'
+import { signinRoutes } from './signin/signinRoutes.ts'
 import { Database } from './storage/Database.ts'
 import { keepSecret } from './storage/keepSecret.ts'
 import { lockFolder } from './storage/lockFolder.ts'
@@ -80,11 +88,24 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
     admitRequests(service, sessions)
     serveProjects(service, database, accounts, dataFolder)
     service.register(serveContent, { database, dataFolder })
+    const entrance = new Entrance(sessions)
+    const passwords = new PasswordGuard()
+    const providers = new SigninProviders(database, keepSecret(dataFolder, 'signin.key', makeKey))
     accountRoutes(service, {
       accounts,
-      sessions,
+      passwords,
+      entrance,
       captchas: new Captchas(database),
       partnerKey: keepSecret(dataFolder, 'partner.key', makeKey),
+    })
+    linkedAccountRoutes(service, {
+      database,
+      accounts,
+      links: new LinkedAccounts(database),
+      providers,
+      platforms: new LearningPlatforms(database, dataFolder),
+      passwords,
+      entrance,
     })
     appServiceRoutes(service, {
       accounts,
@@ -94,6 +115,8 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
       permissionsKey: keepSecret(dataFolder, 'permissions.pem', makeKeyPair),
       appKey: keepSecret(dataFolder, 'app.key', makeKey),
     })
+    assetRoutes(service)
+    service.register(signinRoutes, { entrance, providers })
   })
   return service
 }

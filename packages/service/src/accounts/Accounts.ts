@@ -1,25 +1,29 @@
-import { setTimeout as wait } from 'node:timers/promises'
+import { randomUUID } from 'node:crypto'
 import type { Database } from '../storage/Database.ts'
-import { hashPassword, isPassword } from './passwords.ts'
+import { hashPassword } from './passwords.ts'
 import { type User, userColumns } from './User.ts'
 
 export interface NewUser {
-  readonly email: string
-  readonly password: string
-  /** ISO 3166, two letters. */
+  /** Without one the user has none, and signs in from elsewhere. */
+  readonly email?: string
+  /** ISO 3166, two letters; empty when it is not known. */
   readonly country: string
-  /** yyyy-MM-dd */
+  /** yyyy-MM-dd; empty when it is not known. */
   readonly birthDate: string
+  /** Made from the address when there is none. */
+  readonly name?: string
 }
 
 /** The people with an account, and what is kept for each. */
 export class Accounts {
   readonly #database: Database
-  /** Milliseconds that the latest password took. */
-  #checkingTime = 0
 
   constructor(database: Database) {
     this.#database = database
+  }
+
+  get isEmpty(): boolean {
+    return this.#database.get('SELECT 1 FROM users') === undefined
   }
 
   get(id: number): User | undefined {
@@ -34,37 +38,52 @@ export class Accounts {
     )
   }
 
-  /** The user with this password. A wrong name takes as long as a wrong password, so that nobody can try names. */
-  async authenticate(loginName: string, password: string): Promise<User | undefined> {
-    const user = this.find(loginName)
-    const row = this.#database.get<{ password: string | null }>(
-      'SELECT password FROM users WHERE id = ?',
-      user?.id ?? null,
+  /** The hash of the user's password; null for those who sign in from elsewhere. */
+  passwordOf(user: User): string | null {
+    return (
+      this.#database.get<{ password: string | null }>('SELECT password FROM users WHERE id = ?', user.id)
+        ?.password ?? null
     )
-    const start = performance.now()
-    const isRight = await isPassword(password, row?.password)
-    this.#checkingTime = performance.now() - start
-    return isRight ? user : undefined
   }
 
-  /** Takes as long, but no work. */
-  async pretendToAuthenticate(): Promise<void> {
-    await wait(this.#checkingTime)
+  async setPassword(user: User, password: string) {
+    this.#database.run('UPDATE users SET password = ? WHERE id = ?', await hashPassword(password), user.id)
+  }
+
+  rename(user: User, name: string) {
+    const { firstName, lastName } = splitName(name)
+    this.#database.run(
+      'UPDATE users SET first_name = ?, last_name = ? WHERE id = ?',
+      firstName,
+      lastName,
+      user.id,
+    )
+  }
+
+  /** Makes a user who logs in with a password; undefined when the address has an account. */
+  async create({ password, ...user }: NewUser & { readonly password: string }): Promise<User | undefined> {
+    const hash = await hashPassword(password)
+    return this.#database.transaction(() => {
+      const added = this.add(user)
+      if (added) this.#database.run('UPDATE users SET password = ? WHERE id = ?', hash, added.id)
+      return added
+    })
   }
 
   /** Makes a user with a root folder; undefined when the address has an account. */
-  async create({ email, password, country, birthDate }: NewUser): Promise<User | undefined> {
-    const hash = await hashPassword(password)
+  add({ email = '', country, birthDate, name = '' }: NewUser): User | undefined {
     return this.#database.transaction(() => {
-      if (this.find(email)) return undefined
-      const username = this.#findFreeName(email)
+      if (email && this.find(email)) return undefined
+      const username = this.#findFreeName(email || name)
+      const { firstName, lastName } = splitName(name || username)
       const now = Date.now()
       const { id } = this.#database.run(
-        `INSERT INTO users (username, email, first_name, password, country, birth_date, created)
-          VALUES (?1, ?2, ?1, ?3, ?4, ?5, ?6)`,
+        `INSERT INTO users (username, email, first_name, last_name, country, birth_date, created)
+          VALUES (?, ?, ?, ?, ?, ?, ?)`,
         username,
-        email.trim(),
-        hash,
+        email.trim() || `none ${randomUUID()}`,
+        firstName,
+        lastName,
         country,
         birthDate,
         now,
@@ -79,9 +98,9 @@ export class Accounts {
     })
   }
 
-  /** A name made from the address, since a sign-up asks for none. It has no "@", so it is never an address. */
-  #findFreeName(email: string): string {
-    const name = /^[\w.-]+/.exec(email.trim())?.[0].slice(0, 30) ?? 'musician'
+  /** Made from the address, since a sign-up asks for no user name. It has no "@", so it is never an address. */
+  #findFreeName(text: string): string {
+    const name = /^[\w.-]+/.exec(text.trim())?.[0].slice(0, 30) ?? 'musician'
     for (let number = 1; ; number++) {
       const candidate = number === 1 ? name : `${name}${number}`
       if (!this.find(candidate)) return candidate
@@ -119,4 +138,11 @@ export class Accounts {
       : 'DELETE FROM permissions WHERE user_id = ? AND name = ?'
     this.#database.run(sql, user.id, name)
   }
+}
+
+/** The last word is the last name. */
+function splitName(name: string): { firstName: string; lastName: string } {
+  const words = name.trim().split(/\s+/)
+  const lastName = words.length > 1 ? (words.pop() ?? '') : ''
+  return { firstName: words.join(' '), lastName }
 }

@@ -4,6 +4,7 @@ import { countryOf } from './countries.ts'
 export interface User {
   readonly id: number
   readonly username: string
+  /** Empty for those who came from a learning platform. */
   readonly email: string
   readonly firstName: string
   readonly lastName: string
@@ -14,7 +15,8 @@ export interface User {
 }
 
 /** The columns that make a `User`, for a query that names the table `users`. */
-export const userColumns = `users.id, users.username, users.email, users.first_name AS firstName,
+export const userColumns = `users.id, users.username,
+  iif(users.email LIKE '%@%', users.email, '') AS email, users.first_name AS firstName,
   users.last_name AS lastName, users.country, users.locale, users.created`
 
 const profileIcon = (id: number, origin: string) => `${origin}/user-assets/avatar/${id}.svg`

@@ -1,11 +1,6 @@
 import { createHmac } from 'node:crypto'
-import {
-  accountCalls as calls,
-  csrfHeader,
-  sessionCookie,
-  signedInCookie,
-} from '@quavella/qv_api_client/contract/account'
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { accountCalls as calls, csrfHeader } from '@quavella/qv_api_client/contract/account'
+import type { FastifyInstance } from 'fastify'
 import { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { answering } from '../requests/answering.ts'
 import { refuse } from '../requests/read.ts'
@@ -14,80 +9,50 @@ import type { Accounts } from './Accounts.ts'
 import type { Captchas } from './Captchas.ts'
 import { countries } from './countries.ts'
 import { drawAvatar } from './drawAvatar.ts'
-import { authTokenOf, experimentIdOf, type Session, type Sessions, sessionLife } from './Sessions.ts'
+import type { Entrance } from './Entrance.ts'
+import type { PasswordGuard } from './PasswordGuard.ts'
+import { authTokenOf, experimentIdOf } from './Sessions.ts'
 import { signupErrors } from './signupRules.ts'
-import { describeSelf, type User } from './User.ts'
+import { describeSelf } from './User.ts'
 
 export interface AccountServices {
   readonly accounts: Accounts
-  readonly sessions: Sessions
+  readonly passwords: PasswordGuard
+  readonly entrance: Entrance
   readonly captchas: Captchas
   /** Makes what partners know a user by. */
   readonly partnerKey: string
 }
 
-const cookie = { path: '/', sameSite: 'lax', secure: 'auto', encode: String } as const
-
-function giveCookies(reply: FastifyReply, { secret, user }: Session) {
-  const lasting = { ...cookie, maxAge: sessionLife / 1000 }
-  const who = user && `userId=${user.id}`
-  reply.setCookie(sessionCookie, who ? `${who}&s=${secret}` : `s=${secret}`, { ...lasting, httpOnly: true })
-  if (who) reply.setCookie(signedInCookie, who, lasting)
-  // It may be left from a session that has ended elsewhere.
-  else reply.clearCookie(signedInCookie, cookie)
-}
-
 export function accountRoutes(service: FastifyInstance, services: AccountServices) {
-  const { accounts, sessions, captchas, partnerKey } = services
+  const { accounts, passwords, entrance, captchas, partnerKey } = services
   const toUsers = answering(service)
   const toAnybody = answering(service, { bodyLimit: 16_384, config: { access: 'anybody' } })
-  const failedLogins = new AttemptLimit(10, 5)
-  const failedLoginsOfAddress = new AttemptLimit(100, 5)
   const namesAskedFor = new AttemptLimit(100, 5)
   const signups = new AttemptLimit(100, 60)
 
-  /** Under a new secret, so that nobody who knew the old one gets in. */
-  function signIn({ session }: FastifyRequest, reply: FastifyReply, user: User) {
-    if (session) sessions.end(session)
-    giveCookies(reply, sessions.start(user))
-  }
-
   answering(service, { config: { access: 'anybody', tokenOptional: 'always' } })(
     calls.csrfToken,
-    async (_, { session }, reply) => {
-      if (session) sessions.renew(session)
-      const present = session ?? sessions.start()
-      giveCookies(reply, present)
-      reply.header(csrfHeader, authTokenOf(present))
+    async (_, request, reply) => {
+      reply.header(csrfHeader, authTokenOf(entrance.welcome(request, reply)))
       return {}
     },
   )
 
   toAnybody(calls.login, async ({ email, password }, request, reply) => {
-    const account = email.trim().toLowerCase()
-    // Others behind the same address may have been wrong: whoever knows a password still gets in.
-    const isAddressTrusted = failedLoginsOfAddress.tryTake(request.ip)
-    if (!isAddressTrusted && !accounts.find(email)) {
-      await accounts.pretendToAuthenticate()
-      throw failedLoginsOfAddress.refusal
-    }
-    failedLogins.take(account)
-    const user = await accounts.authenticate(email, password)
-    if (!user) {
-      if (!isAddressTrusted) throw failedLoginsOfAddress.refusal
+    const user = accounts.find(email)
+    const hash = user && accounts.passwordOf(user)
+    if (!(await passwords.isRight({ ip: request.ip, name: email, password, hash })) || !user) {
       throw new ServiceError('LoginRequiredException', 'There is no account with this name and password.')
     }
-    if (isAddressTrusted) failedLoginsOfAddress.giveBack(request.ip)
-    failedLogins.giveBack(account)
-    signIn(request, reply, user)
+    entrance.signIn(request, reply, user)
     return {}
   })
 
   answering(service, { config: { access: 'anybody', tokenOptional: 'signed out' } })(
     calls.logout,
-    async (_, { session }, reply) => {
-      if (session) sessions.end(session)
-      for (const name of [sessionCookie, signedInCookie]) reply.clearCookie(name, cookie)
+    async (_, request, reply) => {
+      entrance.signOut(request, reply)
       return {}
     },
   )
@@ -113,7 +78,7 @@ export function accountRoutes(service: FastifyInstance, services: AccountService
     const user = await accounts.create({ ...fields, country: fields.countryCode })
     if (user) {
       console.log(`User ${user.id} has signed up.`)
-      signIn(request, reply, user)
+      entrance.signIn(request, reply, user)
     } else refuse(taken)
     return {}
   })

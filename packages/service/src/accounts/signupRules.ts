@@ -1,20 +1,24 @@
+import {
+  isEmailAddress,
+  type PasswordFault,
+  passwordFault,
+} from '@quavella/qv_api_client/contract/signupRules'
 import { countryOf } from './countries.ts'
 
-const localPart = String.raw`(?:[^\s@"<>()[\]\\.,;:]+(?:\.[^\s@"<>()[\]\\.,;:]+)*|"[^"]+")`
-const domain = String.raw`(?:\[\d{1,3}(?:\.\d{1,3}){3}\]|(?:[A-Za-z\d-]+\.)+[A-Za-z]{2,})`
-const address = new RegExp(`^${localPart}@${domain}$`)
+/** As the app words them. */
+const passwordMessages: Readonly<Record<PasswordFault, string>> = {
+  empty: 'Enter password.',
+  short: 'At least eight characters.',
+  spaced: 'May not contain spaces.',
+  withoutLetter: 'At least one letter.',
+  withoutNumber: 'At least one number.',
+}
 
-const passwordRules: readonly [broken: RegExp, message: string][] = [
-  [/^$/, 'Enter password.'],
-  [/^.{1,7}$/su, 'At least eight characters.'],
-  [/\s/, 'May not contain spaces.'],
-  [/^[^a-z]*$/i, 'At least one letter.'],
-  [/^\D*$/, 'At least one number.'],
-]
-
-/** What is wrong with a password, as the app words it. */
-const passwordError = (password: string): string | undefined =>
-  passwordRules.find(([broken]) => broken.test(password))?.[1]
+/** What is wrong with a password. */
+function passwordError(password: string): string | undefined {
+  const fault = passwordFault(password)
+  return fault && passwordMessages[fault]
+}
 
 function isBirthDate(text: string): boolean {
   const date = new Date(`${text}T00:00Z`)
@@ -23,20 +27,24 @@ function isBirthDate(text: string): boolean {
   return isDay && text >= '1900-01-01' && date.getTime() < Date.now() + 14 * 60 * 60 * 1000
 }
 
-/** The errors of the fields that break a rule. */
-export function signupErrors(fields: {
-  readonly email: string
-  readonly password: string
-  readonly countryCode: string
-  readonly birthDate: string
-}): Record<string, string[]> {
-  const errors = {
-    email: address.test(fields.email.trim()) ? undefined : 'Enter valid email.',
-    password: passwordError(fields.password),
-    countryCode: countryOf(fields.countryCode) ? undefined : 'There is no such country.',
-    birthDate: isBirthDate(fields.birthDate) ? undefined : 'A date from 1900 until today is expected.',
-  }
+const rules = {
+  email: (text: string) => (isEmailAddress(text) ? undefined : 'Enter valid email.'),
+  password: passwordError,
+  countryCode: (code: string) => (countryOf(code) ? undefined : 'There is no such country.'),
+  birthDate: (date: string) => (isBirthDate(date) ? undefined : 'A date from 1900 until today is expected.'),
+}
+
+/** The errors of those fields that break a rule. */
+export function signupErrors(
+  fields: {
+    readonly [Name in keyof typeof rules]?: string
+  },
+): Record<string, string[]> {
+  const names = Object.keys(rules) as (keyof typeof rules)[]
   return Object.fromEntries(
-    Object.entries(errors).flatMap(([name, message]) => (message ? [[name, [message]]] : [])),
+    names.flatMap((name) => {
+      const message = fields[name] === undefined ? undefined : rules[name](fields[name])
+      return message ? [[name, [message]]] : []
+    }),
   )
 }

@@ -8,9 +8,11 @@ import {
 } from '@quavella/qv_api_client/contract/appServices'
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
+import { makeWebToken } from '../accounts/webTokens.ts'
 import { answering } from '../requests/answering.ts'
 import { read } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
+import { signinClientId } from '../signin/authorization.ts'
 import type { AppServices } from './AppServices.ts'
 import type { SizedLog } from './SizedLog.ts'
 
@@ -23,14 +25,6 @@ export interface AppServiceParts {
   readonly permissionsKey: string
   /** Known to everybody: it only tells the app from others. */
   readonly appKey: string
-}
-
-const encode = (part: object) => Buffer.from(JSON.stringify(part)).toString('base64url')
-
-/** A JSON Web Token (RS256). */
-function signToken(claims: object, key: string): string {
-  const content = `${encode({ alg: 'RS256', typ: 'JWT' })}.${encode(claims)}`
-  return `${content}.${sign('sha256', Buffer.from(content), key).toString('base64url')}`
 }
 
 /** Milliseconds; a device with a wrong clock may send anything. */
@@ -55,7 +49,7 @@ export function appServiceRoutes(service: FastifyInstance, parts: AppServicePart
   toAnybody(calls.settings, async (_, { origin, hostname, protocol, port }) => {
     const tls = protocol === 'https'
     const provider = (name: string) => ({
-      clientId: 'quavella-studio',
+      clientId: signinClientId,
       authorizeUrl: `${origin}/signin/${name}/authorize`,
     })
     return {
@@ -99,7 +93,7 @@ export function appServiceRoutes(service: FastifyInstance, parts: AppServicePart
       permissions: permissions.filter((permission) => accounts.hasPermission(user, permission)),
       exp: Math.floor(Date.now() / 1000) + 3600,
     }
-    return signToken(claims, permissionsKey)
+    return makeWebToken('RS256', claims, (content) => sign('sha256', content, permissionsKey))
   })
 
   toAnybody(calls.flags, async (_, { headers }) => {

@@ -1,3 +1,4 @@
+import { isObject } from '@quavella/qutils/json'
 import { csrfHeader, sessionCookie } from '@quavella/qv_api_client/contract/account'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isAuthToken, type Session, type Sessions } from '../accounts/Sessions.ts'
@@ -9,7 +10,7 @@ declare module 'fastify' {
     /** Who may call the route: signed-in users, unless it says "anybody". */
     access?: 'anybody'
     /** When a POST, PUT or DELETE may do without the session's token. */
-    tokenOptional?: 'always' | 'signed out' | 'left empty'
+    tokenOptional?: 'always' | 'signed out' | 'left empty' | 'in the form'
   }
   interface FastifyRequest {
     /** That of the visitor, signed in or not. */
@@ -27,7 +28,7 @@ function needsToken({ session, headers, routeOptions }: FastifyRequest): boolean
   const { tokenOptional } = routeOptions.config
   if (tokenOptional === 'signed out') return session?.user !== undefined
   if (tokenOptional === 'left empty') return headers[csrfHeader] !== ''
-  return tokenOptional !== 'always'
+  return tokenOptional !== 'always' && tokenOptional !== 'in the form'
 }
 
 /** Finds out who is behind each request, and refuses those that the route is not for. */
@@ -59,5 +60,12 @@ export function admitRequests(service: FastifyInstance, sessions: Sessions) {
     ) {
       throw new ServiceError('AccessDeniedException', `The header ${csrfHeader} is not that of the session.`)
     }
+  })
+  // By now the form has been read.
+  service.addHook('preValidation', async (request) => {
+    const { session, body, routeOptions } = request
+    if (!isChange(request) || routeOptions.config.tokenOptional !== 'in the form') return
+    if (isObject(body) && isAuthToken(session, body.authtoken)) return
+    throw new ServiceError('AccessDeniedException', 'This page was out of date. Load it anew and try again.')
   })
 }

@@ -200,4 +200,38 @@ export const migrations: readonly string[] = [
     UNIQUE (user_id, upload_id, time_ratio, frequency_ratio, max_duration)
   ) STRICT, WITHOUT ROWID;
   `,
+  `
+  -- Accounts at the sign-in providers whose part the service plays. They are no users.
+  CREATE TABLE provider_accounts (
+    id TEXT PRIMARY KEY,
+    provider TEXT NOT NULL,
+    email TEXT NOT NULL COLLATE NOCASE,
+    name TEXT NOT NULL,
+    password TEXT NOT NULL,
+    UNIQUE (provider, email)
+  ) STRICT, WITHOUT ROWID;
+
+  -- What apps got from a provider to sign somebody in, once; kept as a hash.
+  CREATE TABLE provider_grants (
+    key BLOB PRIMARY KEY,
+    account_id TEXT NOT NULL REFERENCES provider_accounts ON DELETE CASCADE,
+    created INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+
+  -- Who signs in from elsewhere: from a provider, or from a learning platform.
+  CREATE TABLE linked_accounts (
+    issuer TEXT NOT NULL,
+    subject TEXT NOT NULL,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    PRIMARY KEY (issuer, subject)
+  ) STRICT, WITHOUT ROWID;
+
+  -- Launches from learning platforms that are young enough to be tried a second time.
+  CREATE TABLE launches (
+    platform TEXT NOT NULL,
+    nonce TEXT NOT NULL,
+    time INTEGER NOT NULL,
+    PRIMARY KEY (platform, nonce)
+  ) STRICT, WITHOUT ROWID;
+  `,
 ]

@@ -1,0 +1,22 @@
+import { assetPath } from './assets.ts'
+import { type Html, html } from './html.ts'
+
+/** The whole document around a body. */
+export const drawDocument = (
+  title: string,
+  body: Html,
+  script?: 'site' | 'return',
+): Html => html`<html lang="en">
+<head>
+<meta charset="utf-8">
+<title>${title}</title>
+<meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
+<meta name="theme-color" content="#f2f2f4" media="(prefers-color-scheme: light)">
+<meta name="theme-color" content="#16161b" media="(prefers-color-scheme: dark)">
+<link rel="icon" href="/app/icons/icon.svg" type="image/svg+xml">
+<link rel="stylesheet" href="${assetPath('site.css')}">
+${script && html`<script src="${assetPath(`${script}.js`)}" defer></script>`}
+</head>
+${body}
+</html>
+`

@@ -1,0 +1,68 @@
+import { oneOf, or, record } from '@quavella/qutils/codecs'
+import { line, type SigninProvider } from '@quavella/qv_api_client/contract/fields'
+import type { FastifyRequest } from 'fastify'
+import { read } from '../requests/read.ts'
+import { ServiceError } from '../ServiceError.ts'
+import type { ProviderAccount, SigninProviders } from './SigninProviders.ts'
+
+/** The one app that the providers know. */
+export const signinClientId = 'quavella-studio'
+
+interface Way {
+  /** The page to which the provider returns. */
+  readonly path: string
+  /** Where that page finds what it is given. */
+  readonly sign: '#' | '?'
+}
+
+const ways: Readonly<Record<SigninProvider, Way>> = {
+  googleplus: { path: '/signin/return', sign: '#' },
+  apple: { path: '/apple-id-callback/', sign: '#' },
+  facebook: { path: '/signin/return', sign: '#' },
+  microsoft: { path: '/msconnect/login', sign: '?' },
+}
+export const returnPaths = new Set(Object.values(ways).map(({ path }) => path))
+
+const question = record({ client_id: oneOf(signinClientId), redirect_uri: line, state: or(line, '') })
+
+/** An app's question who somebody is. */
+export interface Authorization {
+  readonly provider: SigninProvider
+  /** Proves to the app that the answer is one to its own question. */
+  readonly state: string
+  readonly origin: string
+}
+
+/** Refuses whoever isn't the app, and never sends anybody to a page that isn't its own. */
+export function readAuthorization(
+  provider: SigninProvider,
+  { query, origin }: FastifyRequest,
+): Authorization {
+  const { redirect_uri, state } = read(question, query)
+  if (redirect_uri === origin + ways[provider].path) return { provider, state, origin }
+  throw new ServiceError('BadRequestException', 'The address to return to is not one of the app.')
+}
+
+/** What each provider tells the app. */
+function describeGrant(account: ProviderAccount, providers: SigninProviders): Record<string, string> {
+  const token = providers.grant(account)
+  switch (account.provider) {
+    case 'apple':
+      return { code: token, id_token: providers.identify(account, 'app') }
+    case 'microsoft':
+      return { code: token }
+    default:
+      return { access_token: token, user_id: account.id }
+  }
+}
+
+/** The address that answers the app: with an account, or with a refusal. */
+export function answerTo(
+  { provider, state, origin }: Authorization,
+  account: ProviderAccount | undefined,
+  providers: SigninProviders,
+): string {
+  const { path, sign } = ways[provider]
+  const answer = account ? describeGrant(account, providers) : { error: 'access_denied' }
+  return `${origin}${path}${sign}${new URLSearchParams({ provider, ...answer, state })}`
+}

@@ -1,0 +1,188 @@
+import { accountCalls as calls } from '@quavella/qv_api_client/contract/account'
+import { appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
+import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
+import { afterAll, describe, expect, test } from 'vitest'
+import { TestStudio, testPassword, type Visitor } from '../testing/TestStudio.ts'
+
+const studio = new TestStudio()
+afterAll(() => studio.close())
+
+const origin = 'http://localhost:4400'
+const returnPaths = {
+  googleplus: '/signin/return',
+  facebook: '/signin/return',
+  apple: '/apple-id-callback/',
+  microsoft: '/msconnect/login',
+} as const
+
+function addressOf(provider: SigninProvider, changes: Record<string, string> = {}): string {
+  const query = { client_id: 'quavella-studio', redirect_uri: origin + returnPaths[provider], state: 'st&te' }
+  return `/signin/${provider}/authorize?${new URLSearchParams({ ...query, ...changes })}`
+}
+
+/** Sends a form of the provider's page, and gives what the app is told. */
+async function answer(visitor: Visitor, provider: SigninProvider, fields: Record<string, string>) {
+  const { statusCode, headers, body } = await visitor.post(addressOf(provider), {
+    authtoken: visitor.authToken,
+    ...fields,
+  })
+  if (statusCode !== 303) return { statusCode, body }
+  const address = new URL(String(headers.location), origin)
+  expect(address.origin + address.pathname).toBe(origin + returnPaths[provider])
+  return Object.fromEntries(new URLSearchParams(address.search + address.hash.replace('#', '&')))
+}
+
+const person = (name: string) => ({ name, email: `${name}@example.org`, password: 'abcdefg1' })
+const register = (visitor: Visitor, provider: SigninProvider, name: string) =>
+  answer(visitor, provider, { action: 'create', ...person(name) })
+
+const adult = { email: null, edu: false, acceptTerms: false, countryCode: 'SE', birthDate: '2000-01-01' }
+const signUp = (visitor: Visitor, type: SigninProvider, token: string, merge_password?: string) =>
+  visitor.post(calls.providerSignup.path, { type, token, merge_password: merge_password ?? null, ...adult })
+
+describe('each provider', () => {
+  test.each([
+    ['googleplus', 'access_token', calls.signupByProvider.path, 'userId', 'user_id'],
+    ['facebook', 'access_token', calls.signupByProvider.path, 'userId', 'user_id'],
+    ['apple', 'code', calls.signupByApple.path, 'jwt', 'id_token'],
+    ['microsoft', 'code', calls.signupByMicrosoft.path, 'code', 'code'],
+  ] as const)('%s: makes a user at first, then signs them in', async (type, token, path, name, reference) => {
+    const visitor = await studio.visitor()
+    const told = await register(visitor, type, `${type}-ada`)
+    expect(told).toMatchObject({ provider: type, state: 'st&te' })
+    const exists = async (told: Record<string, unknown>) =>
+      (await visitor.get(path, { [name]: String(told[reference]), providerName: type })).json()
+    expect(await exists(told)).toEqual({ userExists: false })
+
+    const code = String(told[token])
+    expect((await visitor.post(calls.tokenLogin.path, { type, token: code })).statusCode).toBe(401)
+    expect((await signUp(visitor, type, code)).json()).toEqual({})
+    await visitor.refreshToken()
+    const me = (await visitor.get(calls.me.path)).json()
+    expect(me).toMatchObject({ fullName: `${type}-ada`, email: `${type}-ada@example.org` })
+
+    await visitor.post(calls.logout.path)
+    await visitor.refreshToken()
+    // The page remembers the account.
+    const again = await answer(visitor, type, { action: 'continue' })
+    expect(await exists(again)).toEqual({ userExists: true })
+    const logIn = () => visitor.post(calls.tokenLogin.path, { type, token: String(again[token]) })
+    expect((await logIn()).json()).toEqual({})
+    await visitor.refreshToken()
+    expect((await visitor.get(calls.me.path)).json().id).toBe(me.id)
+    expect((await logIn()).statusCode).toBe(401)
+  })
+})
+
+test('what was used, is too old, or is another provider’s, signs nobody in', async () => {
+  const visitor = await studio.visitor()
+  const { code = '', id_token = '' } = (await register(visitor, 'apple', 'bo')) as Record<string, string>
+  const statusOf = async (type: SigninProvider, token: string) =>
+    (await signUp(visitor, type, token)).statusCode
+  expect(await statusOf('microsoft', code)).toBe(401)
+  expect(await statusOf('apple', id_token)).toBe(401)
+  studio.database.run('UPDATE provider_grants SET created = created - 3600000')
+  expect(await statusOf('apple', code)).toBe(401)
+  expect((await visitor.get(calls.signupByMicrosoft.path, { code })).statusCode).toBe(401)
+})
+
+test('forged identity tokens are refused', async () => {
+  const visitor = await studio.visitor()
+  const told = (await register(visitor, 'apple', 'cleo')) as Record<string, string>
+  const [header = '', claims = '', signature = ''] = String(told.id_token).split('.')
+  const encode = (part: object) => Buffer.from(JSON.stringify(part)).toString('base64url')
+  const { sub, exp } = JSON.parse(Buffer.from(claims, 'base64url').toString())
+  const other = encode({ sub, exp: exp + 1, aud: 'app', email: 'x@example.org' })
+  const cookie = String(visitor.cookies.get('signin_account'))
+  const attempts = [
+    `${header}.${other}.${signature}`,
+    `${encode({ alg: 'none' })}.${other}.`,
+    `${header}.${claims}.`,
+    // It has the same signature key, but is for the provider's own page.
+    cookie,
+    'nonsense',
+  ]
+  for (const jwt of attempts) {
+    expect((await visitor.get(calls.signupByApple.path, { jwt })).statusCode, jwt).toBe(401)
+  }
+})
+
+test('somebody who has the address already shows that it is theirs', async () => {
+  const dora = await studio.createUser('dora')
+  const visitor = await studio.visitor()
+  const { access_token: token = '' } = (await register(visitor, 'googleplus', 'dora')) as Record<
+    string,
+    string
+  >
+  const refused = await signUp(visitor, 'googleplus', token)
+  expect([refused.statusCode, refused.json().name]).toEqual([409, 'AccountMergeException'])
+  expect((await signUp(visitor, 'googleplus', token, 'wrong')).statusCode).toBe(403)
+  const twice = await Promise.all([1, 2].map(() => signUp(visitor, 'googleplus', token, testPassword)))
+  expect(twice.map(({ statusCode }) => statusCode).sort()).toEqual([200, 401])
+  await visitor.refreshToken()
+  expect((await visitor.get(calls.me.path)).json().id).toBe(dora.id)
+})
+
+describe('the page of a provider', () => {
+  test.each([
+    ['another app', { client_id: 'other' }],
+    ['another site', { redirect_uri: 'https://evil.test/signin/return' }],
+    ['a longer host', { redirect_uri: 'http://localhost:4400.evil.test/signin/return' }],
+    ['another page', { redirect_uri: `${origin}/home/creator/settings` }],
+    ['the page of another provider', { redirect_uri: `${origin}/msconnect/login` }],
+    ['a climbing path', { redirect_uri: `${origin}/signin/../signin/return` }],
+  ])('sends nobody to %s', async (_, changes) => {
+    const visitor = await studio.visitor()
+    const url = addressOf('googleplus', changes)
+    const fields = { authtoken: visitor.authToken, action: 'cancel' }
+    for (const response of [await visitor.get(url), await visitor.post(url, fields)]) {
+      expect(response.statusCode).toBe(400)
+      expect(response.headers.location).toBeUndefined()
+    }
+  })
+
+  test('tells the app of a refusal', async () => {
+    const visitor = await studio.visitor()
+    for (const provider of ['googleplus', 'microsoft'] as const) {
+      expect(await answer(visitor, provider, { action: 'cancel' })).toEqual({
+        provider,
+        error: 'access_denied',
+        state: 'st&te',
+      })
+    }
+  })
+
+  test('opens an account only with its password, and takes forms of its own only', async () => {
+    const [finn, stranger] = [await studio.visitor(), await studio.visitor()]
+    await register(finn, 'facebook', 'finn')
+    const signIn = { action: 'sign in', ...person('finn') }
+    expect(await answer(stranger, 'facebook', { ...signIn, password: 'x' })).toMatchObject({
+      statusCode: 403,
+    })
+    expect(await answer(stranger, 'facebook', { ...signIn, authtoken: finn.authToken })).toMatchObject({
+      statusCode: 403,
+    })
+    // An account at one provider is none at another.
+    expect(await answer(stranger, 'googleplus', signIn)).toMatchObject({ statusCode: 403 })
+    expect(await answer(stranger, 'facebook', signIn)).toHaveProperty('access_token')
+    expect(await register(stranger, 'facebook', 'finn')).toMatchObject({ statusCode: 400 })
+  })
+
+  test('shows names as they are, whatever they hold', async () => {
+    const visitor = await studio.visitor()
+    const name = '<img src=x onerror=alert(1)> "&amp;\''
+    await answer(visitor, 'apple', { action: 'create', ...person('gil'), name })
+    const { body } = await visitor.get(addressOf('apple', { state: '"><script>' }))
+    expect(body).toContain('&lt;img src=x onerror=alert(1)> &quot;&amp;amp;&#39;')
+    expect(body).not.toContain('<img')
+    expect(body).not.toContain('<script>')
+  })
+})
+
+test('the app knows where to ask', async () => {
+  const { providers } = (await (await studio.visitor()).get(appServiceCalls.settings.path)).json()
+  expect(providers.apple).toEqual({
+    clientId: 'quavella-studio',
+    authorizeUrl: `${origin}/signin/apple/authorize`,
+  })
+})

@@ -1,0 +1,130 @@
+import { oneOf, or } from '@quavella/qutils/codecs'
+import { line, type SigninProvider, signinProvider } from '@quavella/qv_api_client/contract/fields'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { Entrance } from '../accounts/Entrance.ts'
+import { PasswordGuard } from '../accounts/PasswordGuard.ts'
+import { signupErrors } from '../accounts/signupRules.ts'
+import { drawDocument } from '../pages/drawDocument.ts'
+import { html } from '../pages/html.ts'
+import { showing } from '../pages/showing.ts'
+import { AttemptLimit } from '../requests/AttemptLimit.ts'
+import { read, refuse } from '../requests/read.ts'
+import { ServiceError } from '../ServiceError.ts'
+import { answerTo, readAuthorization, returnPaths } from './authorization.ts'
+import type { ProviderAccount, SigninProviders } from './SigninProviders.ts'
+import { drawConsent, drawNewAccount, drawSignIn, providerNames } from './signinPages.ts'
+
+const month = 30 * 24 * 60 * 60
+
+/** Remembers an account for the pages of its provider, and for no others. */
+const cookie = 'signin_account'
+const cookieOf = (provider: SigninProvider) =>
+  ({ path: `/signin/${provider}/`, sameSite: 'lax', secure: 'auto', httpOnly: true }) as const
+
+const providerOf = ({ params }: FastifyRequest) =>
+  read(signinProvider, (params as { provider: string }).provider)
+
+export interface SigninParts {
+  readonly entrance: Entrance
+  readonly providers: SigninProviders
+}
+
+/** The pages of the sign-in providers, whose part the service plays: no other machine is needed. */
+export async function signinRoutes(service: FastifyInstance, { entrance, providers }: SigninParts) {
+  const show = showing(service, {
+    entrance,
+    frame({ title, body, script }) {
+      const content = html`<main><h1 class="headline-medium">${title}</h1>${body}</main>`
+      return drawDocument(title, html`<body class="window">${content}</body>`, script)
+    },
+  })
+  const passwords = new PasswordGuard()
+  const newAccounts = new AttemptLimit(100, 60)
+
+  const findRemembered = (request: FastifyRequest, provider: SigninProvider) =>
+    providers.readIdentity(provider, 'page', request.cookies[cookie] ?? '')
+
+  const remember = (reply: FastifyReply, account: ProviderAccount) =>
+    reply.setCookie(cookie, providers.identify(account, 'page', month), {
+      ...cookieOf(account.provider),
+      maxAge: month,
+    })
+
+  type Fields = Omit<ProviderAccount, 'id'> & { readonly password: string }
+
+  async function signIn({ provider, email, password }: Fields, ip: string): Promise<ProviderAccount> {
+    const account = providers.find(provider, email)
+    const hash = account && providers.passwordOf(account)
+    const isRight = await passwords.isRight({ ip, name: `${provider} ${email}`, password, hash })
+    if (account && isRight) return account
+    throw new ServiceError('AccessDeniedException', 'There is no account with this address and password.')
+  }
+
+  async function create(fields: Fields, ip: string): Promise<ProviderAccount> {
+    const { email, password, name } = fields
+    refuse({
+      ...(name.trim() === '' && { name: ['Enter your name.'] }),
+      ...signupErrors({ email, password }),
+    })
+    newAccounts.take(ip)
+    const account = await providers.create(fields)
+    if (!account) refuse({ email: ['There is an account with this address.'] })
+    return account as ProviderAccount
+  }
+
+  show({
+    path: '/signin/:provider/authorize',
+    access: 'anybody',
+    show(view) {
+      const { request } = view
+      const provider = providerOf(request)
+      readAuthorization(provider, request)
+      const account = findRemembered(request, provider)
+      const isNew = 'new' in (request.query as object)
+      const body = account
+        ? drawConsent(view, account)
+        : (isNew ? drawNewAccount : drawSignIn)(view, provider)
+      return { title: `Sign in with ${providerNames[provider]}`, body }
+    },
+    fields: {
+      action: oneOf('continue', 'forget', 'cancel', 'sign in', 'create'),
+      email: or(line, ''),
+      password: or(line, ''),
+      name: or(line, ''),
+    },
+    async submit({ action, ...sent }, request, reply) {
+      const provider = providerOf(request)
+      const authorization = readAuthorization(provider, request)
+      const fields = { provider, ...sent }
+      switch (action) {
+        case 'cancel':
+          return answerTo(authorization, undefined, providers)
+        case 'continue': {
+          const account = findRemembered(request, provider)
+          return account ? answerTo(authorization, account, providers) : request.url
+        }
+        case 'forget':
+          reply.clearCookie(cookie, cookieOf(provider))
+          return request.url
+        default: {
+          const account = await (action === 'create' ? create : signIn)(fields, request.ip)
+          remember(reply, account)
+          return answerTo(authorization, account, providers)
+        }
+      }
+    },
+  })
+
+  for (const path of returnPaths) {
+    show({
+      path,
+      access: 'anybody',
+      // Seen only when no window of the app waits for the answer.
+      show: () => ({
+        title: 'You may close this window',
+        body: html`<p>Go on in the app.</p>`,
+        script: 'return',
+      }),
+    })
+  }
+}
