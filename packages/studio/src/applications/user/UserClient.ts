@@ -1,7 +1,13 @@
 import { ApiException } from '@quavella/qapirequest/ApiException'
-import { accountCalls } from '@quavella/qv_api_client/contract/account'
-import { ServiceApi } from '@quavella/qv_api_client/ServiceApi'
+import { type Codecs, flag, list, type MembersOf, record, text } from '@quavella/qutils/codecs'
+import { accountCalls, type Country, type UserExists } from '@quavella/qv_api_client/contract/account'
+import type { Call } from '@quavella/qv_api_client/contract/call'
+import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
+import { type Sent, ServiceApi } from '@quavella/qv_api_client/ServiceApi'
 import { type User1, user1 } from '@quavella/qv_api_client/users/User1'
+
+const country = record({ code: text, name: text } satisfies MembersOf<Country>)
+const existence = record({ userExists: flag } satisfies MembersOf<UserExists>)
 
 /** What the service says about users. */
 export class UserClient extends ServiceApi {
@@ -13,5 +19,36 @@ export class UserClient extends ServiceApi {
       if (error instanceof ApiException && error.statusCode === 401) return undefined
       throw error
     }
+  }
+
+  /** In the order in which to show them. */
+  async getCountries1(): Promise<readonly Country[]> {
+    return this.ask(accountCalls.countries, {}, list(country), { idempotent: true })
+  }
+
+  /** Makes an account and signs in to it. */
+  async emailSignupAgeCheck1(fields: Sent<typeof accountCalls.signup.fields>): Promise<void> {
+    await this.send(accountCalls.signup, fields)
+  }
+
+  /** The others ask whether somebody with this account at a provider is a user already. */
+  async checkSignupByProvider1(providerName: SigninProvider, userId: string): Promise<boolean> {
+    return this.askWhetherUserExists(accountCalls.signupByProvider, { providerName, userId })
+  }
+
+  async checkSignupApple1(jwt: string): Promise<boolean> {
+    return this.askWhetherUserExists(accountCalls.signupByApple, { jwt })
+  }
+
+  async checkSignupMicrosoftUser1(code: string): Promise<boolean> {
+    return this.askWhetherUserExists(accountCalls.signupByMicrosoft, { code })
+  }
+
+  private async askWhetherUserExists<Fields extends Codecs>(
+    call: Call<Fields, UserExists>,
+    fields: Sent<Fields>,
+  ): Promise<boolean> {
+    const { userExists } = await this.ask(call, fields, existence, { idempotent: true })
+    return userExists
   }
 }

@@ -13,7 +13,8 @@ export interface RouteExtras {
   '/signup_social': { readonly loginToken: ProviderCredential; readonly title: string }
   '/signup_social_merge': {
     readonly loginToken: ProviderCredential
-    readonly birthDate: Date
+    /** yyyy-MM-dd */
+    readonly birthDate: string
     readonly countryCode: string
   }
   /** A path of the service's web site. A page with a title, also an empty one, has an app bar. */
