@@ -3,7 +3,7 @@ import { Accounts } from './accounts/Accounts.ts'
 import { LearningPlatforms } from './accounts/LearningPlatforms.ts'
 import { signupErrors } from './accounts/signupRules.ts'
 import type { User } from './accounts/User.ts'
-import { AppServices } from './appServices/AppServices.ts'
+import { FeatureFlags } from './appServices/FeatureFlags.ts'
 import { Journal } from './journal/Journal.ts'
 import { Projects } from './projects/Projects.ts'
 import type { Settings } from './Settings.ts'
@@ -92,9 +92,9 @@ export async function administer(words: readonly string[], settings: Settings): 
         return `${user.username} is ${state === 'on' ? 'a' : 'no'} moderator now.`
       }
       case 'flag': {
-        const appServices = new AppServices(database)
-        if (appServices.setFlag(name, readSwitch(state))) return `${name} is ${state} now.`
-        const names = Object.keys(appServices.flags()).join(', ')
+        const flags = new FeatureFlags(database)
+        if (flags.set(name, readSwitch(state))) return `${name} is ${state} now.`
+        const names = Object.keys(flags.all()).join(', ')
         throw new SetupError(`There is no flag "${name}". There are: ${names}.`)
       }
       case 'launch':

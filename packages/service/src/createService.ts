@@ -13,8 +13,9 @@ import { LinkedAccounts } from './accounts/LinkedAccounts.ts'
 import { linkedAccountRoutes } from './accounts/linkedAccountRoutes.ts'
 import { PasswordGuard } from './accounts/PasswordGuard.ts'
 import { Sessions } from './accounts/Sessions.ts'
-import { AppServices } from './appServices/AppServices.ts'
 import { appServiceRoutes } from './appServices/appServiceRoutes.ts'
+import { FeatureFlags } from './appServices/FeatureFlags.ts'
+import { PushMessages } from './appServices/PushMessages.ts'
 import { SizedLog } from './appServices/SizedLog.ts'
 import { assetRoutes } from './pages/assets.ts'
 import { admitRequests } from './requests/admitRequests.ts'
@@ -64,7 +65,8 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
   const database = new Database(dataFolder)
   const accounts = new Accounts(database)
   const sessions = new Sessions(database)
-  const appServices = new AppServices(database)
+  const pushMessages = new PushMessages(database)
+  service.addHook('preClose', async () => pushMessages.close())
   sessions.endAbandoned()
   const cleaning = setInterval(() => sessions.endAbandoned(), day).unref()
   service.addHook('onClose', async () => {
@@ -86,7 +88,7 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
       zlibOptions: { level: 1 },
     })
     admitRequests(service, sessions)
-    serveProjects(service, database, accounts, dataFolder)
+    serveProjects(service, { database, accounts, pushMessages, dataFolder })
     service.register(serveContent, { database, dataFolder })
     const entrance = new Entrance(sessions)
     const passwords = new PasswordGuard()
@@ -109,7 +111,8 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
     })
     appServiceRoutes(service, {
       accounts,
-      appServices,
+      flags: new FeatureFlags(database),
+      pushMessages,
       errorLog: new SizedLog(join(dataFolder, 'errors.log'), logLimit),
       eventLog: new SizedLog(join(dataFolder, 'events.log'), logLimit),
       permissionsKey: keepSecret(dataFolder, 'permissions.pem', makeKeyPair),

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from './accounts/Accounts.ts'
+import type { PushMessages } from './appServices/PushMessages.ts'
 import { ChannelTokens } from './collaboration/ChannelTokens.ts'
 import { collaborationRoutes } from './collaboration/collaborationRoutes.ts'
 import { Invites } from './collaboration/Invites.ts'
@@ -15,13 +16,16 @@ import { projectRoutes } from './projects/projectRoutes.ts'
 import { RealtimeHost } from './realtime/RealtimeHost.ts'
 import type { Database } from './storage/Database.ts'
 
+interface Parts {
+  readonly database: Database
+  readonly accounts: Accounts
+  readonly pushMessages: PushMessages
+  readonly dataFolder: string
+}
+
 /** Projects, their journals, and those who work on them together. */
-export function serveProjects(
-  service: FastifyInstance,
-  database: Database,
-  accounts: Accounts,
-  dataFolder: string,
-) {
+export function serveProjects(service: FastifyInstance, parts: Parts) {
+  const { database, accounts, pushMessages, dataFolder } = parts
   const projects = new Projects(database)
   const journal = new Journal(database)
   const tokens = new ChannelTokens(projects)
@@ -37,6 +41,11 @@ export function serveProjects(
   projectRoutes(service, { database, projects, journal, realtime })
   folderRoutes(service, new Folders(database), projects)
   journalRoutes(service, { projects, journal, snapshots: new Snapshots(database), snapshotMaker, realtime })
-  collaborationRoutes(service, { accounts, projects, invites: new Invites(database, projects) })
+  collaborationRoutes(service, {
+    accounts,
+    projects,
+    invites: new Invites(database, projects),
+    pushMessages,
+  })
   realtimeRoutes(service, { projects, tokens, realtime })
 }

@@ -44,7 +44,7 @@ export const appServiceCalls = {
   conversationStatus: get('/api/conversation/getStatus1', {}, answers<ConversationStatus>()),
 }
 
-/** A WebSocket, which takes the token of a subscription as `token`. */
+/** Server-sent events, each with a `PushMessage`; takes the token of a subscription as `token`. */
 export const pushStreamPath = '/api/pushnotification/stream1'
 
 /** The age is in milliseconds, 0 or below: the event happened at the time of the call plus its age. */

@@ -1,11 +1,14 @@
 import { createPublicKey, sign } from 'node:crypto'
+import { record } from '@quavella/qutils/codecs'
 import {
   apiKeyHeader,
   appServiceCalls as calls,
   type PermissionClaims,
+  pushStreamPath,
   type UsageEvent,
   usageEvents,
 } from '@quavella/qv_api_client/contract/appServices'
+import { id } from '@quavella/qv_api_client/contract/fields'
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
 import { makeWebToken } from '../accounts/webTokens.ts'
@@ -13,12 +16,14 @@ import { answering } from '../requests/answering.ts'
 import { read } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
 import { signinClientId } from '../signin/authorization.ts'
-import type { AppServices } from './AppServices.ts'
+import type { FeatureFlags } from './FeatureFlags.ts'
+import type { PushMessages } from './PushMessages.ts'
 import type { SizedLog } from './SizedLog.ts'
 
 export interface AppServiceParts {
   readonly accounts: Accounts
-  readonly appServices: AppServices
+  readonly flags: FeatureFlags
+  readonly pushMessages: PushMessages
   readonly errorLog: SizedLog
   readonly eventLog: SizedLog
   /** Signs permissions; PEM, RSA. */
@@ -41,7 +46,7 @@ const describeEvent = ([event, action, label, value, data, age, projectId]: Usag
 })
 
 export function appServiceRoutes(service: FastifyInstance, parts: AppServiceParts) {
-  const { accounts, appServices, errorLog, eventLog, permissionsKey, appKey } = parts
+  const { accounts, flags, pushMessages, errorLog, eventLog, permissionsKey, appKey } = parts
   const toUsers = answering(service)
   const toAnybody = answering(service, { config: { access: 'anybody' } })
   const publicKey = createPublicKey(permissionsKey).export({ type: 'spki', format: 'pem' }).toString()
@@ -97,22 +102,35 @@ export function appServiceRoutes(service: FastifyInstance, parts: AppServicePart
   })
 
   toAnybody(calls.flags, async (_, { headers }) => {
-    if (headers[apiKeyHeader] === appKey) return appServices.flags()
+    if (headers[apiKeyHeader] === appKey) return flags.all()
     throw new ServiceError('AccessDeniedException', `The header ${apiKeyHeader} is not that of the app.`)
   })
 
   toUsers(calls.createPushSubscription, async (subscription, { user }) => {
-    appServices.subscribe(user, subscription)
+    pushMessages.subscribe(user, subscription)
     return {}
   })
 
   answering(service, { config: { access: 'anybody', tokenOptional: 'signed out' } })(
     calls.deletePushSubscription,
     async ({ uuid }) => {
-      appServices.unsubscribe(uuid)
+      pushMessages.unsubscribe(uuid)
       return {}
     },
   )
+
+  service.get(pushStreamPath, async ({ query, headers, user }, reply) => {
+    // Pages of other ports get the cookies too, and would take messages away that they cannot read.
+    if ((headers['sec-fetch-site'] ?? 'same-origin') !== 'same-origin') {
+      throw new ServiceError('AccessDeniedException', 'Only the app may listen.')
+    }
+    const { token } = read(record({ token: id }), query)
+    const device = pushMessages.findDevice(user, token)
+    reply.hijack()
+    reply.raw.writeHead(200, { 'Content-Type': 'text/event-stream', 'Cache-Control': 'no-store' })
+    reply.raw.flushHeaders()
+    pushMessages.stream(device, Number(headers['last-event-id']) || undefined, reply.raw)
+  })
 
   toUsers(calls.conversationStatus, async () => ({ numUnread: 0 }))
 }

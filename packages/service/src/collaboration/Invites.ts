@@ -32,9 +32,9 @@ export class Invites {
     this.#projects = projects
   }
 
-  /** Does nothing for somebody who has an open invite. */
-  send(projectId: string, inviter: User, invited: User, roles: string) {
-    this.#database.run(
+  /** Gives the id of the invite; none for somebody who has an open one. */
+  send(projectId: string, inviter: User, invited: User, roles: string): number | undefined {
+    const { changes, id } = this.#database.run(
       `INSERT INTO invites (project_id, inviter_id, invited_id, roles, created) VALUES (?, ?, ?, ?, ?)
         ON CONFLICT DO NOTHING`,
       projectId,
@@ -43,6 +43,7 @@ export class Invites {
       roles,
       Date.now(),
     )
+    return changes === 1 ? id : undefined
   }
 
   sent(projectId: string): InvitedUser[] {

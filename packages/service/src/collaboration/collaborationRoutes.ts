@@ -3,6 +3,7 @@ import { id } from '@quavella/qv_api_client/contract/fields'
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
 import { describeUser } from '../accounts/User.ts'
+import type { PushMessages } from '../appServices/PushMessages.ts'
 import type { Membership, Projects } from '../projects/Projects.ts'
 import { answering } from '../requests/answering.ts'
 import { read } from '../requests/read.ts'
@@ -15,10 +16,11 @@ export interface CollaborationParts {
   readonly accounts: Accounts
   readonly projects: Projects
   readonly invites: Invites
+  readonly pushMessages: PushMessages
 }
 
 export function collaborationRoutes(service: FastifyInstance, parts: CollaborationParts) {
-  const { accounts, projects, invites } = parts
+  const { accounts, projects, invites, pushMessages } = parts
   const answer = answering(service)
 
   answer(calls.collaborators, async ({ id }, { user, origin }) => {
@@ -54,7 +56,13 @@ export function collaborationRoutes(service: FastifyInstance, parts: Collaborati
     const invite = (name: string) => {
       const invited = accounts.find(name)
       if (!mayInvite(project) || !invited || projects.isMember(id, invited.id)) return false
-      invites.send(id, user, invited, roles)
+      const inviteId = invites.send(id, user, invited, roles)
+      if (inviteId !== undefined) {
+        pushMessages.send(invited, {
+          notification: { title: project.title, body: `${describeUser(user, '').fullName} invited you.` },
+          data: { inviteId: `${inviteId}`, projectId: id },
+        })
+      }
       return true
     }
     return { failed: recipients.filter((name) => !invite(name)) }

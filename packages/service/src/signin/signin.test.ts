@@ -21,12 +21,16 @@ function addressOf(provider: SigninProvider, changes: Record<string, string> = {
 }
 
 /** Sends a form of the provider's page, and gives what the app is told. */
-async function answer(visitor: Visitor, provider: SigninProvider, fields: Record<string, string>) {
-  const { statusCode, headers, body } = await visitor.post(addressOf(provider), {
+async function answer(
+  visitor: Visitor,
+  provider: SigninProvider,
+  fields: Record<string, string>,
+): Promise<Record<string, string>> {
+  const { statusCode, headers } = await visitor.post(addressOf(provider), {
     authtoken: visitor.authToken,
     ...fields,
   })
-  if (statusCode !== 303) return { statusCode, body }
+  if (statusCode !== 303) return { status: `${statusCode}` }
   const address = new URL(String(headers.location), origin)
   expect(address.origin + address.pathname).toBe(origin + returnPaths[provider])
   return Object.fromEntries(new URLSearchParams(address.search + address.hash.replace('#', '&')))
@@ -76,7 +80,7 @@ describe('each provider', () => {
 
 test('what was used, is too old, or is another provider’s, signs nobody in', async () => {
   const visitor = await studio.visitor()
-  const { code = '', id_token = '' } = (await register(visitor, 'apple', 'bo')) as Record<string, string>
+  const { code = '', id_token = '' } = await register(visitor, 'apple', 'bo')
   const statusOf = async (type: SigninProvider, token: string) =>
     (await signUp(visitor, type, token)).statusCode
   expect(await statusOf('microsoft', code)).toBe(401)
@@ -88,7 +92,7 @@ test('what was used, is too old, or is another provider’s, signs nobody in', a
 
 test('forged identity tokens are refused', async () => {
   const visitor = await studio.visitor()
-  const told = (await register(visitor, 'apple', 'cleo')) as Record<string, string>
+  const told = await register(visitor, 'apple', 'cleo')
   const [header = '', claims = '', signature = ''] = String(told.id_token).split('.')
   const encode = (part: object) => Buffer.from(JSON.stringify(part)).toString('base64url')
   const { sub, exp } = JSON.parse(Buffer.from(claims, 'base64url').toString())
@@ -110,10 +114,7 @@ test('forged identity tokens are refused', async () => {
 test('somebody who has the address already shows that it is theirs', async () => {
   const dora = await studio.createUser('dora')
   const visitor = await studio.visitor()
-  const { access_token: token = '' } = (await register(visitor, 'googleplus', 'dora')) as Record<
-    string,
-    string
-  >
+  const { access_token: token = '' } = await register(visitor, 'googleplus', 'dora')
   const refused = await signUp(visitor, 'googleplus', token)
   expect([refused.statusCode, refused.json().name]).toEqual([409, 'AccountMergeException'])
   expect((await signUp(visitor, 'googleplus', token, 'wrong')).statusCode).toBe(403)
@@ -156,16 +157,14 @@ describe('the page of a provider', () => {
     const [finn, stranger] = [await studio.visitor(), await studio.visitor()]
     await register(finn, 'facebook', 'finn')
     const signIn = { action: 'sign in', ...person('finn') }
-    expect(await answer(stranger, 'facebook', { ...signIn, password: 'x' })).toMatchObject({
-      statusCode: 403,
-    })
-    expect(await answer(stranger, 'facebook', { ...signIn, authtoken: finn.authToken })).toMatchObject({
-      statusCode: 403,
+    expect(await answer(stranger, 'facebook', { ...signIn, password: 'x' })).toEqual({ status: '403' })
+    expect(await answer(stranger, 'facebook', { ...signIn, authtoken: finn.authToken })).toEqual({
+      status: '403',
     })
     // An account at one provider is none at another.
-    expect(await answer(stranger, 'googleplus', signIn)).toMatchObject({ statusCode: 403 })
+    expect(await answer(stranger, 'googleplus', signIn)).toEqual({ status: '403' })
     expect(await answer(stranger, 'facebook', signIn)).toHaveProperty('access_token')
-    expect(await register(stranger, 'facebook', 'finn')).toMatchObject({ statusCode: 400 })
+    expect(await register(stranger, 'facebook', 'finn')).toEqual({ status: '400' })
   })
 
   test('shows names as they are, whatever they hold', async () => {

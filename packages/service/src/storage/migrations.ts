@@ -234,4 +234,15 @@ export const migrations: readonly string[] = [
     PRIMARY KEY (platform, nonce)
   ) STRICT, WITHOUT ROWID;
   `,
+  `
+  -- What devices are to hear of. One that was taken stays for a while: it may not have arrived.
+  CREATE TABLE push_messages (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    uuid TEXT NOT NULL REFERENCES push_subscriptions ON DELETE CASCADE,
+    message TEXT NOT NULL,
+    is_taken INTEGER NOT NULL DEFAULT 0,
+    created INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX push_messages_by_device ON push_messages (uuid, id);
+  `,
 ]
