@@ -1,12 +1,35 @@
 import { ApiException } from '@quavella/qapirequest/ApiException'
-import { type Codecs, flag, list, type MembersOf, record, text } from '@quavella/qutils/codecs'
-import { accountCalls, type Country, type UserExists } from '@quavella/qv_api_client/contract/account'
+import {
+  type Codecs,
+  flag,
+  list,
+  type MembersOf,
+  optional,
+  type ReadBy,
+  record,
+  text,
+} from '@quavella/qutils/codecs'
+import {
+  accountCalls,
+  type Country,
+  type MeForPartner,
+  type UserExists,
+} from '@quavella/qv_api_client/contract/account'
 import type { Call } from '@quavella/qv_api_client/contract/call'
 import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
 import { type Sent, ServiceApi } from '@quavella/qv_api_client/ServiceApi'
-import { type User1, user1 } from '@quavella/qv_api_client/users/User1'
+import {
+  type StudioUserDetails1,
+  studioUserDetails1,
+  type User1,
+  user1,
+} from '@quavella/qv_api_client/users/User1'
 
 const country = record({ code: text, name: text } satisfies MembersOf<Country>)
+const meForPartner = record({
+  encryptedPartnerUid: text,
+  email: optional(text),
+} satisfies MembersOf<MeForPartner>)
 const existence = record({ userExists: flag } satisfies MembersOf<UserExists>)
 
 /** What the service says about users. */
@@ -42,6 +65,16 @@ export class UserClient extends ServiceApi {
 
   async checkSignupMicrosoftUser1(code: string): Promise<boolean> {
     return this.askWhetherUserExists(accountCalls.signupByMicrosoft, { code })
+  }
+
+  /** The user under the name by which an outside service knows them. */
+  async getMeForPartner1(partnerName: 'ga4' | 'braze'): Promise<ReadBy<typeof meForPartner>> {
+    return this.ask(accountCalls.meForPartner, { partnerName }, meForPartner, { idempotent: true })
+  }
+
+  /** Also answers when nobody is signed in. */
+  async getUserDetails1(): Promise<StudioUserDetails1> {
+    return this.ask(accountCalls.userDetails, {}, studioUserDetails1, { idempotent: true })
   }
 
   private async askWhetherUserExists<Fields extends Codecs>(
