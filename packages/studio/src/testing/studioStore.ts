@@ -1,14 +1,20 @@
+import { AudioSlice } from '@quavella/acp/audio/AudioSlice'
+import { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { CoreSlice } from '@quavella/acp/core/CoreSlice'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { createProjectStore, projectOf } from '@quavella/acp/testing/projectStore'
+import { SilentAudioApi } from '@quavella/acp/testing/SilentAudioApi'
 import { NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
+import { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { addRegionByExample } from '../creator/edit/region_editing.ts'
+import { PeakDataSlice } from '../creator/peaks/PeakDataState.ts'
 import { CompositionAreaSlice } from '../experiences/arranger/state/CompositionAreaSlice.ts'
 import { StudioSlice } from '../experiences/studio/state/StudioSlice.ts'
 
@@ -38,11 +44,22 @@ export const recording = (
 
 /** The studio's store with a track for each name; recordings lie on audio tracks, everything else on keyboards. */
 export async function openSong(tracks: Readonly<Record<string, Readonly<Record<string, Region>>>> = {}) {
-  const store = await createProjectStore(new CoreSlice(), new CompositionAreaSlice(), new StudioSlice())
-  for (const [trackId, regions] of Object.entries(tracks)) {
+  const audio = new AudioSlice({
+    api: new SilentAudioApi(),
+    storage: new MemoryStorage(),
+    saveAudioBlob: async (blob) => blob,
+  })
+  const slices = [new CoreSlice(), audio, new CompositionAreaSlice(), new StudioSlice(), new PeakDataSlice()]
+  const store = await createProjectStore(...slices)
+  for (const [index, [trackId, regions]] of Object.entries(tracks).entries()) {
     const isAudio = Object.values(regions).some((region) => region instanceof AudioRegion)
     const type = isAudio ? TrackType.vocals : TrackType.keyboard
-    await store.perform(new AddTrack(trackId, Preset.empty, type, { trackId }))
+    await store.perform(
+      new AddTrack(trackId, Preset.empty, type, {
+        trackId,
+        color: Track.getPredefinedColorForIndex(index % 10),
+      }),
+    )
     for (const [id, region] of Object.entries(regions)) {
       await store.perform(addRegionByExample(region, trackId, id))
     }
@@ -53,5 +70,6 @@ export async function openSong(tracks: Readonly<Record<string, Readonly<Record<s
     (projectOf(store).getTrack(trackId)?.regions ?? [])
       .map(({ startBeat, endBeat }) => [startBeat, endBeat])
       .sort(([a = 0], [b = 0]) => a - b)
-  return { store, region, spans, project: () => projectOf(store) }
+  const audioController = audio.getController(AudioController) as AudioController
+  return { store, audioController, region, spans, project: () => projectOf(store) }
 }

@@ -1,0 +1,92 @@
+import { AudioState } from '@quavella/acp/audio/AudioState'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { RootState } from '@quavella/freedux/RootState'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { PeakDataState } from '../../../creator/peaks/PeakDataState.ts'
+import type { Point } from '../../../mechanisms/gestures/Gestures.ts'
+import { HorizontalZoomListener } from '../../../mechanisms/gestures/HorizontalZoomListener.tsx'
+import { useStore, useSubState } from '../../../mechanisms/store/useSubState.ts'
+import type { TamaroIconName } from '../../../mechanisms/themes/TamaroIconName.ts'
+import { StudioState } from '../../studio/state/StudioState.ts'
+import { CompositionAreaState } from '../state/CompositionAreaState.ts'
+import { connectTimeline } from './connectTimeline.ts'
+import { RegionHandles } from './RegionHandles.tsx'
+import { Ruler } from './Ruler.tsx'
+import styles from './Timeline.module.css'
+import type { Timeline, TimelineContent } from './Timeline.ts'
+import type { TimelineActions } from './TimelineActions.ts'
+import { TimelineCanvas } from './TimelineCanvas.tsx'
+import { TrackHeaders } from './TrackHeaders.tsx'
+
+interface Props {
+  /** The studio scrolls it with the transport. */
+  timeline: Timeline
+  actions: TimelineActions
+  iconOf: (track: Track) => TamaroIconName
+  /** A touch below the last track. */
+  onTapOutside: () => void
+}
+
+/** What the timeline shows of a state of the store. */
+export function contentOf(root: RootState): TimelineContent {
+  const { studioEditors, studioSheet } = root.get(StudioState)
+  const { enabled, rangeBeats } = root.get(AudioState).cycleState
+  return {
+    project: root.get(ProjectState).project,
+    area: root.get(CompositionAreaState),
+    isEditorOpen: studioEditors.length > 0,
+    openSheet: studioSheet,
+    cycle: enabled ? rangeBeats : undefined,
+    peaks: root.get(PeakDataState),
+  }
+}
+
+/** The timeline of the open project. Edits, zooming and playing show in the next frame, without a render. */
+export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutside }: Props) {
+  const store = useStore()
+  const frame = useRef<HTMLDivElement>(null)
+  const isEditorOpen = useSubState(StudioState, ({ studioEditors }) => studioEditors.length > 0)
+  const zoom = useSubState(CompositionAreaState, ({ viewportInSeconds }) => viewportInSeconds)
+
+  useLayoutEffect(() => {
+    const shown = store.rootStateStream.subscribe((root) => timeline.show(contentOf(root)))
+    const stopFollowing = timeline.follow()
+    return () => {
+      shown.unsubscribe()
+      stopFollowing()
+    }
+  }, [store, timeline])
+
+  const tap = useEffectEvent(({ x, y }: Point) => {
+    const row = timeline.rowAt(y)
+    if (row) void actions.select(row.track.id, timeline.regionAt(x, row)?.id)
+    else onTapOutside()
+  })
+  const pressLong = useEffectEvent(({ x, y }: Point) => {
+    const row = timeline.rowAt(y)
+    const region = row && timeline.regionAt(x, row)
+    if (region) void actions.openRegionTool('moveTool', row.track.id, region.id)
+  })
+  useEffect(
+    () => connectTimeline(frame.current as HTMLElement, timeline, { onTap: tap, onLongPress: pressLong }),
+    [timeline],
+  )
+  useEffect(() => {
+    const element = frame.current as HTMLElement
+    const size = new ResizeObserver(() => void actions.reportWidth(element.clientWidth))
+    size.observe(element)
+    return () => size.disconnect()
+  }, [actions])
+
+  return (
+    <HorizontalZoomListener zoom={zoom} onZoom={(seconds) => void actions.zoom(seconds)}>
+      <div ref={frame} className={styles.timeline} data-testid={`CompositionAreaScrollView_${isEditorOpen}`}>
+        <TimelineCanvas timeline={timeline} />
+        <TrackHeaders timeline={timeline} iconOf={iconOf} actions={actions} />
+        <RegionHandles timeline={timeline} actions={actions} />
+        <Ruler timeline={timeline} actions={actions} isEditorOpen={isEditorOpen} />
+      </div>
+    </HorizontalZoomListener>
+  )
+}

@@ -1,0 +1,214 @@
+import type { Project } from '@quavella/qproject/project/Project'
+import type { Region } from '@quavella/qproject/regions/Region'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import type { PeakDataState } from '../../../creator/peaks/PeakDataState.ts'
+import { AnimationValue } from '../../../mechanisms/motion/AnimationValue.ts'
+import { easeOutQuad } from '../../../mechanisms/motion/curves.ts'
+import { Listeners } from '../../../mechanisms/motion/Listeners.ts'
+import { Scroller } from '../../../mechanisms/scrolling/Scroller.ts'
+import { type StudioSheet, traitsOf } from '../../studio/state/StudioState.ts'
+import type { CompositionAreaState } from '../state/CompositionAreaState.ts'
+import type { CycleRange } from './paint/paintRuler.ts'
+import {
+  layOutRows,
+  previewTrackId,
+  type TrackRow,
+  type TrackRows,
+  trackHeight,
+  tracksInOrder,
+} from './trackRows.ts'
+
+/** Three hours. */
+const endInSeconds = 10_800
+
+export interface TimelineContent {
+  readonly project: Project
+  readonly area: CompositionAreaState
+  readonly isEditorOpen: boolean
+  readonly openSheet: StudioSheet | undefined
+  readonly cycle: CycleRange | undefined
+  readonly peaks: PeakDataState
+}
+
+interface Parts {
+  /** How far an editor is open. */
+  readonly editor: AnimationValue
+  readonly addLoop: AnimationValue
+  /** In pixels: the time under the playhead. */
+  readonly horizontal: Scroller
+  readonly vertical: Scroller
+  readonly hasRuler: boolean
+}
+
+/**
+ * What the timeline shows, and where: time runs from left to right below a playhead that stands in the middle,
+ * tracks lie below each other. Painters and what lies above them ask here in each frame.
+ */
+export class Timeline implements Parts {
+  readonly editor: AnimationValue
+  readonly addLoop: AnimationValue
+  readonly horizontal: Scroller
+  readonly vertical: Scroller
+  readonly hasRuler: boolean
+  /** Something has moved or is another: paint anew. */
+  readonly changes = new Listeners()
+  width = 0
+  height = 0
+  private content: TimelineContent
+  private tracks: readonly Track[] = []
+  private handover: { from: string; to: string } | undefined
+  private readonly handing = new AnimationValue({ expandDuration: 300 })
+
+  constructor(content: TimelineContent, parts: Partial<Parts> = {}) {
+    this.editor = parts.editor ?? new AnimationValue()
+    this.addLoop = parts.addLoop ?? new AnimationValue()
+    this.horizontal = parts.horizontal ?? new Scroller()
+    this.vertical = parts.vertical ?? new Scroller()
+    this.hasRuler = parts.hasRuler ?? true
+    this.content = content
+    this.tracks = tracksInOrder(content.project)
+  }
+
+  get shown(): TimelineContent {
+    return this.content
+  }
+
+  /** Keeps the time under the playhead, also in another zoom. */
+  show(content: TimelineContent): void {
+    const names = Object.keys(content) as (keyof TimelineContent)[]
+    if (names.every((name) => content[name] === this.content[name])) return
+    const { project, area } = this.content
+    this.content = content
+    if (content.project !== project) this.tracks = tracksInOrder(content.project)
+    if (content.area.viewportInSeconds !== area.viewportInSeconds) {
+      this.keepTime(area.viewportInSeconds, this.width)
+    }
+    this.fitRows()
+    this.changes.call()
+  }
+
+  resize(width: number, height: number): void {
+    const before = this.width
+    this.width = width
+    this.height = height
+    if (before > 0) this.keepTime(this.content.area.viewportInSeconds, before)
+    else this.fitTime()
+    this.fitRows()
+    this.changes.call()
+  }
+
+  /** Listens to all that moves by itself. Answers how to stop. */
+  follow(): () => void {
+    const move = () => this.changes.call()
+    const grow = () => {
+      this.fitRows()
+      move()
+    }
+    const stops = [
+      this.horizontal.onChange(move),
+      this.vertical.onChange(move),
+      this.editor.onTick(grow),
+      this.addLoop.onTick(grow),
+      this.handing.onTick(grow),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  /** One row grows while the one before it shrinks. */
+  async handOver(from: string, to: string): Promise<void> {
+    this.handover = { from, to }
+    this.handing.set(0)
+    const hasArrived = await this.handing.forwardTo(1, easeOutQuad)
+    if (!hasArrived) return
+    this.handover = undefined
+    this.fitRows()
+    this.changes.call()
+  }
+
+  get pixelsPerSecond(): number {
+    return this.width / this.content.area.viewportInSeconds
+  }
+
+  get pixelsPerBeat(): number {
+    return this.pixelsPerSecond / this.content.project.tempo.beatsPerSecond
+  }
+
+  get seconds(): number {
+    return this.width === 0 ? 0 : this.horizontal.offset / this.pixelsPerSecond
+  }
+
+  xOf(beat: number): number {
+    const { startBeat } = this.content.project.tempo
+    return this.width / 2 - this.horizontal.offset + (beat - startBeat) * this.pixelsPerBeat
+  }
+
+  beatAt(x: number): number {
+    const { startBeat } = this.content.project.tempo
+    return startBeat + (x - this.width / 2 + this.horizontal.offset) / this.pixelsPerBeat
+  }
+
+  get layout(): TrackRows {
+    return this.layOut(this.vertical.offset)
+  }
+
+  isSelected({ id }: Region): boolean {
+    return id === this.content.area.selectedRegionId
+  }
+
+  /** A tool holds the selected region above its track. */
+  get liftsSelection(): boolean {
+    return traitsOf(this.content.openSheet).liftsSelectedRegion === true
+  }
+
+  rowAt(y: number): TrackRow | undefined {
+    return this.layout.rows.find(({ top, height }) => y >= top && y < top + height + 1)
+  }
+
+  /** The region that one sees at this point: the selected one lies above the others. */
+  regionAt(x: number, row: TrackRow): Region | undefined {
+    if (row.track.id === previewTrackId) return undefined
+    const beat = this.beatAt(x)
+    const there = regionsOn(row.track).filter((region) => region.startBeat <= beat && beat < region.endBeat)
+    return there.find((region) => this.isSelected(region)) ?? there.at(-1)
+  }
+
+  private layOut(offset: number): TrackRows {
+    const { area, isEditorOpen } = this.content
+    const motion = {
+      editor: this.editor.value,
+      isEditorOpen,
+      selectedTrackId: area.selectedTrackId,
+      addLoop: this.addLoop.value,
+      handover: this.handover && { ...this.handover, share: this.handing.value },
+    }
+    return layOutRows(this.tracks, ({ id }) => trackHeight(id, motion), {
+      height: this.height,
+      offset,
+      hasRuler: this.hasRuler,
+    })
+  }
+
+  private fitRows(): void {
+    const { contentHeight } = this.layOut(0)
+    this.vertical.resize({ max: Math.max(0, contentHeight - this.height), viewport: this.height })
+  }
+
+  private fitTime(): void {
+    this.horizontal.resize({
+      max: endInSeconds * this.pixelsPerSecond + 2 * this.width,
+      viewport: this.width,
+    })
+  }
+
+  private keepTime(viewportInSeconds: number, width: number): void {
+    const seconds = (this.horizontal.offset / width) * viewportInSeconds
+    this.fitTime()
+    this.horizontal.jumpTo(seconds * this.pixelsPerSecond)
+  }
+}
+
+/** What the timeline draws of a track. */
+export const regionsOn = (track: Track): readonly Region[] =>
+  track.isAudio ? track.audioRegions.values : track.noteRegions.values
