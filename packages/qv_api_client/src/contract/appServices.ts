@@ -77,6 +77,9 @@ export interface AppSettings {
   readonly storeUrl: string
   readonly supportHost?: string | null
   readonly errorTrackingDsn?: string | null
+  /** Where outside services for analytics and for messages to users take what they may know. */
+  readonly analyticsUrl?: string | null
+  readonly marketingUrl?: string | null
 }
 
 /** Public in spite of its name: everybody can read it. */
@@ -106,7 +109,7 @@ export type Flags = Readonly<Record<FlagName, { readonly enabled: boolean }>>
 
 export interface PushMessage {
   readonly id: string
-  readonly notification?: { readonly title: string; readonly body: string } | null
+  readonly notification?: { readonly title: string; readonly body: string } | null | undefined
   readonly data: Readonly<Record<string, string>>
 }
 

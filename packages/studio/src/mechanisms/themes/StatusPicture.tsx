@@ -1,7 +1,7 @@
 import { TamaroSvgAsset } from './TamaroSvgAsset.tsx'
 
 export type StatusPictureName =
-  'empty-list' | 'empty-project' | 'load-failed' | 'no-connection' | 'unexpected-error'
+  'empty-list' | 'empty-project' | 'load-failed' | 'no-connection' | 'push-primer' | 'unexpected-error'
 
 interface Props {
   name: StatusPictureName

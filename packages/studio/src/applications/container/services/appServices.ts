@@ -1,26 +1,84 @@
+import { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { type AppSettings, appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import { ThemeService } from '../../../mechanisms/themes/ThemeService.ts'
 import { DeviceService } from '../../device/DeviceService.ts'
 import { PermissionService } from '../../device/PermissionService.ts'
 import { BugClient } from '../../error_reporting/BugClient.ts'
 import { ErrorReportingService } from '../../error_reporting/ErrorReportingService.ts'
 import { SentryService } from '../../error_reporting/SentryService.ts'
+import { AppIconBadgeService } from '../../push/AppIconBadgeService.ts'
+import { BrazeService } from '../../push/BrazeService.ts'
+import { ConversationClient, PushNotificationClient } from '../../push/PushNotificationClient.ts'
+import { PushNotificationService } from '../../push/PushNotificationService.ts'
+import { Analytics } from '../../tracking/Analytics.ts'
+import { StudioTimeTracker } from '../../tracking/StudioTimeTracker.ts'
+import { TrackingService } from '../../tracking/TrackingService.ts'
+import { TrackingServiceTracker } from '../../tracking/TrackingServiceTracker.ts'
 import { type FactoriesOf, service } from '../Services.ts'
 
 /** What the app does beside the music: reports, usage, messages, flags, the device. */
 export interface AppServices {
+  Analytics: Analytics
+  AppIconBadgeService: AppIconBadgeService
+  AppSettings: AppSettings
+  BrazeService: BrazeService
   BugClient: BugClient
+  ConversationClient: ConversationClient
   DeviceService: DeviceService
   ErrorReportingService: ErrorReportingService
   PermissionService: PermissionService
+  PushNotificationClient: PushNotificationClient
+  PushNotificationService: PushNotificationService
   SentryService: SentryService
+  StudioTimeTracker: StudioTimeTracker
   ThemeService: ThemeService
+  Tracker: TrackingServiceTracker
+  TrackingService: TrackingService
+}
+
+async function askForSettings(): Promise<AppSettings> {
+  const url = Origins.web + appServiceCalls.settings.path
+  const { data } = await new HttpClient().request(url, {
+    responseType: 'json',
+    idempotent: true,
+    timeout: 10_000,
+  })
+  return data as unknown as AppSettings
 }
 
 export const appServices: FactoriesOf<AppServices> = {
+  Analytics: service(async () => Analytics, 'AppSettings'),
+  AppIconBadgeService: service(
+    async () => AppIconBadgeService,
+    'ConversationClient',
+    'ErrorReportingService',
+    'PushNotificationService',
+  ),
+  AppSettings: askForSettings,
+  BrazeService: service(async () => BrazeService, 'AppSettings', 'UserClient'),
   BugClient: async (get) => new BugClient(await get('HttpClient')),
+  ConversationClient: async (get) => new ConversationClient(await get('HttpClient')),
   DeviceService: () => new DeviceService(),
   ErrorReportingService: service(async () => ErrorReportingService, 'DeviceService', 'SentryService'),
   PermissionService: () => new PermissionService(),
+  PushNotificationClient: async (get) => new PushNotificationClient(await get('HttpClient')),
+  PushNotificationService: service(
+    async () => PushNotificationService,
+    'DeviceService',
+    'ErrorReportingService',
+    'Preferences',
+    'PushNotificationClient',
+  ),
   SentryService: () => new SentryService(),
+  StudioTimeTracker: service(async () => StudioTimeTracker, 'Preferences', 'TrackingService', 'UserClient'),
   ThemeService: () => new ThemeService(),
+  Tracker: service(async () => TrackingServiceTracker, 'ErrorReportingService', 'TrackingService'),
+  TrackingService: service(
+    async () => TrackingService,
+    'Analytics',
+    'BugClient',
+    'DeviceService',
+    'Preferences',
+  ),
 }

@@ -1,0 +1,37 @@
+import type { ErrorReportingService } from '../error_reporting/ErrorReportingService.ts'
+import type { ConversationClient } from './PushNotificationClient.ts'
+import type { PushNotificationService } from './PushNotificationService.ts'
+
+interface Needs {
+  readonly conversationClient: Pick<ConversationClient, 'getStatus1'>
+  readonly errorReportingService: Pick<ErrorReportingService, 'reportException'>
+  readonly pushNotificationService: Pick<
+    PushNotificationService,
+    'isNotificationPermissionAuthorized' | 'subscribe'
+  >
+}
+
+/** Shows on the app's icon how many conversations are unread. */
+export class AppIconBadgeService {
+  private readonly needs: Needs
+
+  constructor(needs: Needs) {
+    this.needs = needs
+    needs.pushNotificationService.subscribe(() => void this.update())
+  }
+
+  async update(): Promise<void> {
+    if (!this.needs.pushNotificationService.isNotificationPermissionAuthorized) return
+    try {
+      const { numUnread } = await this.needs.conversationClient.getStatus1()
+      // 0 would show a badge without a number.
+      await (numUnread < 1 ? navigator.clearAppBadge() : navigator.setAppBadge(numUnread))
+    } catch (error) {
+      this.needs.errorReportingService.reportException(error, 'Failed to update app icon badge count')
+    }
+  }
+
+  async reset(): Promise<void> {
+    if (this.needs.pushNotificationService.isNotificationPermissionAuthorized) await navigator.clearAppBadge()
+  }
+}
