@@ -1,0 +1,79 @@
+import type { StorageApi } from '@quavella/acp/resources/StorageApi'
+import { StorageKey } from '@quavella/acp/resources/StorageApi'
+import type { Router } from '../../mechanisms/router/Router.ts'
+
+interface Needs {
+  readonly preferences: StorageApi<string>
+  readonly authenticatedClient: { restoreSession(): Promise<boolean> }
+  readonly quavellaWebService: { goToProjectsInWeb(): Promise<unknown> }
+  readonly userService: {
+    currentUser(): Promise<unknown>
+    hasFeature(name: string): Promise<boolean>
+    isNativeStudioAllowed(): Promise<boolean>
+    refreshNativeUser(): Promise<unknown>
+  }
+}
+
+const key = new StorageKey('native_studio')
+
+/** Knows whether somebody works in the native studio or in the web experience, and leads from one to the other. */
+export class StudioToggleService {
+  router: Pick<Router, 'go'> | undefined
+  private readonly needs: Needs
+  private isNative = false
+
+  constructor(needs: Needs) {
+    this.needs = needs
+  }
+
+  async init(): Promise<void> {
+    this.isNative = (await this.needs.preferences.read(key)) === 'true'
+  }
+
+  get isNativeStudio(): boolean {
+    return this.isNative
+  }
+
+  async isNativeStudioAndUserIsLoggedIn(): Promise<boolean> {
+    return (await this.needs.userService.currentUser()) !== undefined && this.isNative
+  }
+
+  /** The choice is kept once the home page has shown: see `persistNativeStudioPreference`. */
+  async enableNativeStudio(): Promise<void> {
+    this.isNative = true
+    await this.refreshNativeStudioServices()
+  }
+
+  persistNativeStudioPreference(): Promise<void> {
+    return this.needs.preferences.write(key, String(this.isNative))
+  }
+
+  async refreshNativeStudioServices(): Promise<void> {
+    await this.needs.userService.refreshNativeUser()
+  }
+
+  /** Follows what the service allows, or wants, for the user who has just signed in. */
+  async update(): Promise<void> {
+    const { userService } = this.needs
+    if (!(await userService.isNativeStudioAllowed())) await this.leaveNativeStudio()
+    else if (await userService.hasFeature('forceNativeStudio')) await this.enterNativeStudio()
+  }
+
+  readonly toggle = async (): Promise<void> => {
+    if (!this.isNative && (await this.needs.userService.isNativeStudioAllowed()))
+      await this.enterNativeStudio()
+    else await this.leaveNativeStudio()
+  }
+
+  private async enterNativeStudio(): Promise<void> {
+    await this.enableNativeStudio()
+    await this.router?.go('/home')
+  }
+
+  private async leaveNativeStudio(): Promise<void> {
+    this.isNative = false
+    await this.persistNativeStudioPreference()
+    await this.needs.authenticatedClient.restoreSession()
+    await this.needs.quavellaWebService.goToProjectsInWeb()
+  }
+}
