@@ -9,14 +9,21 @@ const read = ({ pointerId, clientX, clientY, timeStamp }: PointerEvent): Pointer
   time: timeStamp,
 })
 
-/** The end of a drag or a long press also counts as a click on whatever lies there. */
+/** The end of a drag or a long press also counts as a click on whatever lies there by now. */
 function swallowClick(): void {
-  const swallow = (event: Event) => {
-    event.preventDefault()
-    event.stopPropagation()
-  }
-  window.addEventListener('click', swallow, { capture: true, once: true })
-  setTimeout(() => window.removeEventListener('click', swallow, { capture: true }))
+  const events = new AbortController()
+  const options = { capture: true, once: true, signal: events.signal }
+  // The click of a finger comes later, but not after this.
+  window.addEventListener('touchend', (event) => event.preventDefault(), { ...options, passive: false })
+  window.addEventListener(
+    'click',
+    (event) => {
+      event.preventDefault()
+      event.stopPropagation()
+    },
+    options,
+  )
+  setTimeout(() => events.abort())
 }
 
 /** Feeds an element's pointers to its gestures. Answers how to stop. */

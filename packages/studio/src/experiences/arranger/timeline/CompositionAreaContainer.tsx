@@ -2,7 +2,7 @@ import { AudioState } from '@quavella/acp/audio/AudioState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { Track } from '@quavella/qproject/tracks/Track'
-import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { PeakDataState } from '../../../creator/peaks/PeakDataState.ts'
 import type { Point } from '../../../mechanisms/gestures/Gestures.ts'
 import { HorizontalZoomListener } from '../../../mechanisms/gestures/HorizontalZoomListener.tsx'
@@ -47,7 +47,6 @@ export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutsi
   const store = useStore()
   const frame = useRef<HTMLDivElement>(null)
   const isEditorOpen = useSubState(StudioState, ({ studioEditors }) => studioEditors.length > 0)
-  const zoom = useSubState(CompositionAreaState, ({ viewportInSeconds }) => viewportInSeconds)
 
   useLayoutEffect(() => {
     const shown = store.rootStateStream.subscribe((root) => timeline.show(contentOf(root)))
@@ -80,13 +79,23 @@ export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutsi
   }, [actions])
 
   return (
-    <HorizontalZoomListener zoom={zoom} onZoom={(seconds) => void actions.zoom(seconds)}>
+    <Zoom actions={actions}>
       <div ref={frame} className={styles.timeline} data-testid={`CompositionAreaScrollView_${isEditorOpen}`}>
         <TimelineCanvas timeline={timeline} />
         <TrackHeaders timeline={timeline} iconOf={iconOf} actions={actions} />
         <RegionHandles timeline={timeline} actions={actions} />
         <Ruler timeline={timeline} actions={actions} isEditorOpen={isEditorOpen} />
       </div>
+    </Zoom>
+  )
+}
+
+/** Renders for each step of a pinch, and what it holds doesn't. */
+function Zoom({ actions, children }: { actions: TimelineActions; children: ReactNode }) {
+  const zoom = useSubState(CompositionAreaState, ({ viewportInSeconds }) => viewportInSeconds)
+  return (
+    <HorizontalZoomListener zoom={zoom} onZoom={(seconds) => void actions.zoom(seconds)}>
+      {children}
     </HorizontalZoomListener>
   )
 }

@@ -1,0 +1,136 @@
+import { AudioState } from '@quavella/acp/audio/AudioState'
+import { CycleState } from '@quavella/acp/audio/transport/CycleState'
+import { SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
+import { INumRange } from '@quavella/qparam/INumRange'
+import { expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { StoreContext } from '../../../mechanisms/store/useSubState.ts'
+import { fingers, swipe } from '../../../testing/fingers.ts'
+import { notes, openSong } from '../../../testing/studioStore.ts'
+import { PushStudioEditor, StudioState } from '../../studio/state/StudioState.ts'
+import { CompositionAreaState } from '../state/CompositionAreaState.ts'
+import { CompositionAreaContainer, contentOf } from './CompositionAreaContainer.tsx'
+import { Timeline } from './Timeline.ts'
+import { TimelineActions } from './TimelineActions.ts'
+
+/** Two tracks, 400 px wide for 10 seconds: a beat is 20 px wide, the first one stands in the middle. */
+async function openTimeline() {
+  const song = await openSong({
+    a: { a1: notes(), a2: notes({ startBeat: 6, length: 8, dataEndBeat: 2 }) },
+    b: { b1: notes({ startBeat: 2 }) },
+  })
+  const { store, audioController } = song
+  await audioController.resume()
+  const timeline = new Timeline(contentOf(store.rootStateStream.value))
+  const ended: string[] = []
+  const endScrollTool = async () =>
+    void ended.push(store.rootStateStream.value.get(StudioState).studioSheet ?? '')
+  const actions = new TimelineActions({ store, audioController, endScrollTool })
+  let renders = 0
+  const screen = await render(
+    <StoreContext value={store}>
+      <div style={{ position: 'fixed', inset: '0 auto auto 0', width: 400, height: 400 }}>
+        <CompositionAreaContainer
+          timeline={timeline}
+          actions={actions}
+          iconOf={() => {
+            renders++
+            return 'music'
+          }}
+          onTapOutside={() => void actions.selectTrack(undefined)}
+        />
+      </div>
+    </StoreContext>,
+  )
+  await expect.poll(() => timeline.width).toBe(400)
+  const read = () => store.rootStateStream.value
+  const rowOf = (trackId: string) => {
+    const row = timeline.layout.rows.find(({ track }) => track.id === trackId)
+    return row ? row.top + row.height / 2 : Number.NaN
+  }
+  const tap = async (beat: number, trackId: string) => {
+    await fingers([timeline.xOf(beat), rowOf(trackId)])
+    await fingers()
+  }
+  const selection = () => {
+    const { selectedTrackId, selectedRegionId } = read().get(CompositionAreaState)
+    return [selectedTrackId, selectedRegionId, read().get(StudioState).studioSheet]
+  }
+  const seconds = () => read().get(AudioState).transportState.lastKnownPosition
+  return { ...song, timeline, screen, rowOf, tap, selection, seconds, ended, countRenders: () => renders }
+}
+
+test('a touch selects a track, the next one a region, one beside them nothing', async () => {
+  const { tap, selection, timeline } = await openTimeline()
+  await tap(1, 'a')
+  await expect.poll(selection).toEqual(['a', undefined, 'trackInspector'])
+  await tap(1, 'a')
+  await expect.poll(selection).toEqual(['a', 'a1', 'regionInspector'])
+  await tap(3, 'b')
+  await expect.poll(selection).toEqual(['b', undefined, 'trackInspector'])
+  await fingers([200, timeline.height - 5])
+  await fingers()
+  await expect.poll(selection).toEqual([undefined, undefined, undefined])
+})
+
+test('tools open at the edge that they move, after the tool before them has ended', async () => {
+  const { tap, selection, seconds, screen, rowOf, timeline, ended } = await openTimeline()
+  await fingers([timeline.xOf(8), rowOf('a')])
+  await expect.poll(selection, { timeout: 3000 }).toEqual(['a', 'a2', 'moveTool'])
+  await fingers()
+  await screen.getByTestId('trim-start-handle').click()
+  await expect.poll(selection).toEqual(['a', 'a2', 'trimStartTool'])
+  expect(seconds()).toBe(3)
+  // The region repeats two beats four times.
+  await screen.getByTestId('trim-end-handle').click()
+  await expect.poll(selection).toEqual(['a', 'a2', 'trimEndTool'])
+  expect(seconds()).toBe(4)
+  expect(ended).toEqual(['', 'moveTool', 'trimStartTool'])
+  await tap(3, 'b')
+  await expect.poll(selection).toEqual(['b', undefined, 'trackInspector'])
+})
+
+test('the ends of the cycle open their tools, also while the song plays inside it', async () => {
+  const { store, audioController, selection, seconds, screen } = await openTimeline()
+  const handle = screen.getByTestId('cycle-handle-end')
+  await expect.element(handle).not.toBeVisible()
+  await audioController.setCycleState(new CycleState({ enabled: true, rangeBeats: new INumRange(0, 4) }))
+  await audioController.play()
+  await handle.click()
+  await expect.poll(selection).toEqual([undefined, undefined, 'cycleEndTool'])
+  expect(seconds()).toBe(2)
+  expect(store.rootStateStream.value.get(AudioState).transportState.playing).toBe(false)
+})
+
+test('scrolls both ways and zooms around the playhead without a render', async () => {
+  const { store, timeline, rowOf, countRenders } = await openTimeline()
+  await store.perform(new SetBpm({ newBpm: 60 }))
+  await expect.poll(() => timeline.pixelsPerBeat).toBe(40)
+  const renders = countRenders()
+  const y = rowOf('a')
+  const steps = (x: number, down: number) =>
+    [0, 10, 20, 40, 60, 80].map((way) => [300 + way * x, y + way * down] as const)
+  await swipe(steps(-1, 0.1), 100)
+  await expect.poll(() => timeline.horizontal.isScrolling).toBe(false)
+  const { seconds } = timeline
+  expect(seconds).toBeGreaterThan(1.5)
+  expect(timeline.vertical.offset).toBe(0)
+
+  await fingers([150, y], [250, y])
+  await fingers([100, y], [300, y])
+  await expect.poll(() => timeline.pixelsPerBeat).toBe(80)
+  await fingers()
+  expect(timeline.seconds).toBeCloseTo(seconds)
+  expect(countRenders()).toBe(renders)
+})
+
+test('below an open editor other tracks fold away, and touches select nothing', async () => {
+  const { store, timeline, tap, selection } = await openTimeline()
+  await tap(1, 'a')
+  await expect.poll(selection).toEqual(['a', undefined, 'trackInspector'])
+  await store.perform(new PushStudioEditor('sequencer'))
+  timeline.editor.set(1)
+  expect(timeline.layout.rows.map(({ height }) => height)).toEqual([38, 3])
+  await tap(3, 'b')
+  expect(selection()).toEqual(['a', undefined, 'trackInspector'])
+})
