@@ -3,33 +3,30 @@ import type { AudioContent } from './AudioContent.ts'
 
 /** Zero crossings of the interpolation curve on each side. */
 const reach = 8
-const windowFrames = 2048
-
 const curve = sincCurve(reach, 0.94, 7)
+/** So many places between two samples have weights of their own. What lies between is 70 dB away at the most. */
+const placeBits = 11
+const places = 1 << placeBits
 
-/** Ready weights for places between two samples; what lies between two places takes a mean of theirs. */
 interface Kernel {
   /** The highest speed at which nothing folds back. */
   readonly speed: number
-  /** An even number. */
+  /** A multiple of four. */
   readonly taps: number
-  readonly places: number
-  readonly weights: Float64Array
+  readonly weights: Float32Array
 }
 
-const kernels = [1, 1.06, 1.125, 1.19, 1.26, 1.41, 1.68, 2, 2.83, 4, 5.66, 8].map((speed): Kernel => {
-  const taps = 2 * Math.ceil(reach * speed)
-  // The wider the curve, the less it changes from place to place.
-  const places = 256 >> Math.log2(speed)
-  const weights = new Float64Array((places + 1) * taps)
-  for (let place = 0; place <= places; place++) {
-    const row = weights.subarray(place * taps, (place + 1) * taps)
-    let sum = 0
-    for (let tap = 0; tap < taps; tap++)
-      sum += row[tap] = curve((tap - taps / 2 + 1 - place / places) / speed)
-    for (let tap = 0; tap < taps; tap++) row[tap] = (row[tap] as number) / sum
+const kernels = [1, 1.06, 1.125, 1.19, 1.26, 1.41, 1.68, 2].map((speed): Kernel => {
+  const taps = 4 * Math.ceil((reach * speed) / 2)
+  const weights = new Float32Array(places * taps)
+  for (let place = 0; place < places; place++) {
+    const row = Float64Array.from({ length: taps }, (_, tap) =>
+      curve((tap - taps / 2 + 1 - place / places) / speed),
+    )
+    const sum = row.reduce((total, weight) => total + weight)
+    for (let tap = 0; tap < taps; tap++) weights[place * taps + tap] = (row[tap] as number) / sum
   }
-  return { speed, taps, places, weights }
+  return { speed, taps, weights }
 })
 
 function kernelFor(speed: number): Kernel {
@@ -38,15 +35,24 @@ function kernelFor(speed: number): Kernel {
   return kernels[index] as Kernel
 }
 
+/** A sample at half the rate follows from so many on each side, of which every other counts for nothing. */
+const halfReach = 15
+const [h1, h3, h5, h7, h9, h11, h13, h15] = (() => {
+  const halfCurve = sincCurve(halfReach + 1, 0.5, 7)
+  const raw = [1, 3, 5, 7, 9, 11, 13, 15].map(halfCurve)
+  const sum = 4 * raw.reduce((total, weight) => total + weight)
+  return raw.map((weight) => weight / sum) as [number, number, number, number, number, number, number, number]
+})()
+const mostHalvings = 3
+const windowFrames = 2048
+
 /**
- * Reads audio at any speed; up to eight times its own, nothing folds back. One serves all that sound in one thread:
+ * Reads audio at any speed; up to sixteen times its own, nothing folds back. One serves all that sound in one thread:
  * it keeps nothing from call to call.
  */
 export class Resampler {
-  private readonly window = new Float32Array(windowFrames)
-  // Real numbers of one size spare a conversion for each weight.
-  private readonly left = new Float64Array(windowFrames)
-  private readonly right = new Float64Array(windowFrames)
+  private readonly left = new Float32Array(windowFrames)
+  private readonly right = new Float32Array(windowFrames)
 
   /**
    * Writes `count` samples to `left` and `right` from index `at` on, beginning at frame `position` of the content
@@ -66,61 +72,254 @@ export class Resampler {
       content.read(content.channels - 1, position, count, right, at)
       return
     }
-    const kernel = kernelFor(speed)
-    const longest = Math.max(1, ((windowFrames - kernel.taps - 2) / speed) | 0)
+    // What is played much faster leaves less of the treble: at half the rate it takes half the work.
+    let halvings = 0
+    while (speed >= 2 ** (halvings + 1) && halvings < mostHalvings) halvings++
+    const step = speed / 2 ** halvings
+    const kernel = kernelFor(step)
+    const margin = kernel.taps + 2 * halfReach + 2
+    const longest = Math.max(1, ((windowFrames / 2 ** halvings - margin) / step) | 0)
     for (let done = 0; done < count; done += longest) {
       const part = Math.min(count - done, longest)
-      const from = position + done * speed
+      const from = (position + done * speed) / 2 ** halvings
       const frame = Math.floor(from)
       const first = frame - kernel.taps / 2 + 1
-      const span = ((part * speed) | 0) + kernel.taps + 1
-      this.fetch(content, 0, first, span, this.left)
-      if (content.channels > 1) {
-        this.fetch(content, 1, first, span, this.right)
-        interpolate(this.left, this.right, kernel, from - frame, speed, part, left, right, at + done)
-      } else interpolateMono(this.left, kernel, from - frame, speed, part, left, right, at + done)
+      const span = ((part * step) | 0) + kernel.taps + 1
+      const start = (from - frame) * places + 0.5
+      fetch(content, 0, halvings, first, span, this.left)
+      if (content.channels === 1) {
+        interpolate(this.left, kernel, start, step * places, part, left, at + done)
+        for (let i = at + done; i < at + done + part; i++) right[i] = left[i] as number
+      } else {
+        fetch(content, 1, halvings, first, span, this.right)
+        interpolateBoth(this.left, this.right, kernel, start, step * places, part, left, right, at + done)
+      }
     }
-  }
-
-  private fetch(
-    content: AudioContent,
-    channel: number,
-    start: number,
-    count: number,
-    into: Float64Array,
-  ): void {
-    content.read(channel, start, count, this.window)
-    for (let i = 0; i < count; i++) into[i] = this.window[i] as number
   }
 }
 
-// Both loops compute indices as integers: with numbers that may be fractions they take five times as long.
+/** Reads a part of the content as it is at a half, a quarter or an eighth of its rate. */
+function fetch(
+  content: AudioContent,
+  channel: number,
+  halvings: number,
+  start: number,
+  count: number,
+  into: Float32Array,
+): void {
+  let first = start
+  let frames = count
+  for (let i = 0; i < halvings; i++) {
+    first = 2 * first - halfReach
+    frames = 2 * (frames + halfReach)
+  }
+  content.read(channel, first, frames, into)
+  for (let i = 0; i < halvings; i++) {
+    frames = frames / 2 - halfReach
+    halve(into, frames)
+  }
+}
+
+// What follows walks along the samples and keeps those at hand that it needs again. Places are counted in whole
+// numbers: with fractions it would take five times as long.
+
+/** Leaves `count` samples at half the rate; the first of them lies where the sample `halfReach` did. */
+function halve(samples: Float32Array, count: number): void {
+  let a = 0
+  let b = samples[0] as number
+  let c = samples[2] as number
+  let d = samples[4] as number
+  let e = samples[6] as number
+  let f = samples[8] as number
+  let g = samples[10] as number
+  let h = samples[12] as number
+  let i = samples[14] as number
+  let j = samples[16] as number
+  let k = samples[18] as number
+  let l = samples[20] as number
+  let m = samples[22] as number
+  let n = samples[24] as number
+  let o = samples[26] as number
+  let p = samples[28] as number
+  for (let at = 0; at < count; at++) {
+    a = b
+    b = c
+    c = d
+    d = e
+    e = f
+    f = g
+    g = h
+    h = i
+    i = j
+    j = k
+    k = l
+    l = m
+    m = n
+    n = o
+    o = p
+    p = samples[2 * (at + halfReach)] as number
+    samples[at] =
+      (samples[2 * at + halfReach] as number) / 2 +
+      (h + i) * h1 +
+      (g + j) * h3 +
+      (f + k) * h5 +
+      (e + l) * h7 +
+      (d + m) * h9 +
+      (c + n) * h11 +
+      (b + o) * h13 +
+      (a + p) * h15
+  }
+}
 
 function interpolate(
-  inLeft: Float64Array,
-  inRight: Float64Array,
-  { taps, places, weights }: Kernel,
-  position: number,
-  speed: number,
+  input: Float32Array,
+  kernel: Kernel,
+  start: number,
+  step: number,
+  count: number,
+  into: Float32Array,
+  at: number,
+): void {
+  if (step <= places) interpolateSlowly(input, kernel, start, step, count, into, at)
+  else interpolateFast(input, kernel, start, step, count, into, at)
+}
+
+/** For speeds up to 1, whose kernel has 16 taps. */
+function interpolateSlowly(
+  input: Float32Array,
+  { weights }: Kernel,
+  start: number,
+  step: number,
+  count: number,
+  into: Float32Array,
+  at: number,
+): void {
+  let last = -2
+  let a = 0
+  let b = 0
+  let c = 0
+  let d = 0
+  let e = 0
+  let f = 0
+  let g = 0
+  let h = 0
+  let i = 0
+  let j = 0
+  let k = 0
+  let l = 0
+  let m = 0
+  let n = 0
+  let o = 0
+  let p = 0
+  for (let done = 0; done < count; done++) {
+    const place = (start + done * step) | 0
+    const frame = place >> placeBits
+    if (frame === last + 1) {
+      a = b
+      b = c
+      c = d
+      d = e
+      e = f
+      f = g
+      g = h
+      h = i
+      i = j
+      j = k
+      k = l
+      l = m
+      m = n
+      n = o
+      o = p
+      p = input[frame + 15] as number
+    } else if (frame !== last) {
+      a = input[frame] as number
+      b = input[frame + 1] as number
+      c = input[frame + 2] as number
+      d = input[frame + 3] as number
+      e = input[frame + 4] as number
+      f = input[frame + 5] as number
+      g = input[frame + 6] as number
+      h = input[frame + 7] as number
+      i = input[frame + 8] as number
+      j = input[frame + 9] as number
+      k = input[frame + 10] as number
+      l = input[frame + 11] as number
+      m = input[frame + 12] as number
+      n = input[frame + 13] as number
+      o = input[frame + 14] as number
+      p = input[frame + 15] as number
+    }
+    last = frame
+    const row = (place & (places - 1)) * 16
+    into[at + done] =
+      a * (weights[row] as number) +
+      b * (weights[row + 1] as number) +
+      c * (weights[row + 2] as number) +
+      d * (weights[row + 3] as number) +
+      (e * (weights[row + 4] as number) +
+        f * (weights[row + 5] as number) +
+        g * (weights[row + 6] as number) +
+        h * (weights[row + 7] as number)) +
+      (i * (weights[row + 8] as number) +
+        j * (weights[row + 9] as number) +
+        k * (weights[row + 10] as number) +
+        l * (weights[row + 11] as number)) +
+      (m * (weights[row + 12] as number) +
+        n * (weights[row + 13] as number) +
+        o * (weights[row + 14] as number) +
+        p * (weights[row + 15] as number))
+  }
+}
+
+function interpolateFast(
+  input: Float32Array,
+  { taps, weights }: Kernel,
+  start: number,
+  step: number,
+  count: number,
+  into: Float32Array,
+  at: number,
+): void {
+  for (let i = 0; i < count; i++) {
+    const place = (start + i * step) | 0
+    const frame = place >> placeBits
+    // Four sums at once: a single one would wait for itself at every sample.
+    let a = 0
+    let b = 0
+    let c = 0
+    let d = 0
+    for (let j = frame, end = frame + taps, k = (place & (places - 1)) * taps; j < end; j += 4, k += 4) {
+      a += (weights[k] as number) * (input[j] as number)
+      b += (weights[k + 1] as number) * (input[j + 1] as number)
+      c += (weights[k + 2] as number) * (input[j + 2] as number)
+      d += (weights[k + 3] as number) * (input[j + 3] as number)
+    }
+    into[at + i] = a + b + (c + d)
+  }
+}
+
+/** Two channels share their weights. */
+function interpolateBoth(
+  inLeft: Float32Array,
+  inRight: Float32Array,
+  { taps, weights }: Kernel,
+  start: number,
+  step: number,
   count: number,
   left: Float32Array,
   right: Float32Array,
   at: number,
 ): void {
   for (let i = 0; i < count; i++) {
-    const frame = (position + i * speed) | 0
-    const place = (position + i * speed - frame) * places
-    const row = place | 0
-    const share = place - row
+    const place = (start + i * step) | 0
+    const frame = place >> placeBits
     let l = 0
     let r = 0
     let nextL = 0
     let nextR = 0
-    for (let j = frame, end = frame + taps, k = row * taps; j < end; j += 2, k += 2) {
-      const a = weights[k] as number
-      const b = weights[k + 1] as number
-      const weight = a + share * ((weights[k + taps] as number) - a)
-      const nextWeight = b + share * ((weights[k + taps + 1] as number) - b)
+    for (let j = frame, end = frame + taps, k = (place & (places - 1)) * taps; j < end; j += 2, k += 2) {
+      const weight = weights[k] as number
+      const nextWeight = weights[k + 1] as number
       l += weight * (inLeft[j] as number)
       r += weight * (inRight[j] as number)
       nextL += nextWeight * (inLeft[j + 1] as number)
@@ -128,33 +327,5 @@ function interpolate(
     }
     left[at + i] = l + nextL
     right[at + i] = r + nextR
-  }
-}
-
-function interpolateMono(
-  input: Float64Array,
-  { taps, places, weights }: Kernel,
-  position: number,
-  speed: number,
-  count: number,
-  left: Float32Array,
-  right: Float32Array,
-  at: number,
-): void {
-  for (let i = 0; i < count; i++) {
-    const frame = (position + i * speed) | 0
-    const place = (position + i * speed - frame) * places
-    const row = place | 0
-    const share = place - row
-    let sum = 0
-    let next = 0
-    for (let j = frame, end = frame + taps, k = row * taps; j < end; j += 2, k += 2) {
-      const a = weights[k] as number
-      const b = weights[k + 1] as number
-      sum += (a + share * ((weights[k + taps] as number) - a)) * (input[j] as number)
-      next += (b + share * ((weights[k + taps + 1] as number) - b)) * (input[j + 1] as number)
-    }
-    left[at + i] = sum + next
-    right[at + i] = sum + next
   }
 }
