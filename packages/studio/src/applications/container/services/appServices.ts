@@ -4,9 +4,14 @@ import { type AppSettings, appServiceCalls } from '@quavella/qv_api_client/contr
 import { ThemeService } from '../../../mechanisms/themes/ThemeService.ts'
 import { DeviceService } from '../../device/DeviceService.ts'
 import { PermissionService } from '../../device/PermissionService.ts'
+import { ShareService } from '../../device/ShareService.ts'
+import { WakelockService } from '../../device/WakelockService.ts'
 import { BugClient } from '../../error_reporting/BugClient.ts'
 import { ErrorReportingService } from '../../error_reporting/ErrorReportingService.ts'
 import { SentryService } from '../../error_reporting/SentryService.ts'
+import { ExperimentationService } from '../../experimentation/ExperimentationService.ts'
+import { FidelioSdk } from '../../experimentation/FidelioSdk.ts'
+import { SecretService } from '../../experimentation/SecretService.ts'
 import { AppIconBadgeService } from '../../push/AppIconBadgeService.ts'
 import { BrazeService } from '../../push/BrazeService.ts'
 import { ConversationClient, PushNotificationClient } from '../../push/PushNotificationClient.ts'
@@ -27,14 +32,19 @@ export interface AppServices {
   ConversationClient: ConversationClient
   DeviceService: DeviceService
   ErrorReportingService: ErrorReportingService
+  ExperimentationService: ExperimentationService
+  FidelioSdk: FidelioSdk
   PermissionService: PermissionService
   PushNotificationClient: PushNotificationClient
   PushNotificationService: PushNotificationService
+  SecretService: SecretService
   SentryService: SentryService
+  ShareService: ShareService
   StudioTimeTracker: StudioTimeTracker
   ThemeService: ThemeService
   Tracker: TrackingServiceTracker
   TrackingService: TrackingService
+  WakelockService: WakelockService
 }
 
 async function askForSettings(): Promise<AppSettings> {
@@ -61,6 +71,13 @@ export const appServices: FactoriesOf<AppServices> = {
   ConversationClient: async (get) => new ConversationClient(await get('HttpClient')),
   DeviceService: () => new DeviceService(),
   ErrorReportingService: service(async () => ErrorReportingService, 'DeviceService', 'SentryService'),
+  ExperimentationService: service(
+    async () => ExperimentationService,
+    'FidelioSdk',
+    'SecretService',
+    'UserClient',
+  ),
+  FidelioSdk: async (get) => new FidelioSdk(await get('HttpClient')),
   PermissionService: () => new PermissionService(),
   PushNotificationClient: async (get) => new PushNotificationClient(await get('HttpClient')),
   PushNotificationService: service(
@@ -70,7 +87,9 @@ export const appServices: FactoriesOf<AppServices> = {
     'Preferences',
     'PushNotificationClient',
   ),
+  SecretService: () => new SecretService(),
   SentryService: () => new SentryService(),
+  ShareService: () => new ShareService(),
   StudioTimeTracker: service(async () => StudioTimeTracker, 'Preferences', 'TrackingService', 'UserClient'),
   ThemeService: () => new ThemeService(),
   Tracker: service(async () => TrackingServiceTracker, 'ErrorReportingService', 'TrackingService'),
@@ -81,4 +100,5 @@ export const appServices: FactoriesOf<AppServices> = {
     'DeviceService',
     'Preferences',
   ),
+  WakelockService: () => new WakelockService(),
 }
