@@ -1,4 +1,4 @@
-/** Keeps the app for starts without a network. */
+/** Keeps the app for starts without a network, and leads from its notifications to where they belong. */
 
 interface ExtendableEvent extends Event {
   waitUntil(work: Promise<unknown>): void
@@ -9,15 +9,27 @@ interface FetchEvent extends ExtendableEvent {
   respondWith(response: Promise<Response>): void
 }
 
+interface NotificationEvent extends ExtendableEvent {
+  readonly notification: Notification
+}
+
+interface AppPage {
+  focus(): Promise<unknown>
+  postMessage(message: string): void
+}
+
 declare const self: {
   readonly registration: ServiceWorkerRegistration
   readonly clients: {
     claim(): Promise<void>
-    matchAll(options: { type: 'window' }): Promise<readonly object[]>
+    /** The page that was used last comes first. */
+    matchAll(options: { type: 'window' }): Promise<readonly AppPage[]>
+    openWindow(url: string): Promise<unknown>
   }
   skipWaiting(): Promise<void>
   addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void
   addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void
+  addEventListener(type: 'notificationclick', listener: (event: NotificationEvent) => void): void
 }
 
 /** All files of this build and their hashes, which the build writes in front of this script. */
@@ -61,8 +73,24 @@ async function fromNetwork(request: Request) {
   }
 }
 
+/** The page finds there what it has to show, also when it must be opened first. `PushNotificationService` reads it. */
+const pressedCache = '/pressed-notification'
+
+async function openPressed({ data }: Notification) {
+  const cache = await caches.open(pressedCache)
+  await cache.put(pressedCache, new Response(JSON.stringify(data)))
+  const [page] = await self.clients.matchAll({ type: 'window' })
+  if (!page) return self.clients.openWindow(self.registration.scope)
+  page.postMessage(pressedCache)
+  return page.focus()
+}
+
 self.addEventListener('install', (event) => event.waitUntil(keepBuild()))
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close()
+  event.waitUntil(openPressed(event.notification))
+})
 self.addEventListener('fetch', (event) => {
   const { request } = event
   const { scope } = self.registration

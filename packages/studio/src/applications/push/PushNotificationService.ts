@@ -22,7 +22,7 @@ const week = 7 * 24 * 60 * 60 * 1000
 
 const messageData = dictionary(text)
 /** Where the service worker leaves what belongs to a notification that somebody has tapped. */
-const pressedCache = 'pressed notification'
+const pressedCache = '/pressed-notification'
 
 /** Lets the device tell its user what happens while they look elsewhere. */
 export class PushNotificationService {
