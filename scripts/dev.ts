@@ -1,11 +1,17 @@
 import { spawn } from 'node:child_process'
 import { join, resolve } from 'node:path'
+import { addFirstUser } from '@quavella/service/administer'
 import { readSettings } from '@quavella/service/Settings'
+import { prepareDataFolder } from '@quavella/service/storage/prepareDataFolder'
 import { createServer } from 'vite'
 
 const packages = resolve(import.meta.dirname, '../packages')
-const { port } = readSettings(process.env)
+const settings = readSettings(process.env)
+const { port, dataFolder } = settings
 const servicePort = port + 1
+
+prepareDataFolder(dataFolder)
+const firstUser = await addFirstUser(settings)
 
 const service = spawn(process.execPath, ['--watch', join(packages, 'service/src/main.ts')], {
   env: { ...process.env, QUAVELLA_PORT: String(servicePort) },
@@ -30,3 +36,4 @@ const server = await createServer({
 })
 await server.listen()
 server.printUrls()
+if (firstUser) console.log(`${firstUser} (shown only this once).`)

@@ -29,12 +29,13 @@ afterAll(async () => {
   rmSync(folder, { recursive: true })
 })
 
-async function startStudio() {
-  const studio = spawn(process.execPath, [script], { env: environment, stdio: ['ignore', 'pipe', 'inherit'] })
+async function startStudio(settings = {}) {
+  const env = { ...environment, ...settings }
+  const studio = spawn(process.execPath, [script], { env, stdio: ['ignore', 'pipe', 'inherit'] })
   onTestFinished(() => void studio.kill())
   for await (const output of studio.stdout.iterator({ destroyOnReturn: false })) {
     const address = /http:\S+/.exec(output)?.[0]
-    if (address) return { address, stop: () => studio.kill() && once(studio, 'exit') }
+    if (address) return { address, output: String(output), stop: () => studio.kill() && once(studio, 'exit') }
   }
   throw new Error('The studio ended before it was ready.')
 }
@@ -111,6 +112,25 @@ test('starts without a network, and never shows an old version after an update',
   const laterPage = await open(address)
   expect(await title(laterPage)).toBe('Newer')
   await expect.poll(() => laterPage.evaluate(countKeptVersions)).toBe(1)
+})
+
+test('makes somebody to log in as when there is nobody yet', async () => {
+  const settings = { QUAVELLA_DATA: join(folder, 'empty') }
+  const first = await startStudio(settings)
+  const [, email, password] = /"(.+)" can log in with the password (\S+)/.exec(first.output) ?? []
+  const visitor = new URL('/api/auth/', first.address)
+  const { headers } = await fetch(new URL('getCSRFToken1/', visitor), { method: 'POST' })
+  const cookie = headers.getSetCookie()[0]?.split(';')[0] ?? ''
+  const { ok } = await fetch(new URL('login2/', visitor), {
+    method: 'POST',
+    headers: { cookie, 'x-authtoken': headers.get('x-authtoken') ?? '', 'content-type': 'application/json' },
+    body: JSON.stringify({ email, password }),
+  })
+  expect(ok).toBe(true)
+  await first.stop()
+  const second = await startStudio(settings)
+  expect(second.output).not.toContain('password')
+  await second.stop()
 })
 
 test('says what to do when the port is taken or the data folder cannot be written', async () => {

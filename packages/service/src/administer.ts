@@ -38,6 +38,17 @@ async function addUser(accounts: Accounts, details: ReturnType<typeof newUser>):
   return `The user "${user.username}" can log in with the password ${details.password}`
 }
 
+/** Makes somebody to log in as when nobody has an account yet, and tells how. */
+export async function addFirstUser({ dataFolder }: Settings): Promise<string | undefined> {
+  const database = new Database(dataFolder)
+  try {
+    const accounts = new Accounts(database)
+    return accounts.isEmpty ? await addUser(accounts, newUser('musician@example.org')) : undefined
+  } finally {
+    database.close()
+  }
+}
+
 /** As a learning platform would send the student here; its secret is made with the first link. */
 function makeLaunchLink({ port, dataFolder }: Settings, database: Database, platform: string, user: string) {
   if (!/^[\w-]+$/.test(platform)) throw new SetupError('The name of a platform has only letters and digits.')
