@@ -322,6 +322,8 @@ export const strings_de: Translations = {
     updateMessage: ({ storeName }) =>
       `Diese Version von Quavella Studio wird nicht mehr unterstützt. Im ${storeName} findest du die neueste Version.`,
     updateButton: 'Auf neueste Version aktualisieren',
+    updateInBrowser:
+      'Diese Version von Quavella Studio wird nicht mehr unterstützt. Lade die neueste Version, um weiterzumachen.',
     welcomeTitle1: 'Eine ganz neue',
     welcomeTitle2: 'Quavella-App',
     welcomeLeveledUp: 'Quavella ist jetzt noch besser. Frischer Look und mehr Flow. Gemacht für dich.',
@@ -375,6 +377,13 @@ export const strings_de: Translations = {
     offline: 'Du bist anscheinend offline. Prüfe deine Internetverbindung und versuche es erneut.',
     goBackToStudio: 'Zurück zum Studio',
     goToProjects: 'Zu den Projekten',
+    changesWaiting:
+      'Deine Änderungen sind noch nicht online gespeichert. Auf diesem Gerät sind sie sicher, und wir versuchen es weiter.',
+    changesSaved: 'Alle deine Änderungen sind gespeichert.',
+    changeRefused: 'Eine Änderung konnte nicht gespeichert werden und wurde deshalb rückgängig gemacht.',
+    projectDeleted:
+      'Dieses Projekt wurde gelöscht. Deine letzten Änderungen konnten nicht gespeichert werden.',
+    projectNotOpened: 'Das Projekt konnte nicht geöffnet werden.',
     forgotPassword: 'Passwort vergessen?',
     silentMode: 'Schalte den Stummschalter aus.',
   },

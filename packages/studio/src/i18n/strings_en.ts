@@ -324,6 +324,8 @@ export const strings_en = {
     updateMessage: ({ storeName }: { storeName: string }) =>
       `This version of Quavella Studio is no longer supported. Go to the ${storeName} to get the latest version.`,
     updateButton: 'Update to latest version',
+    updateInBrowser:
+      'This version of Quavella Studio is no longer supported. Load the latest version to go on.',
     welcomeTitle1: 'A brand new',
     welcomeTitle2: 'Quavella app',
     welcomeLeveledUp: 'Quavella just leveled up. Fresh look and smoother flow. Made with you in mind.',
@@ -375,6 +377,11 @@ export const strings_en = {
     offline: 'You appear to be offline. Check your internet connection and try again.',
     goBackToStudio: 'Go back to studio',
     goToProjects: 'Go to projects',
+    changesWaiting: "Your changes aren't saved online yet. They are safe on this device, and we keep trying.",
+    changesSaved: 'All your changes are saved.',
+    changeRefused: "A change couldn't be saved, so it was undone.",
+    projectDeleted: "This project has been deleted. Your latest changes couldn't be saved.",
+    projectNotOpened: "The project couldn't be opened.",
     forgotPassword: 'Forgot your password?',
     silentMode: 'Turn off the silent mode button.',
   },

@@ -322,6 +322,8 @@ export const strings_es: Translations = {
     updateMessage: ({ storeName }) =>
       `Esta versión de Quavella Studio ya no recibe soporte. Ve a ${storeName} para descargar la última versión.`,
     updateButton: 'Actualizar a la última versión',
+    updateInBrowser:
+      'Esta versión de Quavella Studio ya no recibe soporte. Carga la última versión para continuar.',
     welcomeTitle1: 'Una app de Quavella',
     welcomeTitle2: 'totalmente nueva',
     welcomeLeveledUp: 'Quavella sube de nivel. Nuevo aspecto y mayor fluidez. Pensada para ti.',
@@ -374,6 +376,12 @@ export const strings_es: Translations = {
     offline: 'Parece que no tienes conexión. Comprueba tu conexión a internet e inténtalo de nuevo.',
     goBackToStudio: 'Volver al estudio',
     goToProjects: 'Ir a los proyectos',
+    changesWaiting:
+      'Tus cambios aún no se han guardado en línea. Están a salvo en este dispositivo y seguimos intentándolo.',
+    changesSaved: 'Todos tus cambios están guardados.',
+    changeRefused: 'No se pudo guardar un cambio, así que se ha deshecho.',
+    projectDeleted: 'Este proyecto se ha eliminado. No se pudieron guardar tus últimos cambios.',
+    projectNotOpened: 'No se pudo abrir el proyecto.',
     forgotPassword: '¿Has olvidado tu contraseña?',
     silentMode: 'Desactiva el modo silencio.',
   },

@@ -322,6 +322,8 @@ export const strings_fr: Translations = {
     updateMessage: ({ storeName }) =>
       `Cette version de Quavella Studio n’est plus prise en charge. Rendez-vous sur ${storeName} pour obtenir la dernière version.`,
     updateButton: 'Installer la dernière version',
+    updateInBrowser:
+      'Cette version de Quavella Studio n’est plus prise en charge. Chargez la dernière version pour continuer.',
     welcomeTitle1: 'Une toute nouvelle',
     welcomeTitle2: 'app Quavella',
     welcomeLeveledUp: 'Quavella passe au niveau supérieur. Nouveau look, plus de fluidité. Pensé pour vous.',
@@ -374,6 +376,12 @@ export const strings_fr: Translations = {
     offline: 'Vous semblez être hors ligne. Vérifiez votre connexion Internet et réessayez.',
     goBackToStudio: 'Retour au studio',
     goToProjects: 'Voir les projets',
+    changesWaiting:
+      'Vos modifications ne sont pas encore enregistrées en ligne. Elles sont en sécurité sur cet appareil et nous continuons d’essayer.',
+    changesSaved: 'Toutes vos modifications sont enregistrées.',
+    changeRefused: 'Une modification n’a pas pu être enregistrée et a été annulée.',
+    projectDeleted: 'Ce projet a été supprimé. Vos dernières modifications n’ont pas pu être enregistrées.',
+    projectNotOpened: 'Impossible d’ouvrir le projet.',
     forgotPassword: 'Mot de passe oublié ?',
     silentMode: 'Désactivez le mode silencieux.',
   },

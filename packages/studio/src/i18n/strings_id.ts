@@ -321,6 +321,7 @@ export const strings_id: Translations = {
     updateMessage: ({ storeName }) =>
       `Versi Quavella Studio ini tidak lagi didukung. Buka ${storeName} untuk mendapatkan versi terbaru.`,
     updateButton: 'Perbarui ke versi terbaru',
+    updateInBrowser: 'Versi Quavella Studio ini tidak lagi didukung. Muat versi terbaru untuk melanjutkan.',
     welcomeTitle1: 'Aplikasi',
     welcomeTitle2: 'Quavella yang baru',
     welcomeLeveledUp: 'Quavella naik level. Tampilan segar dan alur lebih lancar. Dibuat untukmu.',
@@ -372,6 +373,12 @@ export const strings_id: Translations = {
     offline: 'Sepertinya kamu sedang offline. Periksa koneksi internetmu, lalu coba lagi.',
     goBackToStudio: 'Kembali ke studio',
     goToProjects: 'Buka proyek',
+    changesWaiting:
+      'Perubahanmu belum tersimpan secara online. Semuanya aman di perangkat ini, dan kami terus mencoba.',
+    changesSaved: 'Semua perubahanmu sudah tersimpan.',
+    changeRefused: 'Ada perubahan yang tidak dapat disimpan, jadi perubahan itu diurungkan.',
+    projectDeleted: 'Proyek ini telah dihapus. Perubahan terakhirmu tidak dapat disimpan.',
+    projectNotOpened: 'Proyek tidak dapat dibuka.',
     forgotPassword: 'Lupa kata sandi?',
     silentMode: 'Matikan mode senyap.',
   },

@@ -322,6 +322,8 @@ export const strings_it: Translations = {
     updateMessage: ({ storeName }) =>
       `Questa versione di Quavella Studio non è più supportata. Vai su ${storeName} per scaricare l’ultima versione.`,
     updateButton: 'Aggiorna all’ultima versione',
+    updateInBrowser:
+      'Questa versione di Quavella Studio non è più supportata. Carica l’ultima versione per continuare.',
     welcomeTitle1: 'Una nuovissima',
     welcomeTitle2: 'app Quavella',
     welcomeLeveledUp: 'Quavella sale di livello. Nuovo look e maggiore fluidità. Pensato per te.',
@@ -373,6 +375,13 @@ export const strings_it: Translations = {
     offline: 'Sembra che tu sia offline. Controlla la connessione a internet e riprova.',
     goBackToStudio: 'Torna allo studio',
     goToProjects: 'Vai ai progetti',
+    changesWaiting:
+      'Le tue modifiche non sono ancora salvate online. Sono al sicuro su questo dispositivo e continuiamo a provare.',
+    changesSaved: 'Tutte le tue modifiche sono salvate.',
+    changeRefused: 'Non è stato possibile salvare una modifica, quindi è stata annullata.',
+    projectDeleted:
+      'Questo progetto è stato eliminato. Non è stato possibile salvare le tue ultime modifiche.',
+    projectNotOpened: 'Non è stato possibile aprire il progetto.',
     forgotPassword: 'Hai dimenticato la password?',
     silentMode: 'Disattiva la modalità silenziosa.',
   },

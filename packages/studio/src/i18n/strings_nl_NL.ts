@@ -322,6 +322,8 @@ export const strings_nl_NL: Translations = {
     updateMessage: ({ storeName }) =>
       `Deze versie van Quavella Studio wordt niet meer ondersteund. Ga naar de ${storeName} voor de nieuwste versie.`,
     updateButton: 'Updaten naar nieuwste versie',
+    updateInBrowser:
+      'Deze versie van Quavella Studio wordt niet meer ondersteund. Laad de nieuwste versie om verder te gaan.',
     welcomeTitle1: 'Een gloednieuwe',
     welcomeTitle2: 'Quavella-app',
     welcomeLeveledUp: 'Quavella is een level omhoog gegaan. Frisse look en soepelere flow. Gemaakt voor jou.',
@@ -375,6 +377,12 @@ export const strings_nl_NL: Translations = {
     offline: 'Je lijkt offline te zijn. Controleer je internetverbinding en probeer het opnieuw.',
     goBackToStudio: 'Terug naar studio',
     goToProjects: 'Naar projecten',
+    changesWaiting:
+      'Je wijzigingen zijn nog niet online opgeslagen. Ze zijn veilig op dit apparaat en we blijven het proberen.',
+    changesSaved: 'Al je wijzigingen zijn opgeslagen.',
+    changeRefused: 'Een wijziging kon niet worden opgeslagen en is daarom ongedaan gemaakt.',
+    projectDeleted: 'Dit project is verwijderd. Je laatste wijzigingen konden niet worden opgeslagen.',
+    projectNotOpened: 'Het project kon niet worden geopend.',
     forgotPassword: 'Wachtwoord vergeten?',
     silentMode: 'Zet de stille modus uit.',
   },

@@ -322,6 +322,8 @@ export const strings_no: Translations = {
     updateMessage: ({ storeName }) =>
       `Denne versjonen av Quavella Studio støttes ikke lenger. Gå til ${storeName} for å hente den nyeste versjonen.`,
     updateButton: 'Oppdater til nyeste versjon',
+    updateInBrowser:
+      'Denne versjonen av Quavella Studio støttes ikke lenger. Last inn den nyeste versjonen for å fortsette.',
     welcomeTitle1: 'En helt ny',
     welcomeTitle2: 'Quavella-app',
     welcomeLeveledUp: 'Quavella har gått opp et nivå. Nytt utseende og bedre flyt. Laget for deg.',
@@ -373,6 +375,12 @@ export const strings_no: Translations = {
     offline: 'Du ser ut til å være frakoblet. Sjekk internettforbindelsen og prøv igjen.',
     goBackToStudio: 'Tilbake til studio',
     goToProjects: 'Gå til prosjekter',
+    changesWaiting:
+      'Endringene dine er ikke lagret på nett ennå. De er trygge på denne enheten, og vi fortsetter å prøve.',
+    changesSaved: 'Alle endringene dine er lagret.',
+    changeRefused: 'En endring kunne ikke lagres og ble derfor angret.',
+    projectDeleted: 'Dette prosjektet er slettet. De siste endringene dine kunne ikke lagres.',
+    projectNotOpened: 'Prosjektet kunne ikke åpnes.',
     forgotPassword: 'Har du glemt passordet?',
     silentMode: 'Slå av lydløs modus.',
   },

@@ -322,6 +322,8 @@ export const strings_pl: Translations = {
     updateMessage: ({ storeName }) =>
       `Ta wersja Quavella Studio nie jest już obsługiwana. Przejdź do ${storeName}, aby pobrać najnowszą wersję.`,
     updateButton: 'Zaktualizuj do najnowszej wersji',
+    updateInBrowser:
+      'Ta wersja Quavella Studio nie jest już obsługiwana. Wczytaj najnowszą wersję, aby kontynuować.',
     welcomeTitle1: 'Zupełnie nowa',
     welcomeTitle2: 'aplikacja Quavella',
     welcomeLeveledUp:
@@ -376,6 +378,12 @@ export const strings_pl: Translations = {
     offline: 'Wygląda na to, że jesteś offline. Sprawdź połączenie z internetem i spróbuj ponownie.',
     goBackToStudio: 'Wróć do studia',
     goToProjects: 'Przejdź do projektów',
+    changesWaiting:
+      'Twoje zmiany nie są jeszcze zapisane online. Są bezpieczne na tym urządzeniu, a my wciąż próbujemy.',
+    changesSaved: 'Wszystkie Twoje zmiany są zapisane.',
+    changeRefused: 'Jednej zmiany nie udało się zapisać, więc została cofnięta.',
+    projectDeleted: 'Ten projekt został usunięty. Nie udało się zapisać Twoich ostatnich zmian.',
+    projectNotOpened: 'Nie udało się otworzyć projektu.',
     forgotPassword: 'Nie pamiętasz hasła?',
     silentMode: 'Wyłącz tryb cichy.',
   },

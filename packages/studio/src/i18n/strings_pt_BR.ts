@@ -321,6 +321,8 @@ export const strings_pt_BR: Translations = {
     updateMessage: ({ storeName }) =>
       `Esta versão do Quavella Studio não tem mais suporte. Acesse a ${storeName} para baixar a versão mais recente.`,
     updateButton: 'Atualizar para a versão mais recente',
+    updateInBrowser:
+      'Esta versão do Quavella Studio não tem mais suporte. Carregue a versão mais recente para continuar.',
     welcomeTitle1: 'Um novíssimo',
     welcomeTitle2: 'app do Quavella',
     welcomeLeveledUp: 'O Quavella subiu de nível. Visual novo e mais fluidez. Feito pensando em você.',
@@ -373,6 +375,12 @@ export const strings_pt_BR: Translations = {
     offline: 'Parece que você está offline. Verifique sua conexão com a internet e tente novamente.',
     goBackToStudio: 'Voltar ao estúdio',
     goToProjects: 'Ir para os projetos',
+    changesWaiting:
+      'Suas alterações ainda não foram salvas on-line. Elas estão seguras neste dispositivo e continuamos tentando.',
+    changesSaved: 'Todas as suas alterações foram salvas.',
+    changeRefused: 'Não foi possível salvar uma alteração, então ela foi desfeita.',
+    projectDeleted: 'Este projeto foi excluído. Não foi possível salvar suas últimas alterações.',
+    projectNotOpened: 'Não foi possível abrir o projeto.',
     forgotPassword: 'Esqueceu sua senha?',
     silentMode: 'Desative o modo silencioso.',
   },

@@ -322,6 +322,8 @@ export const strings_sv: Translations = {
     updateMessage: ({ storeName }) =>
       `Den här versionen av Quavella Studio stöds inte längre. Gå till ${storeName} för att hämta den senaste versionen.`,
     updateButton: 'Uppdatera till senaste versionen',
+    updateInBrowser:
+      'Den här versionen av Quavella Studio stöds inte längre. Ladda den senaste versionen för att fortsätta.',
     welcomeTitle1: 'En helt ny',
     welcomeTitle2: 'Quavella-app',
     welcomeLeveledUp: 'Quavella har gått upp en nivå. Fräschare utseende och smidigare flöde. Gjort för dig.',
@@ -373,6 +375,12 @@ export const strings_sv: Translations = {
     offline: 'Du verkar vara offline. Kontrollera internetanslutningen och försök igen.',
     goBackToStudio: 'Tillbaka till studion',
     goToProjects: 'Gå till projekt',
+    changesWaiting:
+      'Dina ändringar är inte sparade online än. De är säkra på den här enheten och vi fortsätter att försöka.',
+    changesSaved: 'Alla dina ändringar är sparade.',
+    changeRefused: 'En ändring kunde inte sparas och ångrades därför.',
+    projectDeleted: 'Projektet har raderats. Dina senaste ändringar kunde inte sparas.',
+    projectNotOpened: 'Projektet kunde inte öppnas.',
     forgotPassword: 'Har du glömt lösenordet?',
     silentMode: 'Stäng av ljudlöst läge.',
   },

@@ -321,6 +321,8 @@ export const strings_tr: Translations = {
     updateMessage: ({ storeName }) =>
       `Quavella Studio’nun bu sürümü artık desteklenmiyor. En son sürümü almak için ${storeName} uygulamasına git.`,
     updateButton: 'En son sürüme güncelle',
+    updateInBrowser:
+      'Quavella Studio’nun bu sürümü artık desteklenmiyor. Devam etmek için en son sürümü yükle.',
     welcomeTitle1: 'Yepyeni bir',
     welcomeTitle2: 'Quavella uygulaması',
     welcomeLeveledUp: 'Quavella seviye atladı. Yeni görünüm, daha akıcı kullanım. Senin için yapıldı.',
@@ -373,6 +375,12 @@ export const strings_tr: Translations = {
     offline: 'Çevrimdışı görünüyorsun. İnternet bağlantını kontrol edip tekrar dene.',
     goBackToStudio: 'Stüdyoya dön',
     goToProjects: 'Projelere git',
+    changesWaiting:
+      'Değişikliklerin henüz çevrimiçi kaydedilmedi. Bu cihazda güvendeler ve denemeye devam ediyoruz.',
+    changesSaved: 'Tüm değişikliklerin kaydedildi.',
+    changeRefused: 'Bir değişiklik kaydedilemediği için geri alındı.',
+    projectDeleted: 'Bu proje silindi. Son değişikliklerin kaydedilemedi.',
+    projectNotOpened: 'Proje açılamadı.',
     forgotPassword: 'Şifreni mi unuttun?',
     silentMode: 'Sessiz modu kapat.',
   },

@@ -20,7 +20,7 @@ const pages: Record<string, (close: () => void) => ReactNode> = {
   'Unexpected error': () => (
     <UnexpectedError error={new Error('Oops')} errorReporting={errorReporting} projectId="1" />
   ),
-  'App update': () => <AppUpdate storeUrl="https://store.example" />,
+  'App update': () => <AppUpdate />,
   'External web view': () => (
     <ExternalWebView page="nativeRating" address="data:text/html,How do you like it?" />
   ),
