@@ -2,6 +2,10 @@ import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
 import { type Controller, forAll, type Slice } from '@quavella/freedux/Slice'
 import { Store } from '@quavella/freedux/Store'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { BackgroundJsonParser } from '@quavella/qv_api_client/catalogues/BackgroundJsonParser'
+import type { JsonParser } from '@quavella/qv_api_client/catalogues/JsonParser'
+import { LoopApi } from '@quavella/qv_api_client/catalogues/LoopApi'
+import { PresetApi } from '@quavella/qv_api_client/catalogues/PresetApi'
 import { AuthorizationApi } from '@quavella/qv_api_client/users/AuthorizationApi'
 import { AudioSlice } from './audio/AudioSlice.ts'
 import type { KorvaneAudioApi } from './audio/KorvaneAudioApi.ts'
@@ -11,12 +15,16 @@ import { FxRegistrySlice } from './fx_registry/FxRegistrySlice.ts'
 import { HistoryManager } from './history/HistoryManager.ts'
 import { HistorySlice } from './history/HistorySlice.ts'
 import { SoftwareInstrumentRegistrySlice } from './instrument_registry/SoftwareInstrumentRegistrySlice.ts'
+import { InstrumentsSlice } from './instruments/InstrumentsSlice.ts'
+import { LoopsSlice } from './loops/LoopsSlice.ts'
+import { PresetSlice } from './presets/PresetSlice.ts'
 import { ProjectManagementSlice } from './project_management/ProjectManagementSlice.ts'
 import { ContentClients } from './resources/ContentClients.ts'
 import { ResourceSlice } from './resources/ResourceSlice.ts'
 import type { StorageApi } from './resources/StorageApi.ts'
 import type { StorageManagerFactory } from './resources/StorageManager.ts'
 import type { Tracker } from './resources/TrackingHelper.ts'
+import { SamplerSlice } from './sampler/SamplerSlice.ts'
 import { StemsSlice } from './stem/StemsSlice.ts'
 import type { RealtimeProvider } from './sync/RealtimeProvider.ts'
 import { SyncSlice } from './sync/SyncSlice.ts'
@@ -29,6 +37,8 @@ import { VideoSlice } from './video/VideoSlice.ts'
 
 interface Options {
   readonly client: HttpClient
+  /** Reads the catalogues: beside the page unless given. */
+  readonly catalogueParser?: JsonParser
   readonly provider: RealtimeProvider
   /** The key with which the service signs what users are allowed, in PEM form. */
   readonly permissionsPublicKey: string
@@ -61,6 +71,8 @@ export class AudioCreationPlatform {
     const resources = new ResourceSlice(options.storageManagerFactory, options.storage)
     const { loader } = resources
     const clients = new ContentClients(options.client, options.tracker)
+    const parser = options.catalogueParser ?? new BackgroundJsonParser()
+    const loops = new LoopsSlice(new LoopApi(options.client, parser), clients, loader)
     const slices = [
       projects,
       new SyncSlice({ ...options, marshallers }),
@@ -72,10 +84,14 @@ export class AudioCreationPlatform {
       }),
       resources,
       new StemsSlice(clients, loader),
-      new UserAudioDataSlice(clients, loader),
+      new UserAudioDataSlice(clients, loader, (transfer) => loops.service.addToProject(transfer)),
       new TranscriptSlice(clients, loader),
       new VideoSlice(clients, loader),
       new UserNoteDataSlice(clients, loader),
+      new InstrumentsSlice(),
+      new PresetSlice(new PresetApi(options.client, parser)),
+      loops,
+      new SamplerSlice(clients, loader),
       ...(options.appSlices ?? []),
       new CoreSlice(),
       new UserSlice(),

@@ -36,7 +36,7 @@ test('the four engines are there with their parameters at their defaults', () =>
   expect([...(synth ?? [])].every(([key, { path }]) => path.key === key)).toBe(true)
 })
 
-test('the 808 bass and engines without definition take new data as it comes, the sampler only key maps', () => {
+test('synthesizers and engines without definition take new data as it comes, instruments with samples only key maps', () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const data = new AnonymousInstrumentData({ engine: Engine.bass808, data: '{}' })
   const update = (engine: Engine, state = registry) =>
@@ -45,7 +45,7 @@ test('the 808 bass and engines without definition take new data as it comes, the
       data,
       new SampledInstrumentProfile({ engine, instrumentId: 'id' }),
     )
-  expect(update(Engine.bass808)).toBe(data)
+  expect(update(Engine.bass808)).toBeUndefined()
   expect(update(Engine.sampler1)).toBeUndefined()
   const none = new SoftwareInstrumentDefinitionsState({ definitions: SortedMap.empty })
   expect(update(Engine.bass808, none)).toBe(data)

@@ -29,13 +29,17 @@ export const Sampler1Definition = new SoftwareInstrumentDefinition(
   getUpdatedInstrumentData,
 )
 
-export const Bass808Definition = new SoftwareInstrumentDefinition(Engine.bass808, {
-  gain,
-  ampattack: { ...seconds(0, 2, 0), slope: paramSlopeExpFrom(0.01, 1) },
-  amprelease: { ...seconds(0, 4, 0.03), slope: paramSlopeExpFrom(0.01, 4) },
-  velsens: velocitySensitivity,
-  portamentotimebeats: glideBeats,
-  octavetranspose: octaves,
-  disableretrigger: toggle(false),
-  legatoforlooping: toggle(true),
-})
+export const Bass808Definition = new SoftwareInstrumentDefinition(
+  Engine.bass808,
+  {
+    gain,
+    ampattack: { ...seconds(0, 2, 0), slope: paramSlopeExpFrom(0.01, 1) },
+    amprelease: { ...seconds(0, 4, 0.03), slope: paramSlopeExpFrom(0.01, 4) },
+    velsens: velocitySensitivity,
+    portamentotimebeats: glideBeats,
+    octavetranspose: octaves,
+    disableretrigger: toggle(false),
+    legatoforlooping: toggle(true),
+  },
+  getUpdatedInstrumentData,
+)

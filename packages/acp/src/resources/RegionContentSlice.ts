@@ -31,7 +31,7 @@ export class RegionContentSlice<Content extends StoredContent, Holder extends Re
   }
 }
 
-export class RegionContentService<Content extends StoredContent, Holder extends Region> implements Service {
+class RegionContentService<Content extends StoredContent, Holder extends Region> implements Service {
   private readonly content: RegionContent<Content, Holder>
   private readonly loader: ResourceLoaderService
   private readonly ways: Ways<Content>
@@ -63,9 +63,8 @@ export class RegionContentService<Content extends StoredContent, Holder extends 
       ways: { download, upload },
     } = this
     if (download) loader.setPendingDownloads(download, project.id, content.findMissing(project))
-    if (!upload) return
-    const unsent = content.find(project, (found) => found.isDirty && (upload.accepts?.(found) ?? true))
-    loader.setPendingUploads(upload, project.id, unsent)
+    const unsent = ({ isDirty }: Content) => isDirty
+    if (upload) loader.setPendingUploads(upload, project.id, content.find(project, unsent))
   }
 }
 

@@ -54,8 +54,6 @@ export interface DownloadKind<Resource extends LoadableResource> extends Resourc
 
 export interface UploadKind<Resource extends LoadableResource> extends ResourceKind<Resource> {
   readonly uploadRetry: TaskRetry
-  /** Whether this kind is the one to send it; unless given, always. */
-  accepts?(resource: Resource): boolean
   /** Gives the resource as the service has it now: no longer dirty. */
   upload(transfer: Transfer<Resource>): Promise<Resource>
 }

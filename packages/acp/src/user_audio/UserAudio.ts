@@ -23,7 +23,10 @@ interface FetchedAudio {
   readonly serverId: string | undefined
 }
 
-/** What people record and import. */
+/** Gives the server id of audio that the service can make by itself; none when it has to be sent. */
+export type AddLoop = (transfer: Transfer<AudioData>) => Promise<string | undefined>
+
+/** What people record, import and make of loops. */
 export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData> {
   readonly type = AudioData
   /** The samples lie among the files of the project. */
@@ -33,13 +36,15 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
   readonly uploadRetry = audioDataRetry.upload
   private readonly clients: ContentClients
   private readonly tracking: TrackingHelper
+  private readonly addLoop: AddLoop
   private readonly countRegions: (id: string) => number
   /** Under these ids the service has nothing that can be had. */
   private readonly failedServerIds = new Set<string>()
   private readonly reportedLostIds = new Set<string>()
 
-  constructor(clients: ContentClients, countRegions: (id: string) => number) {
+  constructor(clients: ContentClients, addLoop: AddLoop, countRegions: (id: string) => number) {
     this.clients = clients
+    this.addLoop = addLoop
     this.tracking = new TrackingHelper(name, clients.tracker)
     this.countRegions = countRegions
   }
@@ -70,13 +75,10 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
     return resource.copy({ blob, serverId })
   }
 
-  /** Audio made of loops is the service's own, and is only to be added to the project. */
-  accepts({ ancestor }: AudioData): boolean {
-    return ancestor === undefined
-  }
-
   upload(transfer: Transfer<AudioData>): Promise<AudioData> {
     return sendOnce(transfer, async () => {
+      const added = await this.addLoop(transfer)
+      if (added !== undefined) return added
       const blob = await this.keep(transfer)
       return uploadAudioData(this.clients, this.tracking, transfer, blob)
     })

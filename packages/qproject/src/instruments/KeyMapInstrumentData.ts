@@ -23,6 +23,12 @@ export class KeyMapInstrumentData extends valueData<{
     })
   }
 
+  /** Takes in a sample's audio, or word that it can't be had; audio that is here stays. */
+  updateSampleAudioBlob(file: string, blob: AudioBlob): KeyMapInstrumentData {
+    const isMissing = this.sampleAudioBlobs.get(file) instanceof NonLoadedAudioBlob
+    return isMissing ? this.copy({ sampleAudioBlobs: this.sampleAudioBlobs.set(file, blob) }) : this
+  }
+
   get marshalled(): string | undefined {
     return this.keymap instanceof KeyMap ? encodeJson({ keymap: this.keymap.toJson() }) : undefined
   }

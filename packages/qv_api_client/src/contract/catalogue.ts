@@ -78,13 +78,16 @@ export const presetCalls = {
   preview: get('/user-assets/preset-preview/:presetId/s.ogg', { presetId: id }, answers<Content>()),
 }
 
+/** By this address presets and projects name a sampled instrument; its files lie there. */
+export const instrumentFolder = '/user-assets/si/v2/:instrumentId/'
+
 export const instrumentCalls = {
   keyMap: get(
     '/user-assets/si/keymap/:instrumentId/keymap_l_single.json',
     { instrumentId: id, projectId: id },
     answers<KeyMap>(),
   ),
-  file: get('/user-assets/si/v2/:instrumentId/:file', { instrumentId: id, file: line }, answers<Content>()),
+  file: get(`${instrumentFolder}:file`, { instrumentId: id, file: line }, answers<Content>()),
   /** Differs from `file` by its closing slash only. */
   sampleUrl: get(
     '/user-assets/si/v2/:instrumentId/:serverId.:extension/',

@@ -95,7 +95,7 @@ test.each([
     [`${ownTempo + 7}_F%23m`, ownTempo + 7],
   ] as const) {
     const { frames, sampleRate, channels } = await listen(ada, id, decodeURIComponent(request))
-    expect([request, frames]).toEqual([request, Math.round((beats * 60 * sampleRate) / tempo)])
+    expect([request, frames]).toEqual([request, Math.ceil((beats * 60 * sampleRate) / tempo)])
     const [samples = new Float32Array()] = channels
     const steps = Array.from({ length: 2000 }, (_, index) => {
       const at = frames - 1000 + index

@@ -35,8 +35,9 @@ interface Stretch {
   readonly maxDuration: number
 }
 
+/** Rounded up: a loop that ends a part of a frame early leaves a hole in each round. */
 const framesOf = (beats: number, tempo: number, sampleRate: number) =>
-  Math.round((beats * 60 * sampleRate) / tempo)
+  Math.ceil((beats * 60 * sampleRate) / tempo)
 
 /** Work that takes longer than an answer may wait. Each makes one sound. */
 export const soundTasks = {

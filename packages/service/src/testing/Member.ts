@@ -12,6 +12,7 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { ForeverRetry } from '@quavella/qapirequest/Retry'
 import type { Project } from '@quavella/qproject/project/Project'
 import { encodeJson } from '@quavella/qutils/json'
+import { DefaultJsonParser } from '@quavella/qv_api_client/catalogues/JsonParser'
 import { type AppSettings, appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import { clientOf } from './TestStudio.ts'
 
@@ -44,6 +45,7 @@ export class Member {
       permissionsPublicKey,
       audioApi: new SilentAudioApi(),
       storageManagerFactory: files,
+      catalogueParser: new DefaultJsonParser(),
     })
     const member = new Member(platform)
     await member.become(visitor.user.id)

@@ -1,0 +1,168 @@
+import { type Command, program, pure } from '@quavella/freedux/Command'
+import type { Controller } from '@quavella/freedux/Slice'
+import type { BaseStore } from '@quavella/freedux/Store'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { AudioData } from '@quavella/qproject/content/AudioData'
+import type { Preset } from '@quavella/qproject/presets/Preset'
+import type { Project } from '@quavella/qproject/project/Project'
+import type { Region } from '@quavella/qproject/regions/Region'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import type { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { roundToPrecision } from '@quavella/qutils/numbers'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
+import type { LoopApi } from '@quavella/qv_api_client/catalogues/LoopApi'
+import { loopCalls } from '@quavella/qv_api_client/contract/catalogue'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
+import { filter, firstValueFrom } from 'rxjs'
+import { toPreset } from '../presets/PresetConverter.ts'
+import { PresetsState } from '../presets/PresetsState.ts'
+import { AddTrack } from '../project_management/commands/AddTrack.ts'
+import { GetProject } from '../project_management/commands/projectCommands.ts'
+import { AddAudioRegion, AddNoteRegion } from '../project_management/commands/regionCommands.ts'
+import type { ContentClients } from '../resources/ContentClients.ts'
+import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
+import { UserState } from '../user/UserState.ts'
+import { keyOf } from '../user_audio/audioFiles.ts'
+import { adjustToProject, ancestorOf, fitNotes } from './LoopUtils.ts'
+
+/** Where a loop goes. */
+export interface LoopPlace {
+  /** A track with another id is added. */
+  readonly trackId: string
+  readonly regionId: string
+  readonly startBeat: number
+  /** In beats; unless given, the loop sounds once. */
+  readonly length?: number | undefined
+}
+
+export interface PlacedLoop {
+  readonly region: Region
+  readonly track: Track
+}
+
+const plain = { fadeInBeats: 0, fadeOutBeats: 0, muted: false, regionMetadata: [] }
+
+/** Fits loops into projects. */
+export class LoopsController implements Controller {
+  private readonly api: LoopApi
+  private readonly clients: ContentClients
+  private readonly loader: ResourceLoaderService
+  private readonly session = new AbortController()
+  private store!: BaseStore
+
+  constructor(api: LoopApi, clients: ContentClients, loader: ResourceLoaderService) {
+    this.api = api
+    this.clients = clients
+    this.loader = loader
+  }
+
+  async init(store: BaseStore): Promise<void> {
+    this.store = store
+  }
+
+  async dispose(): Promise<void> {
+    this.session.abort()
+  }
+
+  /** The loop's audio in the project's tempo and key, kept among its files. None when the user has gone meanwhile. */
+  async getAudioLoopData(loop: Loop1, project: Project): Promise<AudioData | undefined> {
+    const { userId } = this
+    const adjusted = adjustToProject(loop, project)
+    const { bpm, targetChord = '' } = adjusted
+    const tempoAndChord = `${Math.round(bpm)}_${targetChord}`
+    const url = Origins.web + pathTo(loopCalls.audio.path, { loopId: loop.id, tempoAndChord })
+    const bytes = await this.clients.downloads.download('bytes', url, { cancelToken: this.session.signal })
+    if (userId === undefined || userId !== this.userId) return undefined
+    const id = createUuid()
+    const blob = await this.loader.getStorage(project.id).storeAudioBytes(bytes, 'ogg', keyOf({ id }))
+    const ancestor = ancestorOf(adjusted)
+    return new AudioData({ id, blob, ancestor: bpm === 0 ? ancestor : ancestor.copy({ stretchBpm: bpm }) })
+  }
+
+  /** Gives the command that adds an audio loop. It yields nothing when the track can't hold audio. */
+  async buildAddAudioLoopCommand(
+    loop: Loop1,
+    project: Project,
+    place: LoopPlace,
+  ): Promise<Command<PlacedLoop | undefined>> {
+    const [data, preset] = await Promise.all([
+      this.getAudioLoopData(loop, project),
+      this.getDefaultPresetForTrackType(loop.trackType),
+    ])
+    if (!data || !preset) return pure(undefined)
+    const { beatsPerSecond } = project.tempo
+    const nominal = loop.lengthInBeats / beatsPerSecond
+    const duration = data.duration || nominal
+    const dataEnd = loop.isOneShot ? duration : Math.min(duration, nominal)
+    return placeLoop(loop, preset, place, ({ isAudio }) =>
+      isAudio
+        ? new AddAudioRegion({
+            ...plain,
+            ...place,
+            data,
+            dataStart: 0,
+            dataEnd,
+            length: place.length ?? roundToPrecision(dataEnd * beatsPerSecond),
+            name: loop.nameWithBracketedChord,
+            transcript: undefined,
+          })
+        : undefined,
+    )
+  }
+
+  /** As for an audio loop; the notes come with the sound that plays them. */
+  async buildAddNoteLoopCommand(
+    loop: Loop1,
+    project: Project,
+    place: LoopPlace,
+  ): Promise<Command<PlacedLoop | undefined>> {
+    const { signal: cancelToken } = this.session
+    const isPublished = loop.status === 'published'
+    const content = await this.api.loadLoopJsonData1(loop.id, { isPublished, cancelToken })
+    const preset = toPreset(content.preset.withoutSoloMute())?.newEffectIds()
+    if (!preset) return pure(undefined)
+    const noteData = fitNotes(loop, content.noteData, project)
+    return placeLoop(loop, preset, place, ({ isNote }) =>
+      isNote
+        ? new AddNoteRegion({
+            ...plain,
+            ...place,
+            noteData,
+            dataStartBeat: 0,
+            dataEndBeat: loop.lengthInBeats,
+            length: place.length ?? loop.lengthInBeats,
+            name: loop.nameWithBracketedChord,
+          })
+        : undefined,
+    )
+  }
+
+  /** Waits until the catalogue is here. None when it lacks the preset. */
+  async getDefaultPresetForTrackType(type: TrackType): Promise<Preset | undefined> {
+    const loaded = this.store.stateStream(PresetsState).pipe(filter((state) => state.viewHasBeenLoaded))
+    return (await firstValueFrom(loaded)).getDefaultForTrackType(type)
+  }
+
+  private get userId(): number | undefined {
+    return this.store.rootStateStream.value.get(UserState).user?.id
+  }
+}
+
+const placeLoop = (
+  loop: Loop1,
+  preset: Preset,
+  { trackId, regionId }: LoopPlace,
+  toRegion: (track: Track) => Command<Region> | undefined,
+): Command<PlacedLoop | undefined> =>
+  program(function* () {
+    const present = (yield* new GetProject()).tracks.get(trackId)
+    const name = loop.displayNameInLoopSelector
+    const track = present ?? (yield* new AddTrack(name, preset, loop.trackType, { trackId }))
+    const addRegion = toRegion(track)
+    if (!addRegion) return undefined
+    yield* addRegion
+    const after = (yield* new GetProject()).tracks.get(trackId)
+    const region = after?.getRegion(regionId)
+    return after && region && { region, track: after }
+  })

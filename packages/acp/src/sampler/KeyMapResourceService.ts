@@ -1,0 +1,112 @@
+import { type Command, program } from '@quavella/freedux/Command'
+import type { Service } from '@quavella/freedux/Slice'
+import type { BaseStore } from '@quavella/freedux/Store'
+import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
+import { KeyMapInstrumentData } from '@quavella/qproject/instruments/KeyMapInstrumentData'
+import { KeyMapResource, NonLoadedKeyMap } from '@quavella/qproject/instruments/KeyMapResource'
+import type { Project } from '@quavella/qproject/project/Project'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { object } from '@quavella/qutils/codecs'
+import { equals } from '@quavella/qutils/equals'
+import { collect } from '@quavella/qutils/iterables'
+import { decodeWithExtraLogs } from '@quavella/qutils/json'
+import { ignored } from '@quavella/qutils/promises'
+import { instrumentCalls, publishedPaths } from '@quavella/qv_api_client/contract/catalogue'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
+import { distinctUntilChanged, type Subscription } from 'rxjs'
+import { GetProject } from '../project_management/commands/projectCommands.ts'
+import {
+  NonPersistedSetTrackInstrumentData,
+  SetTrackInstrumentData,
+} from '../project_management/commands/soundCommands.ts'
+import { committedProjects } from '../resources/committedProjects.ts'
+import { keyMapRetry } from '../resources/NotYetAvailableRetry.ts'
+import type { DownloadKind, Transfer } from '../resources/ResourceKind.ts'
+import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
+import { StorageKey } from '../resources/StorageApi.ts'
+import type { InstrumentFiles } from './InstrumentFiles.ts'
+import { keyMapDataOf, sampledProfileOf } from './sampledTracks.ts'
+
+const size = 'l'
+const keyOf = ({ profile }: KeyMapResource) => new StorageKey(profile.instrumentId, 'keymap_l_single.json')
+
+/** Brings the key maps of the open project's sampled instruments: without one, nothing is known of the samples. */
+export class KeyMapResourceService implements Service, DownloadKind<KeyMapResource> {
+  readonly type = KeyMapResource
+  readonly downloadRetry = keyMapRetry.download
+  /** The instrument of a sampler track is the user's to change, so it stands in the journal. */
+  readonly loadedLevel = 'persist'
+  private readonly loader: ResourceLoaderService
+  private readonly files: InstrumentFiles
+  private subscription: Subscription | undefined
+
+  constructor(loader: ResourceLoaderService, files: InstrumentFiles) {
+    this.loader = loader
+    this.files = files
+  }
+
+  async init(store: BaseStore): Promise<void> {
+    const lackSame = (a: Project, b: Project) => a.id === b.id && equals(findMissing(a), findMissing(b))
+    this.subscription = committedProjects(store)
+      .pipe(distinctUntilChanged(lackSame))
+      .subscribe((project) => this.loader.setPendingDownloads(this, project.id, findMissing(project)))
+  }
+
+  async dispose(): Promise<void> {
+    this.subscription?.unsubscribe()
+  }
+
+  toCommand(resource: KeyMapResource): Command<unknown> {
+    return putKeyMap(resource)
+  }
+
+  markFailed(resource: KeyMapResource): KeyMapResource {
+    return resource.copy({ keyMap: new NonLoadedKeyMap({ size, failed: true }) })
+  }
+
+  async readFromStorage({
+    resource,
+    storage,
+  }: Transfer<KeyMapResource>): Promise<KeyMapResource | undefined> {
+    const json = await storage.readJsonData(keyOf(resource))
+    return json && resource.copy({ keyMap: KeyMap.fromJson(json, size) })
+  }
+
+  async download({
+    resource,
+    projectId,
+    storage,
+    signal,
+  }: Transfer<KeyMapResource>): Promise<KeyMapResource> {
+    const { instrumentId } = resource.profile
+    const published = pathTo(publishedPaths.keyMap, { instrumentId })
+    const own = `${pathTo(instrumentCalls.keyMap.path, { instrumentId })}?${new URLSearchParams([['projectId', projectId]])}`
+    const text = await this.files.download('text', instrumentId, { published, own }, signal)
+    const keyMap = KeyMap.fromJson(object.read(decodeWithExtraLogs(text)), size)
+    // A device without room for it fetches it each time.
+    await ignored(storage.storeJsonData(text, keyOf(resource), { persisted: true }))
+    return resource.copy({ keyMap })
+  }
+}
+
+/** An instrument without an address is on no service. */
+const findMissing = (project: Project): KeyMapResource[] =>
+  collect(project.tracks.values, (track) => {
+    const profile = sampledProfileOf(track)
+    const isMissing = profile?.patchUrl !== undefined && !track.softwareInstrumentState?.instrumentData
+    return isMissing ? KeyMapResource.unloaded(profile) : undefined
+  })
+
+/** Gives a key map, or word that it can't be had, to all tracks that wait for it. */
+const putKeyMap = ({ profile: { instrumentId }, keyMap }: KeyMapResource): Command<unknown> =>
+  program(function* () {
+    for (const track of (yield* new GetProject()).tracks.values) {
+      const profile = sampledProfileOf(track)
+      if (profile?.instrumentId !== instrumentId || keyMapDataOf(track)) continue
+      const instrumentData = KeyMapInstrumentData.withoutSamples(profile.engine, keyMap)
+      const change = { trackId: track.id, instrumentData, instrumentId }
+      yield* track.type === TrackType.sampler && keyMap instanceof KeyMap
+        ? new SetTrackInstrumentData(change)
+        : new NonPersistedSetTrackInstrumentData(change)
+    }
+  })
