@@ -6,6 +6,7 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { createContainer } from '../applications/container/createContainer.ts'
+import { createEntryServices } from '../applications/container/services/rootServices.ts'
 import { createRouter } from '../applications/router/createRouter.ts'
 import { TranslationProvider } from '../i18n/TranslationProvider.tsx'
 import { connectPresses } from '../mechanisms/gestures/connectPresses.ts'
@@ -21,7 +22,7 @@ async function keepForOffline() {
 connectPresses()
 Origins.web = location.origin
 
-const { get } = createContainer()
+const { get } = createContainer(createEntryServices())
 const router = createRouter(get)
 void router.start()
 

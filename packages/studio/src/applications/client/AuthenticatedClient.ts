@@ -1,53 +1,98 @@
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import type { HttpRequest, Send } from '@quavella/qapirequest/HttpRequest'
 import { Origins } from '@quavella/qapirequest/Origins'
+import { NoRetry } from '@quavella/qapirequest/Retry'
 import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
 import type { SessionCookies } from './SessionCookies.ts'
 
-/** The way of all calls to the service's own origin: they bear the session's token. */
+/** In milliseconds. People wait for these answers before they see anything. */
+const patience = 10_000
+
+/** The way of all calls to the service. It proves to the service's own origin that they come from the app. */
 export class AuthenticatedClient {
   /** Under the typed clients, which make their calls through it. */
   readonly httpClient = new HttpClient()
   private readonly sessionCookies: SessionCookies
   private csrfToken: string | undefined
+  /** Whose session the token belongs to. */
+  private userId: string | undefined
+  private refreshing: Promise<string> | undefined
 
   constructor({ sessionCookies }: { sessionCookies: SessionCookies }) {
     this.sessionCookies = sessionCookies
     this.httpClient.addInterceptor((request, send) => this.authenticate(request, send))
   }
 
-  /** Whoever asks first gets a session, signed in or not. */
-  async init(): Promise<void> {
-    await this.refreshCSRFToken()
+  init(): Promise<unknown> {
+    return this.refreshCSRFToken()
   }
 
-  async refreshCSRFToken(): Promise<void> {
-    const { method, path } = accountCalls.csrfToken
-    const { headers } = await this.httpClient.request(Origins.web + path, { method })
-    const token = headers.get(csrfHeader)
-    if (!token) throw new Error('The service gave no token for the session')
-    this.csrfToken = token
+  /** Takes up the browser's session, which the service makes if there is none. Answers its token. */
+  refreshCSRFToken(): Promise<string> {
+    this.refreshing ??= this.askForToken().finally(() => {
+      this.refreshing = undefined
+    })
+    return this.refreshing
+  }
+
+  /** Whether the browser holds a user's session. After each refresh of the token that is what the service says. */
+  hasAuthenticatedCookie(): boolean {
+    return this.sessionCookies.userId !== undefined
+  }
+
+  /** Answers whether somebody is signed in. Without an answer from the service it fails, and the session stays. */
+  async restoreSession(): Promise<boolean> {
+    await this.refreshCSRFToken()
+    return this.hasAuthenticatedCookie()
   }
 
   /** False also when the service cannot be reached. */
   async isLoggedIn(): Promise<boolean> {
+    if (!this.hasAuthenticatedCookie()) return false
     const { path } = accountCalls.me
-    return this.httpClient.request(Origins.web + path).then(
+    return this.httpClient.request(Origins.web + path, { timeout: patience, retry: new NoRetry() }).then(
       () => true,
       () => false,
     )
   }
 
-  /** Whether the browser holds the session of somebody who signed in. The service may have ended it. */
-  hasAuthenticatedCookie(): boolean {
-    return this.sessionCookies.isAuthenticated()
+  /** Ends the session for good. */
+  async reset(): Promise<void> {
+    const { method, path } = accountCalls.logout
+    await this.httpClient.request(Origins.web + path, { method, idempotent: true })
   }
 
-  private authenticate(request: HttpRequest, send: Send): Promise<Response> {
-    // Nobody else is to see it.
-    if (this.csrfToken && request.url.startsWith(`${Origins.web}/`)) {
-      request.headers.set(csrfHeader, this.csrfToken)
-    }
+  private async askForToken(): Promise<string> {
+    const { method, path } = accountCalls.csrfToken
+    const { headers } = await this.httpClient.request(Origins.web + path, {
+      method,
+      idempotent: true,
+      timeout: patience,
+    })
+    const token = headers.get(csrfHeader)
+    if (!token) throw new Error('The service gave no token for the session')
+    this.csrfToken = token
+    this.userId = this.sessionCookies.userId
+    return token
+  }
+
+  private async authenticate(request: HttpRequest, send: Send): Promise<Response> {
+    const { csrfToken } = this
+    // Nobody else may learn the token.
+    if (!csrfToken || !request.url.startsWith(`${Origins.web}/`)) return send(request)
+    request.headers.set(csrfHeader, csrfToken)
+    const response = await send(request)
+    if (response.status !== 403 || !this.mayHaveNewToken(request)) return response
+
+    const newToken = await this.refreshCSRFToken()
+    if (newToken === csrfToken) return response
+    request.headers.set(csrfHeader, newToken)
     return send(request)
+  }
+
+  /** When the user has logged in again in another window. Somebody else's session must not take on what this page sends. */
+  private mayHaveNewToken({ method, url }: HttpRequest): boolean {
+    const isSameUser = this.userId === undefined || this.userId === this.sessionCookies.userId
+    return isSameUser && method !== 'GET' && !url.endsWith(accountCalls.csrfToken.path)
   }
 }

@@ -1,17 +1,17 @@
 import { signedInCookie } from '@quavella/qv_api_client/contract/account'
 
-/** What the app may know of the session's cookies. The one with the secret is the browser's alone. */
+/** What the app may know of the session. The cookie with the secret is the browser's alone. */
 export interface SessionCookies {
-  isAuthenticated(): boolean
-  /** For a session that the service has ended. */
-  forget(): void
+  /** Of the user whose session the browser holds. None for a visitor. */
+  readonly userId: string | undefined
 }
 
 export const browserSessionCookies: SessionCookies = {
-  isAuthenticated: () =>
-    document.cookie.split('; ').some((cookie) => cookie.startsWith(`${signedInCookie}=userId=`)),
-  forget() {
-    // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is asynchronous, and a closing page would lose this
-    document.cookie = `${signedInCookie}=; path=/; max-age=0`
+  get userId() {
+    const prefix = `${signedInCookie}=userId=`
+    return document.cookie
+      .split('; ')
+      .find((cookie) => cookie.startsWith(prefix))
+      ?.slice(prefix.length)
   },
 }

@@ -3,11 +3,13 @@ import type { AccountServices } from './services/accountServices.ts'
 import type { AppServices } from './services/appServices.ts'
 import type { OrganizerServices } from './services/organizerServices.ts'
 import type { PlatformServices } from './services/platformServices.ts'
+import type { RootServices } from './services/rootServices.ts'
 import type { StudioServices } from './services/studioServices.ts'
 
 /** All services of the app, by the names of their types. */
 export interface Services
-  extends PlatformServices,
+  extends RootServices,
+    PlatformServices,
     AccountServices,
     AppServices,
     StudioServices,

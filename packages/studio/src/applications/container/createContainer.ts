@@ -4,12 +4,16 @@ import { accountServices } from './services/accountServices.ts'
 import { appServices } from './services/appServices.ts'
 import { organizerServices } from './services/organizerServices.ts'
 import { platformServices } from './services/platformServices.ts'
+import { type EntryServices, rootServices } from './services/rootServices.ts'
 import { studioServices } from './services/studioServices.ts'
 
-export const createContainer = (): ServiceContainer<Services> =>
-  new ServiceContainer<Services>()
+export function createContainer(entry: EntryServices): ServiceContainer<Services> {
+  const container = new ServiceContainer<Services>()
+  return container
+    .register(rootServices(container, entry))
     .register(platformServices)
     .register(accountServices)
     .register(appServices)
     .register(studioServices)
     .register(organizerServices)
+}

@@ -62,8 +62,8 @@ export class Router {
   /** Opens the first page: that of the address bar, unless another one is given. */
   async start(address?: string, extra?: object): Promise<void> {
     navigation.addEventListener('navigate', this.follow)
-    const place = address === undefined ? this.placeOf(navigation.currentEntry) : this.placeAt(address, extra)
-    await this.open(place, 'replace', keptWith(navigation.currentEntry).depth)
+    if (address !== undefined) await this.go(address, extra)
+    else await this.open(this.placeOf(navigation.currentEntry), 'replace', this.depth)
   }
 
   /** An address is a path of the app, with or without a query. */
@@ -155,7 +155,11 @@ export class Router {
     if (navigationType !== 'traverse') {
       // A link. It is opened as everything else is.
       event.preventDefault()
-      void this.open(this.placeOf(destination), navigationType, this.depth + 1)
+      void this.open(
+        this.placeOf(destination),
+        navigationType,
+        this.depth + Number(navigationType === 'push'),
+      )
       return
     }
     const { depth } = keptWith(destination)

@@ -1,22 +1,42 @@
 import type { ProjectIdPersisterService } from '../../../creator/studio_toggle/ProjectIdPersisterService.ts'
+import { StudioToggleService } from '../../../creator/studio_toggle/StudioToggleService.ts'
 import { QuavellaWebService } from '../../../experiences/web/QuavellaWebService.ts'
 import { AuthClient } from '../../authentication/AuthClient.ts'
 import { LmsClient } from '../../authentication/LmsClient.ts'
+import { LoginLogoutHookService } from '../../user/LoginLogoutHookService.ts'
 import { UserClient } from '../../user/UserClient.ts'
+import { UserService } from '../../user/UserService.ts'
 import { type FactoriesOf, service } from '../Services.ts'
 
 /** Accounts, and what leads people in and out. */
 export interface AccountServices {
   AuthClient: AuthClient
   LmsClient: LmsClient
+  LoginLogoutHookService: LoginLogoutHookService
   ProjectIdPersisterService: ProjectIdPersisterService
   QuavellaWebService: QuavellaWebService
+  StudioToggleService: StudioToggleService
   UserClient: UserClient
+  UserService: UserService
 }
 
 export const accountServices: FactoriesOf<AccountServices> = {
   AuthClient: async (get) => new AuthClient(await get('HttpClient')),
   LmsClient: async (get) => new LmsClient(await get('HttpClient')),
+  LoginLogoutHookService: service(
+    async () => LoginLogoutHookService,
+    'Analytics',
+    'AppIconBadgeService',
+    'BrazeService',
+    'ExperimentationService',
+    'ProjectIdPersisterService',
+    'PushNotificationService',
+    'SentryService',
+    'StoreGetter',
+    'StudioTimeTracker',
+    'StudioToggleService',
+    'UserClient',
+  ),
   ProjectIdPersisterService: service(
     async () =>
       (await import('../../../creator/studio_toggle/ProjectIdPersisterService.ts')).ProjectIdPersisterService,
@@ -24,5 +44,19 @@ export const accountServices: FactoriesOf<AccountServices> = {
     'ProjectApi',
   ),
   QuavellaWebService: () => new QuavellaWebService(),
+  StudioToggleService: service(
+    async () => StudioToggleService,
+    'AuthenticatedClient',
+    'Preferences',
+    'QuavellaWebService',
+    'UserService',
+  ),
   UserClient: async (get) => new UserClient(await get('HttpClient')),
+  UserService: service(
+    async () => UserService,
+    'AppSettings',
+    'ErrorReportingService',
+    'StoreGetter',
+    'UserClient',
+  ),
 }

@@ -2,13 +2,9 @@ import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { type AppSettings, appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import { ThemeService } from '../../../mechanisms/themes/ThemeService.ts'
-import { DeviceService } from '../../device/DeviceService.ts'
-import { PermissionService } from '../../device/PermissionService.ts'
 import { ShareService } from '../../device/ShareService.ts'
 import { WakelockService } from '../../device/WakelockService.ts'
 import { BugClient } from '../../error_reporting/BugClient.ts'
-import { ErrorReportingService } from '../../error_reporting/ErrorReportingService.ts'
-import { SentryService } from '../../error_reporting/SentryService.ts'
 import { ExperimentationService } from '../../experimentation/ExperimentationService.ts'
 import { FidelioSdk } from '../../experimentation/FidelioSdk.ts'
 import { SecretService } from '../../experimentation/SecretService.ts'
@@ -30,15 +26,11 @@ export interface AppServices {
   BrazeService: BrazeService
   BugClient: BugClient
   ConversationClient: ConversationClient
-  DeviceService: DeviceService
-  ErrorReportingService: ErrorReportingService
   ExperimentationService: ExperimentationService
   FidelioSdk: FidelioSdk
-  PermissionService: PermissionService
   PushNotificationClient: PushNotificationClient
   PushNotificationService: PushNotificationService
   SecretService: SecretService
-  SentryService: SentryService
   ShareService: ShareService
   StudioTimeTracker: StudioTimeTracker
   ThemeService: ThemeService
@@ -69,8 +61,6 @@ export const appServices: FactoriesOf<AppServices> = {
   BrazeService: service(async () => BrazeService, 'AppSettings', 'UserClient'),
   BugClient: async (get) => new BugClient(await get('HttpClient')),
   ConversationClient: async (get) => new ConversationClient(await get('HttpClient')),
-  DeviceService: () => new DeviceService(),
-  ErrorReportingService: service(async () => ErrorReportingService, 'DeviceService', 'SentryService'),
   ExperimentationService: service(
     async () => ExperimentationService,
     'FidelioSdk',
@@ -78,7 +68,6 @@ export const appServices: FactoriesOf<AppServices> = {
     'UserClient',
   ),
   FidelioSdk: async (get) => new FidelioSdk(await get('HttpClient')),
-  PermissionService: () => new PermissionService(),
   PushNotificationClient: async (get) => new PushNotificationClient(await get('HttpClient')),
   PushNotificationService: service(
     async () => PushNotificationService,
@@ -88,7 +77,6 @@ export const appServices: FactoriesOf<AppServices> = {
     'PushNotificationClient',
   ),
   SecretService: () => new SecretService(),
-  SentryService: () => new SentryService(),
   ShareService: () => new ShareService(),
   StudioTimeTracker: service(async () => StudioTimeTracker, 'Preferences', 'TrackingService', 'UserClient'),
   ThemeService: () => new ThemeService(),

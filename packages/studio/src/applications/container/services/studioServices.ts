@@ -1,7 +1,11 @@
-import type { FactoriesOf } from '../Services.ts'
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { AudioEngineService } from '../../../creator/audio_engine/AudioEngineService.ts'
+import { type FactoriesOf, service } from '../Services.ts'
 
 /** The open project, its sound and its screens. */
 export interface StudioServices {
+  AudioEngineService: AudioEngineService
+  BaseStore: BaseStore
   StudioService: StudioService
 }
 
@@ -11,5 +15,15 @@ interface StudioService {
 }
 
 export const studioServices: FactoriesOf<StudioServices> = {
+  AudioEngineService: service(
+    async () => (await import('../../../creator/audio_engine/AudioEngineService.ts')).AudioEngineService,
+    'AppSettings',
+    'HttpClient',
+    'Preferences',
+    'SessionCookies',
+    'StudioToggleService',
+    'Tracker',
+  ),
+  BaseStore: async (get) => (await get('AudioEngineService')).store,
   StudioService: () => ({}),
 }

@@ -1,0 +1,59 @@
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { Router } from '../../../mechanisms/router/Router.ts'
+import { SnackBarMessenger } from '../../../mechanisms/snack_bar/SnackBarMessenger.ts'
+import { SnackBarService } from '../../../mechanisms/snack_bar/SnackBarService.tsx'
+import { DeviceService } from '../../device/DeviceService.ts'
+import { PermissionService } from '../../device/PermissionService.ts'
+import { ErrorReportingService } from '../../error_reporting/ErrorReportingService.ts'
+import { SentryService } from '../../error_reporting/SentryService.ts'
+import { createRouter } from '../../router/createRouter.ts'
+import type { ServiceContainer } from '../ServiceContainer.ts'
+import type { FactoriesOf, Services } from '../Services.ts'
+
+/** There before anything else, and whatever fails: they outlive a start that has to be tried again. */
+export interface EntryServices {
+  DeviceService: DeviceService
+  ErrorReportingService: ErrorReportingService
+  PermissionService: PermissionService
+  SentryService: SentryService
+}
+
+/** What needs the container itself. */
+export interface RootServices extends EntryServices {
+  Router: Router
+  SnackBarMessenger: SnackBarMessenger
+  SnackBarService: SnackBarService
+  /** Asking for it builds nothing. Calling it does, and fails unless somebody is signed in to the native studio. */
+  StoreGetter: () => Promise<BaseStore>
+}
+
+export function createEntryServices(): EntryServices {
+  const deviceService = new DeviceService()
+  const sentryService = new SentryService()
+  return {
+    DeviceService: deviceService,
+    ErrorReportingService: new ErrorReportingService({ deviceService, sentryService }),
+    PermissionService: new PermissionService(),
+    SentryService: sentryService,
+  }
+}
+
+export const rootServices = (
+  { get }: ServiceContainer<Services>,
+  entry: EntryServices,
+): FactoriesOf<RootServices> => ({
+  DeviceService: () => entry.DeviceService,
+  ErrorReportingService: () => entry.ErrorReportingService,
+  PermissionService: () => entry.PermissionService,
+  SentryService: () => entry.SentryService,
+  Router: () => createRouter(get),
+  SnackBarMessenger: () => new SnackBarMessenger(),
+  SnackBarService: async () => {
+    const getStudio = async () => {
+      const { openSnackBarStudio } = await import('../openSnackBarStudio.ts')
+      return openSnackBarStudio(await get('BaseStore'))
+    }
+    return new SnackBarService(getStudio, entry.ErrorReportingService, await get('SnackBarMessenger'))
+  },
+  StoreGetter: () => () => get('BaseStore'),
+})

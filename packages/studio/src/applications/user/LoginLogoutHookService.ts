@@ -1,0 +1,80 @@
+import type { BaseStore } from '@quavella/freedux/Store'
+import { ignored } from '@quavella/qutils/promises'
+import type { ProjectIdPersisterService } from '../../creator/studio_toggle/ProjectIdPersisterService.ts'
+import type { StudioToggleService } from '../../creator/studio_toggle/StudioToggleService.ts'
+import type { SentryService } from '../error_reporting/SentryService.ts'
+import type { ExperimentationService } from '../experimentation/ExperimentationService.ts'
+import type { AppIconBadgeService } from '../push/AppIconBadgeService.ts'
+import type { BrazeService } from '../push/BrazeService.ts'
+import type { PushNotificationService } from '../push/PushNotificationService.ts'
+import type { Analytics } from '../tracking/Analytics.ts'
+import type { StudioTimeTracker } from '../tracking/StudioTimeTracker.ts'
+import type { UserClient } from './UserClient.ts'
+
+interface Needs {
+  readonly analytics: Analytics
+  readonly appIconBadgeService: AppIconBadgeService
+  readonly brazeService: BrazeService
+  readonly experimentationService: ExperimentationService
+  readonly projectIdPersisterService: ProjectIdPersisterService
+  readonly pushNotificationService: PushNotificationService
+  /** Also reports crashes. */
+  readonly sentryService: SentryService
+  readonly storeGetter: () => Promise<BaseStore>
+  readonly studioTimeTracker: StudioTimeTracker
+  readonly studioToggleService: StudioToggleService
+  readonly userClient: UserClient
+}
+
+const longestIdentifier = 36
+
+/** Tells the app's services that somebody has signed in, or out. */
+export class LoginLogoutHookService {
+  private readonly needs: Needs
+
+  constructor(needs: Needs) {
+    this.needs = needs
+  }
+
+  /** One that fails stops none of the others. */
+  async onLogin(): Promise<void> {
+    const { studioToggleService } = this.needs
+    await studioToggleService.update()
+    const hooks = [
+      this.identifyUser(),
+      this.needs.pushNotificationService.enable(),
+      this.needs.brazeService.enable(),
+      this.needs.appIconBadgeService.update(),
+      this.needs.experimentationService.refresh(),
+      this.needs.studioTimeTracker.onLogin(),
+      ...(studioToggleService.isNativeStudio ? [studioToggleService.refreshNativeStudioServices()] : []),
+    ]
+    const firstFailure = Promise.all(hooks)
+    await Promise.all(hooks.map(ignored))
+    await firstFailure
+  }
+
+  async onLogout(): Promise<void> {
+    if (this.needs.studioToggleService.isNativeStudio) await this.clearClipboard()
+    await this.needs.appIconBadgeService.reset()
+    await this.needs.projectIdPersisterService.clear()
+    this.needs.analytics.reset()
+    this.needs.sentryService.setUserIdentifier('')
+    await this.needs.experimentationService.refresh()
+    this.needs.studioTimeTracker.onLogout()
+  }
+
+  private async identifyUser(): Promise<void> {
+    const { encryptedPartnerUid } = await this.needs.userClient.getMeForPartner1('ga4')
+    const identifier = encryptedPartnerUid.slice(0, longestIdentifier)
+    this.needs.analytics.setUserProperty('quavellaUserId', identifier)
+    this.needs.sentryService.setUserIdentifier(identifier)
+  }
+
+  /** The next user is not to find what this one has copied. */
+  private async clearClipboard(): Promise<void> {
+    const store = await this.needs.storeGetter()
+    const { SetClipboardRegion } = await import('../../experiences/arranger/state/CompositionAreaState.ts')
+    await store.perform(new SetClipboardRegion(undefined))
+  }
+}

@@ -1,0 +1,41 @@
+import { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
+import type { StorageApi } from '@quavella/acp/resources/StorageApi'
+import type { Tracker } from '@quavella/acp/resources/TrackingHelper'
+import { AblyRealtimeProvider } from '@quavella/acp_platform/AblyRealtimeProvider'
+import { BrowserEngineHost } from '@quavella/acp_platform/engine/BrowserEngineHost'
+import { KorvaneStorageManagerFactory } from '@quavella/acp_platform/storage/KorvaneStorageManagerFactory'
+import { EngineAudioApi } from '@quavella/korvane_audio_api/EngineAudioApi'
+import type { HttpClient } from '@quavella/qapirequest/HttpClient'
+import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
+import type { SessionCookies } from '../../applications/client/SessionCookies.ts'
+import { CompositionAreaSlice } from '../../experiences/arranger/state/CompositionAreaSlice.ts'
+import { StudioSlice } from '../../experiences/studio/state/StudioSlice.ts'
+import { PeakDataSlice } from '../peaks/PeakDataState.ts'
+
+interface Options {
+  readonly appSettings: Pick<AppSettings, 'permissionsPublicKey' | 'realtime'>
+  readonly httpClient: HttpClient
+  readonly preferences: StorageApi<string>
+  readonly sessionCookies: SessionCookies
+  readonly tracker: Tracker
+}
+
+/** The platform on this device, with the browser's sound and files. It asks for no permission. */
+export async function createPlatform({
+  appSettings: { permissionsPublicKey, realtime },
+  httpClient: client,
+  preferences: storage,
+  sessionCookies,
+  tracker,
+}: Options): Promise<AudioCreationPlatform> {
+  return AudioCreationPlatform.withDefaultSlices({
+    client,
+    provider: new AblyRealtimeProvider(realtime, client, () => sessionCookies.userId),
+    permissionsPublicKey,
+    storage,
+    audioApi: new EngineAudioApi(await BrowserEngineHost.create()),
+    storageManagerFactory: new KorvaneStorageManagerFactory(),
+    tracker,
+    appSlices: [new CompositionAreaSlice(), new StudioSlice(), new PeakDataSlice()],
+  })
+}
