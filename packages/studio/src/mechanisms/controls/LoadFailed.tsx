@@ -1,8 +1,8 @@
 import { RemoteException } from '@quavella/qapirequest/RemoteException'
 import { useEffect } from 'react'
-import { useInRouterContext, useNavigate } from 'react-router'
 import { t } from '../../i18n/strings.ts'
 import { ErrorClass } from '../error_reporting/ErrorClass.ts'
+import { useRouterIfAny } from '../router/useRouter.ts'
 import { AsyncTextButton } from './AsyncTextButton.tsx'
 import { Button } from './Button.tsx'
 import { StatusPage } from './StatusPage.tsx'
@@ -23,21 +23,16 @@ function describe(error: unknown) {
   } as const
 }
 
-function CancelButton() {
-  const navigate = useNavigate()
-  return <AsyncTextButton onPress={() => navigate('/')}>{t.common.cancel}</AsyncTextButton>
-}
-
 /** Stands for what could not be loaded, and reports why. */
 export function LoadFailed({ onRetry, error, errorReporting }: Props) {
-  const isRouted = useInRouterContext()
+  const router = useRouterIfAny()
   useEffect(() => errorReporting.reportException(error), [error, errorReporting])
   return (
     <StatusPage title={t.common.errorLoading} {...describe(error)}>
       <Button primary onPress={onRetry}>
         {t.common.retry}
       </Button>
-      {isRouted && <CancelButton />}
+      {router && <AsyncTextButton onPress={() => router.go('/')}>{t.common.cancel}</AsyncTextButton>}
     </StatusPage>
   )
 }

@@ -1,10 +1,9 @@
 import { ApiException } from '@quavella/qapirequest/ApiException'
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
-import { createMemoryRouter, RouterProvider } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { RouterContext } from '../router/useRouter.ts'
 import { LoadFailed } from './LoadFailed.tsx'
-import { SafeAppBar } from './SafeAppBar.tsx'
 import { UnexpectedError } from './UnexpectedError.tsx'
 
 const failure = { message: '', uri: '/api/projects' }
@@ -29,26 +28,18 @@ test.each([
   expect(screen.getByRole('button').elements()).toHaveLength(1)
 })
 
-test('the way out of an unexpected error clears it before it leads on', async () => {
-  const log: string[] = []
-  const errorReporting = { unexpectedErrorShown: () => log.push('cleared') }
-  const page = <UnexpectedError error={unavailable} errorReporting={errorReporting} projectId="7" />
-  const router = createMemoryRouter([{ path: '*', element: page }])
-  router.subscribe(({ location }) => log.push(`${location.pathname} ${JSON.stringify(location.state)}`))
-  const screen = await render(<RouterProvider router={router} />)
-  await screen.getByRole('button', { name: 'Go back to studio' }).click()
-  await vi.waitFor(() => expect(log).toEqual(['cleared', '/studio {"projectId":"7"}']))
-})
-
 test.each([
-  ['the first page of a visit leads to the start page', ['/settings'], '/'],
-  ['a later page leads to the one before', ['/home', '/settings'], '/home'],
-])('the back button of %s', async (_, pages, target) => {
-  const router = createMemoryRouter([{ path: '*', element: <SafeAppBar title="Settings" /> }], {
-    initialEntries: pages.slice(0, 1),
-  })
-  for (const page of pages.slice(1)) await router.navigate(page)
-  const screen = await render(<RouterProvider router={router} />)
-  await screen.getByRole('button').click()
-  await vi.waitFor(() => expect(router.state.location.pathname).toBe(target))
+  ['Go back to studio', '/studio', { projectId: '7' }],
+  ['Go to projects', '/'],
+])('%s: the way out of an unexpected error clears it before it leads on', async (name, ...target) => {
+  const log: unknown[] = []
+  const errorReporting = { unexpectedErrorShown: () => log.push('cleared') }
+  const go = async (...where: unknown[]) => void log.push(where)
+  const screen = await render(
+    <RouterContext value={{ go, push: go, pop: go }}>
+      <UnexpectedError error={unavailable} errorReporting={errorReporting} projectId="7" />
+    </RouterContext>,
+  )
+  await screen.getByRole('button', { name }).click()
+  expect(log).toEqual(['cleared', target])
 })

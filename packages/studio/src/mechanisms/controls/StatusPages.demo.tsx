@@ -1,6 +1,5 @@
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { type ReactNode, useState } from 'react'
-import { MemoryRouter } from 'react-router'
 import { AppUpdate } from './AppUpdate.tsx'
 import { Button } from './Button.tsx'
 import { ExternalWebView } from './ExternalWebView.tsx'
@@ -33,7 +32,7 @@ export function Pages() {
   const [name, setName] = useState('')
   const close = () => setName('')
   return (
-    <MemoryRouter>
+    <>
       <div style={{ display: 'flex', flexWrap: 'wrap', gap: 16 }}>
         {Object.keys(pages).map((name) => (
           <Button key={name} minimumDuration={0} onPress={() => setName(name)}>
@@ -52,7 +51,7 @@ export function Pages() {
           </div>
         </div>
       )}
-    </MemoryRouter>
+    </>
   )
 }
 

@@ -1,46 +1,39 @@
-import { useInRouterContext, useNavigate } from 'react-router'
 import { t } from '../../i18n/strings.ts'
 import { ErrorClass } from '../error_reporting/ErrorClass.ts'
+import { useRouterIfAny } from '../router/useRouter.ts'
 import { Button } from './Button.tsx'
 import { StatusPage } from './StatusPage.tsx'
 
-interface WaysOutProps {
+interface Props {
+  error: unknown
   errorReporting: { unexpectedErrorShown(): void }
   /** The project that was open in the studio. */
   projectId?: string | undefined
 }
 
-function WaysOut({ errorReporting, projectId }: WaysOutProps) {
-  const navigate = useNavigate()
+/** Stands for a page, or a part of one, that failed in a way nobody foresaw. */
+export function UnexpectedError({ error, errorReporting, projectId }: Props) {
+  const router = useRouterIfAny()
+  const errorClass = ErrorClass.fromError(error)
 
-  function leave(path: string, state?: object) {
+  function leave(go: () => Promise<void>) {
     // First of all: the next error opens this page again.
     errorReporting.unexpectedErrorShown()
-    return navigate(path, { state })
+    return go()
   }
 
-  return (
-    <>
-      {projectId !== undefined && (
-        <Button primary onPress={() => leave('/studio', { projectId })}>
-          {t.common.goBackToStudio}
-        </Button>
-      )}
-      <Button onPress={() => leave('/')}>{t.common.goToProjects}</Button>
-    </>
-  )
-}
-
-/** Stands for a page, or a part of one, that failed in a way nobody foresaw. */
-export function UnexpectedError({ error, ...rest }: WaysOutProps & { error: unknown }) {
-  const errorClass = ErrorClass.fromError(error)
   return (
     <StatusPage
       picture={errorClass === ErrorClass.noNetwork ? 'no-connection' : 'unexpected-error'}
       title={errorClass.userFacingShortDescription}
       message={errorClass.userFacingDescription}
     >
-      {useInRouterContext() && <WaysOut {...rest} />}
+      {router && projectId !== undefined && (
+        <Button primary onPress={() => leave(() => router.go('/studio', { projectId }))}>
+          {t.common.goBackToStudio}
+        </Button>
+      )}
+      {router && <Button onPress={() => leave(() => router.go('/'))}>{t.common.goToProjects}</Button>}
     </StatusPage>
   )
 }
