@@ -1,87 +1,111 @@
-import { ImpulseResponse, type SpaceName, silentFrames } from './ImpulseResponse.ts'
-import { realFft } from './RealFft.ts'
-import { StereoSpectrum } from './StereoSpectrum.ts'
+import { BlockTransform } from './BlockTransform.ts'
+import { ImpulseResponse, type SpaceName } from './ImpulseResponse.ts'
 import type { Stock } from './Stock.ts'
 
-/** The beginning of an answer is cut into short blocks, which are ready at once, the rest into ever longer ones. */
-export const shortFrames = silentFrames
-export const middleFrames = 1024
-export const longFrames = 4096
-/** These blocks answer two of their lengths later: one to gather a block, one to work on it. */
-const middleStart = 2 * middleFrames
-const longStart = 2 * longFrames
+/**
+ * The beginning of an answer is cut into short blocks, which are ready at once, the rest into longer ones. The shortest
+ * are as long as the silence before the answer allows.
+ */
+const plans = [
+  [512, 4096],
+  [128, 512, 4096],
+] as const
+/** Frequencies that stay below this level are left out. */
 const inaudible = 4e-4
 
-/** The spectra of an impulse response, for all `Convolver`s of the same space. */
-export class ImpulseSpectrum {
-  /** An even number of blocks, as are the others. */
-  readonly short: readonly StereoSpectrum[]
-  readonly middle: readonly StereoSpectrum[]
-  readonly long: readonly StereoSpectrum[]
+const transforms = new Map([128, 512, 4096].map((frames) => [frames, new BlockTransform(frames)]))
+/** One for all who need this length: it keeps nothing from call to call. */
+export const blockTransform = (frames: number): BlockTransform => transforms.get(frames) as BlockTransform
 
-  /** `table` holds block after block, each behind the number of its bins that matter. */
-  constructor(table: Float32Array) {
-    let at = 0
-    const take = (blockFrames: number, count: number) =>
-      Array.from({ length: count }, () => {
-        const spectrum = new StereoSpectrum(blockFrames + 1, table.subarray(at + 1), table[at])
-        at += sizeOf(blockFrames)
-        return spectrum
-      })
-    this.short = take(shortFrames, countBlocks(middleStart - shortFrames, shortFrames))
-    this.middle = take(middleFrames, countBlocks(longStart - middleStart, middleFrames))
-    this.long = take(longFrames, (table.length - at) / sizeOf(longFrames))
-  }
+/** What two neighbouring blocks answer: left and right of one, then of the other, each real and imaginary. */
+export interface SpectrumPair {
+  /** How many of the lowest frequencies matter. */
+  readonly bins: number
+  readonly values: readonly Float32Array[]
 }
 
-const sizeOf = (blockFrames: number): number => 1 + StereoSpectrum.sizeFor(blockFrames + 1)
+/** The blocks of one length. */
+export interface ImpulseStage {
+  readonly blockFrames: number
+  readonly pairs: readonly SpectrumPair[]
+}
 
-/** An even number, since two are multiplied at once. */
-const countBlocks = (frames: number, blockFrames: number): number =>
-  2 * Math.ceil(Math.max(0, frames) / blockFrames / 2)
+/** The first stage answers one block later, so that its blocks are worked on at once, the others two blocks later. */
+const startOf = (plan: readonly number[], stage: number): number =>
+  (plan[stage] as number) * (stage === 0 ? 1 : 2)
 
-const known = new WeakMap<Float32Array, ImpulseSpectrum>()
+const known = new WeakMap<Float32Array, readonly ImpulseStage[]>()
 
-export function impulseSpectrum(stock: Stock, name: SpaceName, sampleRate: number): ImpulseSpectrum {
+/** The answer of a space in stages of ever longer blocks, for all `Convolver`s of that space. */
+export function impulseSpectrum(stock: Stock, name: SpaceName, sampleRate: number): readonly ImpulseStage[] {
   const table = stock.table(`space ${name} ${sampleRate}`, () =>
     transform(new ImpulseResponse(name, sampleRate)),
   )
-  const made = known.get(table) ?? new ImpulseSpectrum(table)
-  known.set(table, made)
-  return made
+  const stages = known.get(table) ?? unpack(table)
+  known.set(table, stages)
+  return stages
 }
 
+/** For each stage the length of its blocks and the number of pairs, then these, each behind the number of its bins. */
 function transform(response: ImpulseResponse): Float32Array<ArrayBuffer> {
-  const left = new Float32Array(response.frames)
-  const right = new Float32Array(response.frames)
-  response.render(left, right)
-  const stages = [
-    [shortFrames, shortFrames, middleStart],
-    [middleFrames, middleStart, longStart],
-    [longFrames, longStart, response.frames],
-  ] as const
-  const size = stages.reduce(
-    (sum, [blockFrames, start, end]) => sum + countBlocks(end - start, blockFrames) * sizeOf(blockFrames),
-    0,
-  )
-  const table = new Float32Array(size)
+  const sides = [new Float32Array(response.frames), new Float32Array(response.frames)] as const
+  response.render(...sides)
+  const silence = Math.min(...sides.map((samples) => samples.findIndex((sample) => sample !== 0)))
+  const plan = plans.find(([shortest]) => shortest <= silence) ?? plans[1]
+  const pieces = plan.flatMap((blockFrames, stage) => {
+    const start = startOf(plan, stage)
+    const end = stage + 1 < plan.length ? startOf(plan, stage + 1) : response.frames
+    const pairCount = Math.ceil(Math.max(0, end - start) / blockFrames / 2)
+    const pairs = Array.from({ length: pairCount }, (_, pair) =>
+      transformPair(sides, blockFrames, start + 2 * pair * blockFrames, end),
+    )
+    return [Float32Array.of(blockFrames, pairCount), ...pairs]
+  })
+  const table = new Float32Array(pieces.reduce((length, piece) => length + piece.length, 0))
   let at = 0
-  for (const [blockFrames, start, end] of stages) {
-    const fft = realFft(2 * blockFrames)
-    const block = new Float32Array(2 * blockFrames)
-    for (let i = 0; i < countBlocks(end - start, blockFrames); i++) {
-      const spectrum = new StereoSpectrum(blockFrames + 1, table.subarray(at + 1))
-      const from = Math.min(end, start + i * blockFrames)
-      const to = Math.min(end, from + blockFrames)
-      block.fill(0)
-      block.set(left.subarray(from, to))
-      spectrum.transformLeft(fft, block)
-      block.set(right.subarray(from, to))
-      spectrum.transformRight(fft, block)
-      if (blockFrames === longFrames) spectrum.trim(inaudible)
-      table[at] = spectrum.bins
-      at += sizeOf(blockFrames)
-    }
+  for (const piece of pieces) {
+    table.set(piece, at)
+    at += piece.length
   }
   return table
+}
+
+function transformPair(
+  sides: readonly Float32Array[],
+  blockFrames: number,
+  start: number,
+  end: number,
+): Float32Array {
+  const values = [start, start + blockFrames].flatMap((from) =>
+    sides.flatMap((samples) => {
+      const block = new Float32Array(blockFrames)
+      block.set(samples.subarray(Math.min(from, end), Math.min(from + blockFrames, end)))
+      const real = new Float32Array(blockFrames)
+      const imaginary = new Float32Array(blockFrames)
+      blockTransform(blockFrames).forward(block, real, imaginary)
+      return [real, imaginary]
+    }),
+  )
+  let bins = blockFrames
+  while (bins > 0 && values.every((parts) => Math.abs(parts[bins - 1] as number) < inaudible)) bins--
+  const pair = new Float32Array(1 + values.length * bins)
+  pair[0] = bins
+  values.forEach((parts, i) => void pair.set(parts.subarray(0, bins), 1 + i * bins))
+  return pair
+}
+
+function unpack(table: Float32Array): readonly ImpulseStage[] {
+  const stages: ImpulseStage[] = []
+  for (let at = 0; at < table.length; ) {
+    const [blockFrames = 0, pairCount = 0] = table.subarray(at)
+    at += 2
+    const pairs = Array.from({ length: pairCount }, () => {
+      const bins = table[at++] as number
+      const values = Array.from({ length: 8 }, (_, i) => table.subarray(at + i * bins, at + (i + 1) * bins))
+      at += 8 * bins
+      return { bins, values }
+    })
+    stages.push({ blockFrames, pairs })
+  }
+  return stages
 }
