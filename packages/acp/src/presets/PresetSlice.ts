@@ -4,6 +4,7 @@ import { type Controller, Slice } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Preset } from '@quavella/qproject/presets/Preset'
 import { collect } from '@quavella/qutils/iterables'
+import { mapCalmly } from '@quavella/qutils/mapCalmly'
 import type { PresetApi } from '@quavella/qv_api_client/catalogues/PresetApi'
 import type { CatalogueView } from '@quavella/qv_api_client/contract/catalogue'
 import { CatalogueService } from '../catalogues/CatalogueService.ts'
@@ -13,7 +14,7 @@ import {
   PrivateViewsInvariant,
   visitorOf,
 } from '../catalogues/catalogueState.ts'
-import { mapCalmly } from '../catalogues/mapCalmly.ts'
+
 import { AddViewInstruments } from '../instruments/InstrumentsSlice.ts'
 import { toPreset, toPreset1 } from './PresetConverter.ts'
 import { PresetsState } from './PresetsState.ts'

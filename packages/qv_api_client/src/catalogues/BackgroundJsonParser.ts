@@ -5,7 +5,7 @@ declare const Worker: new (
   url: URL,
   options: { type: 'module' },
 ) => {
-  onmessage: (event: { data: { result: unknown } | { error: unknown } }) => void
+  onmessage: (event: { data: ParseAnswer }) => void
   onerror: (event: { message: string }) => void
   postMessage(message: ParseRequest): void
   terminate(): void
@@ -16,13 +16,23 @@ export interface ParseRequest {
   readonly converter: keyof Catalogues
 }
 
+/** The lists of a catalogue come in pieces: to take in a long one at once would hold up the page. */
+export type ParseAnswer =
+  | { readonly list: string; readonly piece: readonly unknown[] }
+  | { readonly isComplete: true }
+  | { readonly error: unknown }
+
 /** Works on a thread of its own for each document, so that no screen stands still. */
 export class BackgroundJsonParser implements JsonParser {
   parse<Name extends keyof Catalogues>(json: string, converter: Name): Promise<Catalogues[Name]> {
     const worker = new Worker(new URL('./catalogueWorker.ts', import.meta.url), { type: 'module' })
     const { promise, resolve, reject } = Promise.withResolvers<Catalogues[Name]>()
-    worker.onmessage = ({ data }) =>
-      'error' in data ? reject(data.error) : resolve(data.result as Catalogues[Name])
+    const lists: Record<string, unknown[]> = {}
+    worker.onmessage = ({ data }) => {
+      if ('error' in data) return reject(data.error)
+      if ('isComplete' in data) return resolve(lists as never)
+      lists[data.list] = [...(lists[data.list] ?? []), ...data.piece]
+    }
     worker.onerror = ({ message }) => reject(new Error(`The catalogue worker failed: ${message}`))
     worker.postMessage({ json, converter })
     return promise.finally(() => worker.terminate())

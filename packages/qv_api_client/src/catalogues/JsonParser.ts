@@ -2,16 +2,17 @@ import { decodeWithExtraLogs, type Json } from '@quavella/qutils/json'
 import { type LoopRecord, readLoopRecord } from './LoopRecord.ts'
 import { type PresetsAndInstrumentsRecord, readPresetsAndInstruments } from './PresetsAndInstruments1.ts'
 
-/** What the text of a catalogue can be read as: plain data, since it may come from another thread. */
+/** What the text of a catalogue can be read as: lists of plain data, since they may come from another thread. */
 export interface Catalogues {
-  readonly loops: readonly LoopRecord[]
+  readonly loops: { readonly loops: readonly LoopRecord[] }
   readonly presetsAndInstruments: PresetsAndInstrumentsRecord
 }
 
 const readers: { [Name in keyof Catalogues]: (json: Json) => Catalogues[Name] } = {
   loops: (json) => {
     if (!Array.isArray(json)) throw new TypeError('Not a list of loops')
-    return json.map(readLoopRecord)
+    // Whoever keeps them by id has them in order at once.
+    return { loops: json.map(readLoopRecord).sort((a, b) => (a.id < b.id ? -1 : 1)) }
   },
   presetsAndInstruments: readPresetsAndInstruments,
 }

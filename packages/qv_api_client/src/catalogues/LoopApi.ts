@@ -2,6 +2,7 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { NoteBlob } from '@quavella/qproject/content/NoteBlob'
 import { object } from '@quavella/qutils/codecs'
 import type { Json } from '@quavella/qutils/json'
+import { mapCalmly } from '@quavella/qutils/mapCalmly'
 import * as wire from '../contract/catalogue.ts'
 import { pathTo } from '../contract/pathTo.ts'
 import { CatalogueApi } from './CatalogueApi.ts'
@@ -18,7 +19,8 @@ export interface LoopJsonData1 {
 export class LoopApi extends CatalogueApi {
   async callSearchApi(view: wire.CatalogueView, cancelToken?: AbortSignal): Promise<readonly Loop1[]> {
     const options = { idempotent: true, cancelToken }
-    return (await this.getCatalogue(wire.loopCalls.search, { view }, 'loops', options)).map(Loop1.fromRecord)
+    const { loops } = await this.getCatalogue(wire.loopCalls.search, { view }, 'loops', options)
+    return mapCalmly(loops, Loop1.fromRecord)
   }
 
   async getLoop1(id: string): Promise<Loop1> {
