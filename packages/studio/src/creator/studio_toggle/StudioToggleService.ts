@@ -1,11 +1,11 @@
-import type { StorageApi } from '@quavella/acp/resources/StorageApi'
-import { StorageKey } from '@quavella/acp/resources/StorageApi'
+import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
 import type { Router } from '../../mechanisms/router/Router.ts'
 
 interface Needs {
   readonly preferences: StorageApi<string>
   readonly authenticatedClient: { restoreSession(): Promise<boolean> }
   readonly quavellaWebService: { goToProjectsInWeb(): Promise<unknown> }
+  readonly router: Pick<Router, 'go'>
   readonly userService: {
     currentUser(): Promise<unknown>
     hasFeature(name: string): Promise<boolean>
@@ -18,7 +18,6 @@ const key = new StorageKey('native_studio')
 
 /** Knows whether somebody works in the native studio or in the web experience, and leads from one to the other. */
 export class StudioToggleService {
-  router: Pick<Router, 'go'> | undefined
   private readonly needs: Needs
   private isNative = false
 
@@ -67,7 +66,7 @@ export class StudioToggleService {
 
   private async enterNativeStudio(): Promise<void> {
     await this.enableNativeStudio()
-    await this.router?.go('/home')
+    await this.needs.router.go('/home')
   }
 
   private async leaveNativeStudio(): Promise<void> {

@@ -22,15 +22,19 @@ const openOutside = (path: string) => void open(Origins.web + path, '_blank', 'n
 
 /** Opens pages of the website, and drives the one on screen. Its operations may be handed on as functions. */
 export class QuavellaWebService {
-  router: Pick<Router, 'go' | 'push'> | undefined
+  private readonly router: Pick<Router, 'go' | 'push'>
   /** Of the web experience, while that is open. Single pages of the website have none. */
   controller: WebViewController | undefined
+
+  constructor({ router }: { router: Pick<Router, 'go' | 'push'> }) {
+    this.router = router
+  }
 
   /** Shows a path of the website, in the web experience that is open or in a new one. */
   async openPath(path: string): Promise<void> {
     const checked = checkPath(path)
     if (this.controller) this.controller.load(checked)
-    else await this.router?.go('/quavella_web', { path: checked })
+    else await this.router.go('/quavella_web', { path: checked })
   }
 
   readonly goToProjectsInWeb = () => this.openPath('/home/creator/projects')
@@ -43,7 +47,7 @@ export class QuavellaWebService {
 
   /** Comes back when the page is left. */
   readonly pushForgotPasswordInWeb = () =>
-    this.router?.push('/quavella_web', { path: '/forgotpassword', title: '' })
+    this.router.push('/quavella_web', { path: '/forgotpassword', title: '' })
 
   readonly pushPrivacyPolicy = () => openOutside('/legal/privacy/world')
 

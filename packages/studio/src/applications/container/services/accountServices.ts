@@ -1,7 +1,9 @@
 import type { ProjectIdPersisterService } from '../../../creator/studio_toggle/ProjectIdPersisterService.ts'
 import { StudioToggleService } from '../../../creator/studio_toggle/StudioToggleService.ts'
+import { NavigationService } from '../../../experiences/user/navigation/NavigationService.ts'
 import { QuavellaWebService } from '../../../experiences/web/QuavellaWebService.ts'
 import { AuthClient } from '../../authentication/AuthClient.ts'
+import { AuthenticationService } from '../../authentication/AuthenticationService.ts'
 import { LmsClient } from '../../authentication/LmsClient.ts'
 import { LoginLogoutHookService } from '../../user/LoginLogoutHookService.ts'
 import { UserClient } from '../../user/UserClient.ts'
@@ -11,8 +13,10 @@ import { type FactoriesOf, service } from '../Services.ts'
 /** Accounts, and what leads people in and out. */
 export interface AccountServices {
   AuthClient: AuthClient
+  AuthenticationService: AuthenticationService
   LmsClient: LmsClient
   LoginLogoutHookService: LoginLogoutHookService
+  NavigationService: NavigationService
   ProjectIdPersisterService: ProjectIdPersisterService
   QuavellaWebService: QuavellaWebService
   StudioToggleService: StudioToggleService
@@ -22,6 +26,17 @@ export interface AccountServices {
 
 export const accountServices: FactoriesOf<AccountServices> = {
   AuthClient: async (get) => new AuthClient(await get('HttpClient')),
+  AuthenticationService: service(
+    async () => AuthenticationService,
+    'AppSettings',
+    'AuthClient',
+    'AuthenticatedClient',
+    'LmsClient',
+    'LoginLogoutHookService',
+    'PushNotificationService',
+    'TrackingService',
+    'UserClient',
+  ),
   LmsClient: async (get) => new LmsClient(await get('HttpClient')),
   LoginLogoutHookService: service(
     async () => LoginLogoutHookService,
@@ -37,18 +52,29 @@ export const accountServices: FactoriesOf<AccountServices> = {
     'StudioToggleService',
     'UserClient',
   ),
+  NavigationService: service(
+    async () => NavigationService,
+    'Preferences',
+    'ProjectIdPersisterService',
+    'PushNotificationService',
+    'QuavellaWebService',
+    'Router',
+    'StudioToggleService',
+    'UserService',
+  ),
   ProjectIdPersisterService: service(
     async () =>
       (await import('../../../creator/studio_toggle/ProjectIdPersisterService.ts')).ProjectIdPersisterService,
     'Preferences',
     'ProjectApi',
   ),
-  QuavellaWebService: () => new QuavellaWebService(),
+  QuavellaWebService: service(async () => QuavellaWebService, 'Router'),
   StudioToggleService: service(
     async () => StudioToggleService,
     'AuthenticatedClient',
     'Preferences',
     'QuavellaWebService',
+    'Router',
     'UserService',
   ),
   UserClient: async (get) => new UserClient(await get('HttpClient')),

@@ -1,39 +1,113 @@
-import { route } from '../RouteEntry.ts'
+import { getNamed } from '../../container/Services.ts'
+import { route, screen } from '../RouteEntry.ts'
 import { placeholder } from './placeholder.tsx'
+
+/** What every page on the way into an account needs. */
+const entrance = [
+  'AuthenticationService',
+  'ErrorReportingService',
+  'NavigationService',
+  'SnackBarService',
+] as const
+/** What the small print below a sign-up needs. */
+const footer = ['DeviceService', 'QuavellaWebService'] as const
+
+const anybody = { allowAnonymous: true, allowDeeplink: false }
+const anybodyByLink = { allowAnonymous: true, allowDeeplink: true }
+const users = { allowAnonymous: false, allowDeeplink: false }
 
 /** The way in and out. */
 export const accountRoutes = [
-  route('/', { allowAnonymous: true, allowDeeplink: true, builder: placeholder }),
-  route('/login', { allowAnonymous: true, allowDeeplink: true, builder: placeholder }),
-  route('/signup', { allowAnonymous: true, allowDeeplink: true, builder: placeholder }),
+  route('/', {
+    ...anybodyByLink,
+    builder: screen(
+      async () => (await import('../../../experiences/user/start/StartContainer.tsx')).StartContainer,
+      ['AuthenticationService', 'ErrorReportingService', 'NavigationService'],
+    ),
+  }),
+  route('/login', {
+    ...anybodyByLink,
+    builder: screen(
+      async () => (await import('../../../experiences/user/login/LoginContainer.tsx')).LoginContainer,
+      [...entrance, 'QuavellaWebService'],
+    ),
+  }),
+  route('/signup', {
+    ...anybodyByLink,
+    builder: screen(
+      async () => (await import('../../../experiences/user/signup/SignupContainer.tsx')).SignupContainer,
+      [...entrance, ...footer, 'AuthClient'],
+    ),
+  }),
   route('/signup_email', {
-    allowAnonymous: true,
-    allowDeeplink: false,
+    ...anybody,
     requires: ['email'],
     keeps: ['email'],
-    builder: placeholder,
+    builder: screen(
+      async () =>
+        (await import('../../../experiences/user/signup/SignupEmailContainer.tsx')).SignupEmailContainer,
+      [...entrance, ...footer, 'UserClient'],
+      ({ extra }) => extra,
+    ),
   }),
   route('/signup_social', {
-    allowAnonymous: true,
-    allowDeeplink: false,
+    ...anybody,
     requires: ['loginToken', 'title'],
-    builder: placeholder,
+    builder: screen(
+      async () =>
+        (await import('../../../experiences/user/signup/SignupSocialContainer.tsx')).SignupSocialContainer,
+      [...entrance, ...footer, 'UserClient'],
+      ({ extra }) => extra,
+    ),
   }),
   route('/signup_social_merge', {
-    allowAnonymous: true,
-    allowDeeplink: false,
+    ...anybody,
     requires: ['loginToken', 'birthDate', 'countryCode'],
-    builder: placeholder,
+    builder: screen(
+      async () =>
+        (await import('../../../experiences/user/signup/SignupSocialMergeContainer.tsx'))
+          .SignupSocialMergeContainer,
+      [...entrance, ...footer],
+      ({ extra }) => extra,
+    ),
   }),
-  route('/launch', { allowAnonymous: true, allowDeeplink: true, builder: placeholder }),
+  route('/launch', {
+    ...anybodyByLink,
+    async builder(get, { query }) {
+      const { launch } = await import('../../../experiences/user/launch/launch.tsx')
+      const needs = [
+        'AuthenticationService',
+        'NavigationService',
+        'QuavellaWebService',
+        'Router',
+        'SnackBarService',
+      ] as const
+      return launch(await getNamed(get, needs), query)
+    },
+  }),
   route('/quavella_web', {
-    allowAnonymous: true,
-    allowDeeplink: false,
+    ...anybody,
     requires: ['path'],
     keeps: ['path', 'title'],
-    builder: placeholder,
+    builder: screen(
+      async () => (await import('../../../experiences/web/QuavellaWebContainer.tsx')).QuavellaWebContainer,
+      [
+        'AppIconBadgeService',
+        'AppSettings',
+        'AuthenticationService',
+        'ErrorReportingService',
+        'HttpClient',
+        'PermissionService',
+        'ProjectIdPersisterService',
+        'QuavellaWebService',
+        'ShareService',
+        'TrackingService',
+        'UserService',
+      ],
+      ({ extra }) => extra,
+    ),
   }),
-  route('/native_opt_in', { allowAnonymous: false, allowDeeplink: false, builder: placeholder }),
-  route('/native_leave', { allowAnonymous: false, allowDeeplink: false, builder: placeholder }),
-  route('/native_welcome', { allowAnonymous: false, allowDeeplink: false, builder: placeholder }),
+  route('/native_opt_in', { ...users, builder: placeholder }),
+  route('/native_leave', { ...users, builder: placeholder }),
+  route('/native_welcome', { ...users, builder: placeholder }),
 ]

@@ -1,0 +1,40 @@
+import { Origins } from '@quavella/qapirequest/Origins'
+import { or, record, text } from '@quavella/qutils/codecs'
+import type { ReactElement } from 'react'
+import type { Named } from '../../../applications/container/Services.ts'
+import { t } from '../../../i18n/strings.ts'
+import { LoadIndicator } from '../../../mechanisms/controls/LoadIndicator.tsx'
+
+type Needs = Named<
+  'AuthenticationService' | 'NavigationService' | 'QuavellaWebService' | 'Router' | 'SnackBarService'
+>
+
+const sessionData = record({ loginType: or(text, ''), token: or(text, '') })
+
+/** None for an address that leads away from the website. */
+function pathOnWebsite(address: string): string | undefined {
+  const { origin, pathname, search } = new URL(address, Origins.web)
+  return origin === Origins.web ? pathname + search : undefined
+}
+
+/**
+ * Signs in a student whom a learning platform has sent here, and leads them on. There is nothing to see but that
+ * it is under way.
+ */
+export async function launch(services: Needs, query: string): Promise<ReactElement> {
+  const { authenticationService, navigationService, quavellaWebService, router, snackBarService } = services
+  const { loginType, token } = sessionData.read(
+    JSON.parse(new URLSearchParams(query).get('sessionData') ?? '{}'),
+  )
+  // It signs in whoever has it.
+  void router.dropQuery()
+  const address = await authenticationService.ltiLaunch({ provider: loginType, token })
+  const path = address === undefined ? undefined : pathOnWebsite(address)
+  if (path !== undefined) {
+    void quavellaWebService.openPath(path)
+  } else {
+    void snackBarService.showSnackBar(t.app.launchFailed, { bottomMargin: 16, duration: 4000 })
+    void navigationService.goInitialLoggedInRoute()
+  }
+  return <LoadIndicator />
+}

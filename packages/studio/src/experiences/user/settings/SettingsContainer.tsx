@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react'
+import type { Named } from '../../../applications/container/Services.ts'
+import { LoadFrame } from '../../../mechanisms/loading/LoadFrame.tsx'
+import { useLoaded } from '../../../mechanisms/loading/useLoaded.ts'
+import { useRouter } from '../../../mechanisms/router/useRouter.ts'
+import { Settings } from './Settings.tsx'
+
+type Props = Named<
+  'AuthenticationService' | 'DeviceService' | 'ErrorReportingService' | 'ThemeService' | 'UserService'
+>
+
+export function SettingsContainer(services: Props) {
+  const { authenticationService, deviceService, errorReportingService, themeService, userService } = services
+  const { push } = useRouter()
+  const [themeMode, setThemeMode] = useState(themeService.mode)
+  useEffect(() => {
+    const subscription = themeService.stream.subscribe(setThemeMode)
+    return () => subscription.unsubscribe()
+  }, [themeService])
+  const loaded = useLoaded(async () => {
+    const user = await userService.currentUser()
+    if (!user) throw new Error('Nobody is signed in')
+    return user
+  })
+
+  return (
+    <LoadFrame loaded={loaded} errorReporting={errorReportingService}>
+      {({ email }) => (
+        <Settings
+          themeMode={themeMode}
+          onThemeMode={themeService.switchTheme}
+          email={email}
+          appVersion={deviceService.appVersion}
+          onLogOut={authenticationService.leave}
+          onLearnMore={() => push('/native_leave')}
+        />
+      )}
+    </LoadFrame>
+  )
+}
