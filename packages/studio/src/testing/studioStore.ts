@@ -1,10 +1,11 @@
 import { AudioSlice } from '@quavella/acp/audio/AudioSlice'
 import { AudioController } from '@quavella/acp/audio/transport/AudioController'
-import { CoreSlice } from '@quavella/acp/core/CoreSlice'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
-import { createProjectStore, projectOf } from '@quavella/acp/testing/projectStore'
+import { projectOf } from '@quavella/acp/testing/projectStore'
 import { SilentAudioApi } from '@quavella/acp/testing/SilentAudioApi'
+import type { Command } from '@quavella/freedux/Command'
 import { NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
@@ -49,8 +50,12 @@ export async function openSong(tracks: Readonly<Record<string, Readonly<Record<s
     storage: new MemoryStorage(),
     saveAudioBlob: async (blob) => blob,
   })
-  const slices = [new CoreSlice(), audio, new CompositionAreaSlice(), new StudioSlice(), new PeakDataSlice()]
-  const store = await createProjectStore(...slices)
+  const { store } = await createHistoryStore(
+    audio,
+    new CompositionAreaSlice(),
+    new StudioSlice(),
+    new PeakDataSlice(),
+  )
   for (const [index, [trackId, regions]] of Object.entries(tracks).entries()) {
     const isAudio = Object.values(regions).some((region) => region instanceof AudioRegion)
     const type = isAudio ? TrackType.vocals : TrackType.keyboard
@@ -59,9 +64,10 @@ export async function openSong(tracks: Readonly<Record<string, Readonly<Record<s
         trackId,
         color: Track.getPredefinedColorForIndex(index % 10),
       }),
+      'persist',
     )
     for (const [id, region] of Object.entries(regions)) {
-      await store.perform(addRegionByExample(region, trackId, id))
+      await store.perform(addRegionByExample(region, trackId, id), 'persist')
     }
   }
   const region = (id: string) => projectOf(store).maybeGetRegion(id)
@@ -71,5 +77,6 @@ export async function openSong(tracks: Readonly<Record<string, Readonly<Record<s
       .map(({ startBeat, endBeat }) => [startBeat, endBeat])
       .sort(([a = 0], [b = 0]) => a - b)
   const audioController = audio.getController(AudioController) as AudioController
-  return { store, audioController, region, spans, project: () => projectOf(store) }
+  const edit = <Value>(command: Command<Value>) => store.perform(command, 'persist')
+  return { store, audioController, edit, region, spans, project: () => projectOf(store) }
 }

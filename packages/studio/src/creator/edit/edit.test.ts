@@ -27,34 +27,34 @@ test.each([
   },
 ])('room between beat 4 and 8: a region that $what', async ({ startBeat, length, left }) => {
   for (const region of [notes({ startBeat, length }), recording({ startBeat, length })]) {
-    const { store, spans } = await openSong({ track: { old: region } })
-    await store.perform(clearTrackSpace(new Set(), 'track', 8, 4))
+    const { edit, spans } = await openSong({ track: { old: region } })
+    await edit(clearTrackSpace(new Set(), 'track', 8, 4))
     expect(spans('track')).toEqual(left)
   }
 })
 
 test('room is made for the new region alone, and on a track that exists', async () => {
-  const { store, spans } = await openSong({ track: { kept: notes(), other: notes({ startBeat: 2 }) } })
-  await store.perform(clearTrackSpace(new Set(['kept']), 'track', 8, 0))
+  const { edit, spans } = await openSong({ track: { kept: notes(), other: notes({ startBeat: 2 }) } })
+  await edit(clearTrackSpace(new Set(['kept']), 'track', 8, 0))
   expect(spans('track')).toEqual([[0, 4]])
-  await expect(store.perform(clearTrackSpace(new Set(), 'gone', 8, 0))).rejects.toThrow('No track with id')
+  await expect(edit(clearTrackSpace(new Set(), 'gone', 8, 0))).rejects.toThrow('No track with id')
 })
 
 test('regions are split, copied, pasted and removed', async () => {
-  const { store, region, spans } = await openSong({ track: { b: recording() }, keys: { c: notes() } })
-  expect(await store.perform(splitRegions(['c'], 9))).toEqual([])
-  const pieces = await store.perform(splitRegions(['c'], 1))
+  const { edit, region, spans } = await openSong({ track: { b: recording() }, keys: { c: notes() } })
+  expect(await edit(splitRegions(['c'], 9))).toEqual([])
+  const pieces = await edit(splitRegions(['c'], 1))
   expect(pieces.map(({ startBeat, length }) => [startBeat, length])).toEqual([
     [0, 1],
     [1, 3],
   ])
-  await store.perform(copyRegions([pieces[1]?.id as string], 3))
+  await edit(copyRegions([pieces[1]?.id as string], 3))
   expect(spans('keys')).toEqual([
     [0, 1],
     [1, 4],
     [4, 7],
   ])
-  await store.perform(buildPasteRegionCommand(pieces[0] as never, 'keys', 2))
+  await edit(buildPasteRegionCommand(pieces[0] as never, 'keys', 2))
   expect(spans('keys')).toEqual([
     [0, 1],
     [1, 2],
@@ -62,16 +62,16 @@ test('regions are split, copied, pasted and removed', async () => {
     [3, 4],
     [4, 7],
   ])
-  await store.perform(removeRegion('b'))
-  await store.perform(removeRegion('b'))
+  await edit(removeRegion('b'))
+  await edit(removeRegion('b'))
   expect(region('b')).toBeUndefined()
-  await expect(store.perform(copyRegions(['gone'], 3))).rejects.toThrow('No region gone')
+  await expect(edit(copyRegions(['gone'], 3))).rejects.toThrow('No region gone')
 })
 
 test('a fade pushes the other one away', async () => {
-  const { store, region } = await openSong({ track: { r: notes({ fadeInBeats: 1, fadeOutBeats: 2 }) } })
+  const { edit, region } = await openSong({ track: { r: notes({ fadeInBeats: 1, fadeOutBeats: 2 }) } })
   const fades = async (fadeIn?: number, fadeOut?: number) => {
-    await store.perform(setFadeBeatsPushing(fadeIn, fadeOut, 'r', 'track'))
+    await edit(setFadeBeatsPushing(fadeIn, fadeOut, 'r', 'track'))
     return [region('r')?.fadeInBeats, region('r')?.fadeOutBeats]
   }
   expect(await fades(3)).toEqual([3, 1])
@@ -81,9 +81,9 @@ test('a fade pushes the other one away', async () => {
 })
 
 test('a region repeats its window at least once', async () => {
-  const { store, region, spans } = await openSong({ track: { r: notes(), next: notes({ startBeat: 6 }) } })
+  const { edit, region, spans } = await openSong({ track: { r: notes(), next: notes({ startBeat: 6 }) } })
   const lengthAt = async (seconds: number, clears = false) => {
-    await store.perform(repeatRegion('r', clears, 'track', seconds))
+    await edit(repeatRegion('r', clears, 'track', seconds))
     return region('r')?.length
   }
   expect(await lengthAt(3.5)).toBe(7)
@@ -93,30 +93,28 @@ test('a region repeats its window at least once', async () => {
     [0, 7],
     [7, 10],
   ])
-  await store.perform(repeatRegion('gone', true, 'track', 1))
+  await edit(repeatRegion('gone', true, 'track', 1))
 })
 
 test('trimming moves the window with the edge, as far as the content goes', async () => {
-  const { store, region } = await openSong({
+  const { edit, region } = await openSong({
     audio: { r: recording({ startBeat: 4, dataStart: 1, dataEnd: 3, seconds: 4 }) },
     keys: { n: notes({ startBeat: 4 }) },
   })
-  await store.perform(trimRegion(true, 'r', 'audio', 2.5))
+  await edit(trimRegion(true, 'r', 'audio', 2.5))
   expect(region('r')).toMatchObject({ startBeat: 5, length: 3, dataStart: 1.5, dataEnd: 3 })
-  await store.perform(trimRegion(true, 'r', 'audio', 0))
+  await edit(trimRegion(true, 'r', 'audio', 0))
   expect(region('r')).toMatchObject({ startBeat: 2, length: 6, dataStart: 0, dataEnd: 3 })
-  await store.perform(trimRegion(false, 'r', 'audio', 60))
+  await edit(trimRegion(false, 'r', 'audio', 60))
   expect(region('r')).toMatchObject({ startBeat: 2, length: 8, dataStart: 0, dataEnd: 4 })
-  await store.perform(trimRegion(false, 'r', 'audio', 0, { minLengthBeats: 2 }))
+  await edit(trimRegion(false, 'r', 'audio', 0, { minLengthBeats: 2 }))
   expect(region('r')).toMatchObject({ startBeat: 2, length: 2, dataEnd: 1 })
-  await store.perform(trimRegion(true, 'n', 'keys', 1))
+  await edit(trimRegion(true, 'n', 'keys', 1))
   expect(region('n')).toMatchObject({ startBeat: 2, length: 6, dataStartBeat: -2, dataEndBeat: 4 })
 })
 
 test('new values of a recording keep its limits', async () => {
-  const { store, region } = await openSong({ track: { r: recording() } })
-  await store.perform(
-    modifyAudioRegion('r', 'track', { dataStart: -1, dataEnd: 9, length: 0, fadeInBeats: 3 }),
-  )
+  const { edit, region } = await openSong({ track: { r: recording() } })
+  await edit(modifyAudioRegion('r', 'track', { dataStart: -1, dataEnd: 9, length: 0, fadeInBeats: 3 }))
   expect(region('r')).toMatchObject({ length: 1 / 64, dataStart: 0, fadeInBeats: 1 / 64 })
 })

@@ -100,7 +100,7 @@ export const repeatRegion = (
   )
 
 interface TrimOptions {
-  readonly minLengthBeats?: number
+  readonly minLengthBeats?: number | undefined
   readonly shouldClearTrackSpace?: boolean
 }
 

@@ -1,9 +1,5 @@
-import { AudioState } from '@quavella/acp/audio/AudioState'
-import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import type { RootState } from '@quavella/freedux/RootState'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
-import { PeakDataState } from '../../../creator/peaks/PeakDataState.ts'
 import type { Point } from '../../../mechanisms/gestures/Gestures.ts'
 import { HorizontalZoomListener } from '../../../mechanisms/gestures/HorizontalZoomListener.tsx'
 import { useStore, useSubState } from '../../../mechanisms/store/useSubState.ts'
@@ -11,10 +7,11 @@ import type { TamaroIconName } from '../../../mechanisms/themes/TamaroIconName.t
 import { StudioState } from '../../studio/state/StudioState.ts'
 import { CompositionAreaState } from '../state/CompositionAreaState.ts'
 import { connectTimeline } from './connectTimeline.ts'
+import { contentOf } from './contentOf.ts'
 import { RegionHandles } from './RegionHandles.tsx'
 import { Ruler } from './Ruler.tsx'
 import styles from './Timeline.module.css'
-import type { Timeline, TimelineContent } from './Timeline.ts'
+import type { Timeline } from './Timeline.ts'
 import type { TimelineActions } from './TimelineActions.ts'
 import { TimelineCanvas } from './TimelineCanvas.tsx'
 import { TrackHeaders } from './TrackHeaders.tsx'
@@ -26,20 +23,6 @@ interface Props {
   iconOf: (track: Track) => TamaroIconName
   /** A touch below the last track. */
   onTapOutside: () => void
-}
-
-/** What the timeline shows of a state of the store. */
-export function contentOf(root: RootState): TimelineContent {
-  const { studioEditors, studioSheet } = root.get(StudioState)
-  const { enabled, rangeBeats } = root.get(AudioState).cycleState
-  return {
-    project: root.get(ProjectState).project,
-    area: root.get(CompositionAreaState),
-    isEditorOpen: studioEditors.length > 0,
-    openSheet: studioSheet,
-    cycle: enabled ? rangeBeats : undefined,
-    peaks: root.get(PeakDataState),
-  }
 }
 
 /** The timeline of the open project. Edits, zooming and playing show in the next frame, without a render. */

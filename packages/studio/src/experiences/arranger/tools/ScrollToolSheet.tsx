@@ -1,0 +1,36 @@
+import { t } from '../../../i18n/strings.ts'
+import { Button } from '../../../mechanisms/controls/Button.tsx'
+import { Switch } from '../../../mechanisms/controls/Switch.tsx'
+import { Tool } from '../../../mechanisms/controls/Tool.tsx'
+import { useSubState } from '../../../mechanisms/store/useSubState.ts'
+import { TamaroIcon } from '../../../mechanisms/themes/TamaroIcon.tsx'
+import { StudioState } from '../../studio/state/StudioState.ts'
+import styles from './ScrollToolSheet.module.css'
+import type { ScrollTools } from './ScrollTools.ts'
+
+/** What all tools that work by scrolling the timeline show at the foot of the studio. */
+export function ScrollToolSheet({ title, tools }: { title: string; tools: ScrollTools }) {
+  const snapsToGrid = useSubState(StudioState, ({ sheetSnapToGrid }) => sheetSnapToGrid)
+  return (
+    <Tool
+      leftButton={
+        <Button size="small" data-testid="snapping-tool-cancel" onPress={() => tools.cancel()}>
+          {t.studio.cancel}
+        </Button>
+      }
+      title={<span className={styles.title}>{title}</span>}
+      rightButton={
+        <Button size="small" primary data-testid="snapping-tool-confirm" onPress={() => tools.confirm()}>
+          {t.studio.confirm}
+        </Button>
+      }
+    >
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is one */}
+      <label className={styles.grid}>
+        <TamaroIcon icon="snapToGrid" width={16} />
+        <span className={styles.gridLabel}>{t.studio.snapToGrid}</span>
+        <Switch value={snapsToGrid} onChange={(snaps) => void tools.setSnapToGrid(snaps)} />
+      </label>
+    </Tool>
+  )
+}
