@@ -1,136 +1,177 @@
 /**
  * A Fourier transform for convolution: what two blocks of real samples make of each other is as long as both together,
- * and comes out whole although the transform is only as long as one. Frequencies stand in the order of their height.
+ * and comes out whole although the transform is only as long as one. Each frequency is a real number and an imaginary
+ * one, and they stand in the order of their height.
  */
 export class BlockTransform {
-  readonly frames: number
-  private readonly cosines: Float64Array
-  private readonly sines: Float64Array
-  /** For each pass its turns: three complex numbers for each value of a group that belongs to three others. */
-  private readonly passes: readonly Float64Array[]
-  /** Whether values are joined by twos in the end. */
-  private readonly odd: boolean
-  /** Where the passes leave each frequency. */
-  private readonly order: Uint32Array
-  private readonly real: Float64Array
-  private readonly imaginary: Float64Array
+  private readonly values: Float64Array
+  /** For each pass its turns: complex numbers for each value of a group that belongs to three others. */
+  private readonly outerTurns: Float64Array
+  private readonly innerTurns: readonly Float64Array[]
+  /** Where each frequency stands in a spectrum, in the order in which the passes leave them. */
+  private readonly spots: Uint32Array
 
-  /** `frames` is a power of two. */
+  /** `frames` is eight times a power of four. */
   constructor(frames: number) {
-    const angle = (frame: number) => (Math.PI * frame) / (2 * frames)
-    this.frames = frames
-    this.cosines = Float64Array.from({ length: frames }, (_, i) => Math.cos(angle(i)))
-    this.sines = Float64Array.from({ length: frames }, (_, i) => Math.sin(angle(i)))
-    this.odd = Math.log2(frames) % 2 === 1
-    const passes: Float64Array[] = []
-    for (let group = frames / 4; group >= 1; group /= 4) passes.push(turnsFor(group))
-    this.passes = passes
-    this.order = orderOf(frames)
-    this.real = new Float64Array(frames)
-    this.imaginary = new Float64Array(frames)
-  }
-
-  /** Writes as many frequencies as the arrays have places. */
-  forward(samples: Float32Array, toReal: Float32Array, toImaginary: Float32Array): void {
-    const { real, imaginary, cosines, sines, passes, order } = this
-    for (let i = 0; i < real.length; i++) {
-      const sample = samples[i] as number
-      real[i] = sample * (cosines[i] as number)
-      imaginary[i] = -sample * (sines[i] as number)
-    }
-    for (let pass = 0; pass < passes.length; pass++) split(real, imaginary, passes[pass] as Float64Array)
-    if (this.odd) joinTwos(real, imaginary)
-    for (let i = 0; i < toReal.length; i++) {
-      const place = order[i] as number
-      toReal[i] = real[place] as number
-      toImaginary[i] = imaginary[place] as number
+    this.values = new Float64Array(2 * frames)
+    // The outer pass also turns each sample by a share of a quarter, which keeps both halves of an answer apart.
+    this.outerTurns = turnsFor(frames / 4, [0.25, 1.25, 2.25, 3.25])
+    const innerTurns: Float64Array[] = []
+    for (let group = frames / 16; group >= 8; group /= 4) innerTurns.push(turnsFor(group, [1, 2, 3]))
+    this.innerTurns = innerTurns
+    this.spots = new Uint32Array(frames)
+    for (let i = 0; i < frames; i++) {
+      const frequency = i % 2 === 0 ? i / 2 : frames - (i + 1) / 2
+      this.spots[placeOf(frequency, frames)] = 2 * i
     }
   }
 
-  /**
-   * Adds to the first half of what came together what the one before has left, and leaves the second half. Frequencies
-   * that the arrays don't have are silent.
-   */
-  inverse(
-    fromReal: Float64Array,
-    fromImaginary: Float64Array,
-    first: Float32Array,
-    rest: Float32Array,
-  ): void {
-    const { real, imaginary, cosines, sines, passes, order } = this
-    if (fromReal.length < real.length) {
-      real.fill(0)
-      imaginary.fill(0)
-    }
-    for (let i = 0; i < fromReal.length; i++) {
-      const place = order[i] as number
-      real[place] = fromReal[i] as number
-      imaginary[place] = fromImaginary[i] as number
-    }
-    if (this.odd) joinTwos(real, imaginary)
-    for (let pass = passes.length - 1; pass >= 0; pass--) join(real, imaginary, passes[pass] as Float64Array)
-    const scale = 1 / real.length
-    for (let i = 0; i < real.length; i++) {
-      const re = (real[i] as number) * scale
-      const im = (imaginary[i] as number) * scale
-      const cos = cosines[i] as number
-      const sin = sines[i] as number
-      first[i] = (rest[i] as number) + re * cos - im * sin
-      rest[i] = -(re * sin + im * cos)
-    }
+  forward(samples: Float32Array, spectrum: Float32Array): void {
+    const { values, outerTurns, innerTurns, spots } = this
+    splitSamples(samples, values, outerTurns)
+    for (let pass = 0; pass < innerTurns.length; pass++) split(values, innerTurns[pass] as Float64Array)
+    splitEights(values, spectrum, spots)
+  }
+
+  /** Adds to the first half of what came together what the one before has left, and leaves the second half. */
+  inverse(spectrum: Float64Array, first: Float32Array, rest: Float32Array): void {
+    const { values, outerTurns, innerTurns, spots } = this
+    joinEights(spectrum, values, spots)
+    for (let pass = innerTurns.length - 1; pass >= 0; pass--) join(values, innerTurns[pass] as Float64Array)
+    joinSamples(values, first, rest, outerTurns)
   }
 }
 
-function turnsFor(group: number): Float64Array {
-  const values: number[] = []
-  for (let i = 0; i < group; i++)
-    for (const times of [1, 2, 3]) {
-      const angle = (Math.PI * i * times) / (2 * group)
-      values.push(Math.cos(angle), Math.sin(angle))
+function turnsFor(group: number, speeds: readonly number[]): Float64Array {
+  const turns = new Float64Array(2 * group * speeds.length)
+  for (let i = 0, at = 0; i < group; i++)
+    for (const speed of speeds) {
+      const angle = (Math.PI * i * speed) / (2 * group)
+      turns[at++] = Math.cos(angle)
+      turns[at++] = Math.sin(angle)
     }
-  return Float64Array.from(values)
+  return turns
 }
-
-/** The places of the frequencies from the lowest up, whichever way they turn. */
-const orderOf = (frames: number): Uint32Array =>
-  Uint32Array.from({ length: frames }, (_, i) => placeOf(i % 2 === 0 ? i / 2 : frames - (i + 1) / 2, frames))
 
 /** Each pass sorts the frequencies by what is left of them when they are divided by four. */
 function placeOf(frequency: number, frames: number): number {
-  if (frames < 4) return frequency
+  if (frames === 8) return frequency
   const rest = frequency % 4
   return (rest * frames) / 4 + placeOf((frequency - rest) / 4, frames / 4)
 }
 
-function joinTwos(real: Float64Array, imaginary: Float64Array): void {
-  for (let i = 0; i < real.length; i += 2) {
-    const reA = real[i] as number
-    const imA = imaginary[i] as number
-    const reB = real[i + 1] as number
-    const imB = imaginary[i + 1] as number
-    real[i] = reA + reB
-    imaginary[i] = imA + imB
-    real[i + 1] = reA - reB
-    imaginary[i + 1] = imA - imB
+const cosine = Math.cos(Math.PI / 8)
+const sine = Math.sin(Math.PI / 8)
+const diagonal = Math.SQRT1_2
+
+/** The first pass, which makes complex numbers of samples. */
+function splitSamples(samples: Float32Array, values: Float64Array, turns: Float64Array): void {
+  const group = values.length / 8
+  for (let i = 0, turn = 0; i < group; i++, turn += 8) {
+    const a = samples[i] as number
+    const b = samples[i + group] as number
+    const c = (samples[i + 2 * group] as number) * diagonal
+    const d = samples[i + 3 * group] as number
+    const reB = cosine * b + sine * d
+    const imB = sine * b + cosine * d
+    const reD = cosine * b - sine * d
+    const imD = cosine * d - sine * b
+    const re0 = a + c + reB
+    const im0 = -c - imB
+    const re1 = a - c + imD
+    const im1 = c - reD
+    const re2 = a + c - reB
+    const im2 = imB - c
+    const re3 = a - c - imD
+    const im3 = c + reD
+    const cos0 = turns[turn] as number
+    const sin0 = turns[turn + 1] as number
+    const cos1 = turns[turn + 2] as number
+    const sin1 = turns[turn + 3] as number
+    const cos2 = turns[turn + 4] as number
+    const sin2 = turns[turn + 5] as number
+    const cos3 = turns[turn + 6] as number
+    const sin3 = turns[turn + 7] as number
+    const at0 = 2 * i
+    const at1 = at0 + 2 * group
+    const at2 = at1 + 2 * group
+    const at3 = at2 + 2 * group
+    values[at0] = re0 * cos0 + im0 * sin0
+    values[at0 + 1] = im0 * cos0 - re0 * sin0
+    values[at1] = re1 * cos1 + im1 * sin1
+    values[at1 + 1] = im1 * cos1 - re1 * sin1
+    values[at2] = re2 * cos2 + im2 * sin2
+    values[at2 + 1] = im2 * cos2 - re2 * sin2
+    values[at3] = re3 * cos3 + im3 * sin3
+    values[at3 + 1] = im3 * cos3 - re3 * sin3
   }
 }
 
-function split(real: Float64Array, imaginary: Float64Array, turns: Float64Array): void {
-  const group = turns.length / 6
-  for (let start = 0; start < real.length; start += 4 * group)
-    for (let i = 0, turn = 0; i < group; i++, turn += 6) {
-      const a = start + i
+/** Undoes `splitSamples`. */
+function joinSamples(
+  values: Float64Array,
+  first: Float32Array,
+  rest: Float32Array,
+  turns: Float64Array,
+): void {
+  const group = values.length / 8
+  const scale = 1 / (4 * group)
+  for (let i = 0, turn = 0; i < group; i++, turn += 8) {
+    const at0 = 2 * i
+    const at1 = at0 + 2 * group
+    const at2 = at1 + 2 * group
+    const at3 = at2 + 2 * group
+    const cos0 = turns[turn] as number
+    const sin0 = turns[turn + 1] as number
+    const cos1 = turns[turn + 2] as number
+    const sin1 = turns[turn + 3] as number
+    const cos2 = turns[turn + 4] as number
+    const sin2 = turns[turn + 5] as number
+    const cos3 = turns[turn + 6] as number
+    const sin3 = turns[turn + 7] as number
+    const re0 = (values[at0] as number) * cos0 - (values[at0 + 1] as number) * sin0
+    const im0 = (values[at0 + 1] as number) * cos0 + (values[at0] as number) * sin0
+    const re1 = (values[at1] as number) * cos1 - (values[at1 + 1] as number) * sin1
+    const im1 = (values[at1 + 1] as number) * cos1 + (values[at1] as number) * sin1
+    const re2 = (values[at2] as number) * cos2 - (values[at2 + 1] as number) * sin2
+    const im2 = (values[at2 + 1] as number) * cos2 + (values[at2] as number) * sin2
+    const re3 = (values[at3] as number) * cos3 - (values[at3 + 1] as number) * sin3
+    const im3 = (values[at3 + 1] as number) * cos3 + (values[at3] as number) * sin3
+    const reB = re0 - re2 - (im1 - im3)
+    const imB = im0 - im2 + (re1 - re3)
+    const reC = (re0 + re2 - (re1 + re3)) * diagonal
+    const imC = (im0 + im2 - (im1 + im3)) * diagonal
+    const reD = re0 - re2 + (im1 - im3)
+    const imD = im0 - im2 - (re1 - re3)
+    const b = i + group
+    const c = b + group
+    const d = c + group
+    first[i] = (rest[i] as number) + (re0 + re2 + (re1 + re3)) * scale
+    rest[i] = -(im0 + im2 + (im1 + im3)) * scale
+    first[b] = (rest[b] as number) + (reB * cosine - imB * sine) * scale
+    rest[b] = -(imB * cosine + reB * sine) * scale
+    first[c] = (rest[c] as number) + (reC - imC) * scale
+    rest[c] = -(imC + reC) * scale
+    first[d] = (rest[d] as number) + (reD * sine - imD * cosine) * scale
+    rest[d] = -(imD * sine + reD * cosine) * scale
+  }
+}
+
+function split(values: Float64Array, turns: Float64Array): void {
+  const group = turns.length / 3
+  for (let start = 0; start < values.length; start += 4 * group)
+    for (let a = start, turn = 0; turn < turns.length; a += 2, turn += 6) {
       const b = a + group
       const c = b + group
       const d = c + group
-      const reA = real[a] as number
-      const imA = imaginary[a] as number
-      const reB = real[b] as number
-      const imB = imaginary[b] as number
-      const reC = real[c] as number
-      const imC = imaginary[c] as number
-      const reD = real[d] as number
-      const imD = imaginary[d] as number
+      const reA = values[a] as number
+      const imA = values[a + 1] as number
+      const reB = values[b] as number
+      const imB = values[b + 1] as number
+      const reC = values[c] as number
+      const imC = values[c + 1] as number
+      const reD = values[d] as number
+      const imD = values[d + 1] as number
       const re1 = reA - reC + (imB - imD)
       const im1 = imA - imC - (reB - reD)
       const re2 = reA + reC - (reB + reD)
@@ -143,23 +184,22 @@ function split(real: Float64Array, imaginary: Float64Array, turns: Float64Array)
       const sin2 = turns[turn + 3] as number
       const cos3 = turns[turn + 4] as number
       const sin3 = turns[turn + 5] as number
-      real[a] = reA + reC + (reB + reD)
-      imaginary[a] = imA + imC + (imB + imD)
-      real[b] = re1 * cos1 + im1 * sin1
-      imaginary[b] = im1 * cos1 - re1 * sin1
-      real[c] = re2 * cos2 + im2 * sin2
-      imaginary[c] = im2 * cos2 - re2 * sin2
-      real[d] = re3 * cos3 + im3 * sin3
-      imaginary[d] = im3 * cos3 - re3 * sin3
+      values[a] = reA + reC + (reB + reD)
+      values[a + 1] = imA + imC + (imB + imD)
+      values[b] = re1 * cos1 + im1 * sin1
+      values[b + 1] = im1 * cos1 - re1 * sin1
+      values[c] = re2 * cos2 + im2 * sin2
+      values[c + 1] = im2 * cos2 - re2 * sin2
+      values[d] = re3 * cos3 + im3 * sin3
+      values[d + 1] = im3 * cos3 - re3 * sin3
     }
 }
 
 /** Undoes `split`, times four. */
-function join(real: Float64Array, imaginary: Float64Array, turns: Float64Array): void {
-  const group = turns.length / 6
-  for (let start = 0; start < real.length; start += 4 * group)
-    for (let i = 0, turn = 0; i < group; i++, turn += 6) {
-      const a = start + i
+function join(values: Float64Array, turns: Float64Array): void {
+  const group = turns.length / 3
+  for (let start = 0; start < values.length; start += 4 * group)
+    for (let a = start, turn = 0; turn < turns.length; a += 2, turn += 6) {
       const b = a + group
       const c = b + group
       const d = c + group
@@ -169,21 +209,110 @@ function join(real: Float64Array, imaginary: Float64Array, turns: Float64Array):
       const sin2 = turns[turn + 3] as number
       const cos3 = turns[turn + 4] as number
       const sin3 = turns[turn + 5] as number
-      const re0 = real[a] as number
-      const im0 = imaginary[a] as number
-      const re1 = (real[b] as number) * cos1 - (imaginary[b] as number) * sin1
-      const im1 = (imaginary[b] as number) * cos1 + (real[b] as number) * sin1
-      const re2 = (real[c] as number) * cos2 - (imaginary[c] as number) * sin2
-      const im2 = (imaginary[c] as number) * cos2 + (real[c] as number) * sin2
-      const re3 = (real[d] as number) * cos3 - (imaginary[d] as number) * sin3
-      const im3 = (imaginary[d] as number) * cos3 + (real[d] as number) * sin3
-      real[a] = re0 + re2 + (re1 + re3)
-      imaginary[a] = im0 + im2 + (im1 + im3)
-      real[b] = re0 - re2 - (im1 - im3)
-      imaginary[b] = im0 - im2 + (re1 - re3)
-      real[c] = re0 + re2 - (re1 + re3)
-      imaginary[c] = im0 + im2 - (im1 + im3)
-      real[d] = re0 - re2 + (im1 - im3)
-      imaginary[d] = im0 - im2 - (re1 - re3)
+      const re0 = values[a] as number
+      const im0 = values[a + 1] as number
+      const re1 = (values[b] as number) * cos1 - (values[b + 1] as number) * sin1
+      const im1 = (values[b + 1] as number) * cos1 + (values[b] as number) * sin1
+      const re2 = (values[c] as number) * cos2 - (values[c + 1] as number) * sin2
+      const im2 = (values[c + 1] as number) * cos2 + (values[c] as number) * sin2
+      const re3 = (values[d] as number) * cos3 - (values[d + 1] as number) * sin3
+      const im3 = (values[d + 1] as number) * cos3 + (values[d] as number) * sin3
+      values[a] = re0 + re2 + (re1 + re3)
+      values[a + 1] = im0 + im2 + (im1 + im3)
+      values[b] = re0 - re2 - (im1 - im3)
+      values[b + 1] = im0 - im2 + (re1 - re3)
+      values[c] = re0 + re2 - (re1 + re3)
+      values[c + 1] = im0 + im2 - (im1 + im3)
+      values[d] = re0 - re2 + (im1 - im3)
+      values[d + 1] = im0 - im2 - (re1 - re3)
     }
+}
+
+/** The last pass, eight values at once, which puts each frequency where it belongs. */
+function splitEights(values: Float64Array, spectrum: Float32Array, spots: Uint32Array): void {
+  for (let i = 0, spot = 0; i < values.length; i += 16, spot += 8) {
+    const reA = (values[i] as number) + (values[i + 8] as number)
+    const imA = (values[i + 1] as number) + (values[i + 9] as number)
+    const reB = (values[i + 2] as number) + (values[i + 10] as number)
+    const imB = (values[i + 3] as number) + (values[i + 11] as number)
+    const reC = (values[i + 4] as number) + (values[i + 12] as number)
+    const imC = (values[i + 5] as number) + (values[i + 13] as number)
+    const reD = (values[i + 6] as number) + (values[i + 14] as number)
+    const imD = (values[i + 7] as number) + (values[i + 15] as number)
+    write(spectrum, spots[spot] as number, reA + reC + (reB + reD), imA + imC + (imB + imD))
+    write(spectrum, spots[spot + 4] as number, reA + reC - (reB + reD), imA + imC - (imB + imD))
+    write(spectrum, spots[spot + 2] as number, reA - reC + (imB - imD), imA - imC - (reB - reD))
+    write(spectrum, spots[spot + 6] as number, reA - reC - (imB - imD), imA - imC + (reB - reD))
+    const reE = (values[i] as number) - (values[i + 8] as number)
+    const imE = (values[i + 1] as number) - (values[i + 9] as number)
+    const reF = (values[i + 2] as number) - (values[i + 10] as number)
+    const imF = (values[i + 3] as number) - (values[i + 11] as number)
+    const reG = (values[i + 4] as number) - (values[i + 12] as number)
+    const imG = (values[i + 5] as number) - (values[i + 13] as number)
+    const reH = (values[i + 6] as number) - (values[i + 14] as number)
+    const imH = (values[i + 7] as number) - (values[i + 15] as number)
+    const re1 = (reF + imH + (imF - reH)) * diagonal
+    const im1 = (imF - reH - (reF + imH)) * diagonal
+    const re3 = (imF + reH - (reF - imH)) * diagonal
+    const im3 = -(reF - imH + (imF + reH)) * diagonal
+    write(spectrum, spots[spot + 1] as number, reE + imG + re1, imE - reG + im1)
+    write(spectrum, spots[spot + 5] as number, reE + imG - re1, imE - reG - im1)
+    write(spectrum, spots[spot + 3] as number, reE - imG + re3, imE + reG + im3)
+    write(spectrum, spots[spot + 7] as number, reE - imG - re3, imE + reG - im3)
+  }
+}
+
+function write(spectrum: Float32Array, spot: number, real: number, imaginary: number): void {
+  spectrum[spot] = real
+  spectrum[spot + 1] = imaginary
+}
+
+/** Undoes `splitEights`, times eight. */
+function joinEights(spectrum: Float64Array, values: Float64Array, spots: Uint32Array): void {
+  for (let i = 0, spot = 0; i < values.length; i += 16, spot += 8) {
+    const a = spots[spot] as number
+    const b = spots[spot + 1] as number
+    const c = spots[spot + 2] as number
+    const d = spots[spot + 3] as number
+    const e = spots[spot + 4] as number
+    const f = spots[spot + 5] as number
+    const g = spots[spot + 6] as number
+    const h = spots[spot + 7] as number
+    const reA = (spectrum[a] as number) + (spectrum[e] as number)
+    const imA = (spectrum[a + 1] as number) + (spectrum[e + 1] as number)
+    const reB = (spectrum[b] as number) + (spectrum[f] as number)
+    const imB = (spectrum[b + 1] as number) + (spectrum[f + 1] as number)
+    const reC = (spectrum[c] as number) + (spectrum[g] as number)
+    const imC = (spectrum[c + 1] as number) + (spectrum[g + 1] as number)
+    const reD = (spectrum[d] as number) + (spectrum[h] as number)
+    const imD = (spectrum[d + 1] as number) + (spectrum[h + 1] as number)
+    values[i] = reA + reC + (reB + reD)
+    values[i + 1] = imA + imC + (imB + imD)
+    values[i + 8] = reA + reC - (reB + reD)
+    values[i + 9] = imA + imC - (imB + imD)
+    values[i + 4] = reA - reC - (imB - imD)
+    values[i + 5] = imA - imC + (reB - reD)
+    values[i + 12] = reA - reC + (imB - imD)
+    values[i + 13] = imA - imC - (reB - reD)
+    const reE = (spectrum[a] as number) - (spectrum[e] as number)
+    const imE = (spectrum[a + 1] as number) - (spectrum[e + 1] as number)
+    const reF = (spectrum[b] as number) - (spectrum[f] as number)
+    const imF = (spectrum[b + 1] as number) - (spectrum[f + 1] as number)
+    const reG = (spectrum[c] as number) - (spectrum[g] as number)
+    const imG = (spectrum[c + 1] as number) - (spectrum[g + 1] as number)
+    const reH = (spectrum[d] as number) - (spectrum[h] as number)
+    const imH = (spectrum[d + 1] as number) - (spectrum[h + 1] as number)
+    const re1 = (reF - imH - (imF + reH)) * diagonal
+    const im1 = (imF + reH + (reF - imH)) * diagonal
+    const re3 = -(imF - reH + (reF + imH)) * diagonal
+    const im3 = (reF + imH - (imF - reH)) * diagonal
+    values[i + 2] = reE - imG + re1
+    values[i + 3] = imE + reG + im1
+    values[i + 10] = reE - imG - re1
+    values[i + 11] = imE + reG - im1
+    values[i + 6] = reE + imG + re3
+    values[i + 7] = imE - reG + im3
+    values[i + 14] = reE + imG - re3
+    values[i + 15] = imE - reG - im3
+  }
 }

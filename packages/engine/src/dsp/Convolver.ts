@@ -2,10 +2,13 @@ import type { BlockTransform } from './BlockTransform.ts'
 import { blockTransform, type ImpulseStage, type SpectrumPair } from './ImpulseSpectrum.ts'
 import type { Stock } from './Stock.ts'
 
-/** Answers sound as the space of an impulse response does, without delay and with its work spread evenly. */
+/**
+ * Answers sound as the space of an impulse response does, without delay and with its work spread evenly. What comes
+ * early tells where the sound is; late echoes have been everywhere, so both sides answer the same sound then.
+ */
 export class Convolver {
   private readonly early: Stage
-  private readonly others: readonly Stage[]
+  private readonly late: readonly Stage[]
   /** Frames after which there is new work. */
   private readonly unit: number
   private readonly answer: Pair<Float32Array>
@@ -13,16 +16,16 @@ export class Convolver {
 
   constructor(stock: Stock, [first, ...others]: readonly ImpulseStage[]) {
     this.unit = first?.blockFrames ?? 128
-    this.early = new Stage(stock, first as ImpulseStage, this.unit)
-    this.others = others.map((stage) => new Stage(stock, stage, this.unit))
+    this.early = new Stage(stock, first as ImpulseStage, this.unit, 2)
+    this.late = others.map((stage) => new Stage(stock, stage, this.unit, 1))
     this.answer = [new Float32Array(this.unit), new Float32Array(this.unit)]
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
     for (let done = 0; done < frames; ) {
       const count = Math.min(frames - done, this.unit - this.place)
-      exchange(left, done, this.early.next[0], this.answer[0], this.place, count)
-      exchange(right, done, this.early.next[1], this.answer[1], this.place, count)
+      exchange(left, done, this.early.next[0] as Float32Array, this.answer[0], this.place, count)
+      exchange(right, done, this.early.next[1] as Float32Array, this.answer[1], this.place, count)
       done += count
       this.place += count
       if (this.place === this.unit) this.finishUnit()
@@ -31,17 +34,17 @@ export class Convolver {
 
   reset(): void {
     this.early.reset()
-    for (const stage of this.others) stage.reset()
+    for (const stage of this.late) stage.reset()
     for (const samples of this.answer) samples.fill(0)
     this.place = 0
   }
 
   private finishUnit(): void {
-    const { early, others, answer } = this
+    const { early, late, answer } = this
     this.place = 0
     answer[0].fill(0)
     answer[1].fill(0)
-    for (let i = 0; i < others.length; i++) others[i]?.advance(early.next, answer)
+    for (let i = 0; i < late.length; i++) late[i]?.advance(early.next, answer)
     early.respond(answer)
   }
 }
@@ -62,21 +65,19 @@ function exchange(
 }
 
 type Pair<Values> = readonly [left: Values, right: Values]
-/** Left and right, each real and imaginary. */
-type Spectrum = readonly Float32Array[]
 
 /** Convolution in blocks of one length. */
 class Stage {
   /** The block that is being gathered. */
-  readonly next: Pair<Float32Array>
+  readonly next: readonly Float32Array[]
   private readonly unit: number
   private readonly transform: BlockTransform
   private readonly pairs: readonly SpectrumPair[]
   /** The block that is worked on. */
-  private readonly current: Pair<Float32Array>
-  /** The latest blocks, a ring. */
-  private readonly past: readonly Spectrum[]
-  private readonly sum: readonly Float64Array[]
+  private readonly current: readonly Float32Array[]
+  /** The spectra of the latest blocks, a ring. */
+  private readonly past: readonly (readonly Float32Array[])[]
+  private readonly sum: Pair<Float64Array>
   private readonly answer: Pair<Float32Array>
   /** What an answer leaves for the time of the next one. */
   private readonly rest: Pair<Float32Array>
@@ -89,18 +90,18 @@ class Stage {
   private readonly steps: number
   private step = 0
 
-  constructor(stock: Stock, { blockFrames, pairs }: ImpulseStage, unit: number) {
+  /** With two `inputs` each side answers what comes from there, with one both answer what comes from anywhere. */
+  constructor(stock: Stock, { blockFrames, pairs }: ImpulseStage, unit: number, inputs: 1 | 2) {
+    const memory = (count: number, length = blockFrames) =>
+      Array.from({ length: count }, () => stock.memory(length))
     const pair = () => [stock.memory(blockFrames), stock.memory(blockFrames)] as const
-    const bins = pairs[0]?.bins ?? 0
     this.unit = unit
     this.transform = blockTransform(blockFrames)
     this.pairs = pairs
-    this.next = pair()
-    this.current = pair()
-    this.past = Array.from({ length: 2 * pairs.length }, () =>
-      Array.from({ length: 4 }, () => stock.memory(bins)),
-    )
-    this.sum = Array.from({ length: 4 }, () => new Float64Array(bins))
+    this.next = memory(inputs)
+    this.current = memory(inputs)
+    this.past = Array.from({ length: 2 * pairs.length }, () => memory(inputs, 2 * blockFrames))
+    this.sum = [new Float64Array(2 * blockFrames), new Float64Array(2 * blockFrames)]
     this.answer = pair()
     this.rest = pair()
     this.heard = pair()
@@ -118,10 +119,9 @@ class Stage {
   }
 
   /** Gathers a unit, works on the block before, and adds a piece of the answer to the one before that. */
-  advance([left, right]: Pair<Float32Array>, to: Pair<Float32Array>): void {
+  advance(from: readonly Float32Array[], to: Pair<Float32Array>): void {
     const { unit, steps, parts } = this
-    this.next[0].set(left, this.step * unit)
-    this.next[1].set(right, this.step * unit)
+    average(from[0] as Float32Array, from[1] as Float32Array, this.next[0] as Float32Array, this.step * unit)
     this.work((this.step * parts) / steps, ((this.step + 1) * parts) / steps)
     this.step = (this.step + 1) % steps
     if (this.step === 0) {
@@ -140,8 +140,7 @@ class Stage {
   }
 
   private begin(): void {
-    this.current[0].set(this.next[0])
-    this.current[1].set(this.next[1])
+    for (let i = 0; i < this.current.length; i++) this.current[i]?.set(this.next[i] as Float32Array)
   }
 
   private finish(): void {
@@ -151,10 +150,9 @@ class Stage {
   }
 
   private work(from: number, to: number): void {
-    if (this.pairs.length === 0) return
     for (let part = from; part < to; part++) {
       if (part === 0) this.remember()
-      else if (part === 1) this.transformRight()
+      else if (part === 1) this.listen(1)
       else if (part === this.parts - 2) this.answerSide(0)
       else if (part === this.parts - 1) this.answerSide(1)
       else this.multiply(part - 2, this.parts - 4)
@@ -165,22 +163,14 @@ class Stage {
     this.latest = (this.latest + 1) % this.past.length
     this.known = Math.min(this.known + 1, this.past.length)
     // They are taken by twos.
-    if (this.known % 2 === 1) for (const values of this.ago(this.known)) values.fill(0)
-    for (const values of this.sum) values.fill(0)
-    this.transformLeft()
+    if (this.known % 2 === 1) for (const spectrum of this.ago(this.known)) spectrum.fill(0)
+    for (const spectrum of this.sum) spectrum.fill(0)
+    this.listen(0)
   }
 
-  private transformLeft(): void {
-    const [real, imaginary] = this.ago(0)
-    this.transform.forward(this.current[0], real as Float32Array, imaginary as Float32Array)
-  }
-
-  private transformRight(): void {
-    const [leftReal, leftImaginary, real, imaginary] = this.ago(0)
-    if (areSame(this.current[0], this.current[1])) {
-      real?.set(leftReal as Float32Array)
-      imaginary?.set(leftImaginary as Float32Array)
-    } else this.transform.forward(this.current[1], real as Float32Array, imaginary as Float32Array)
+  private listen(input: number): void {
+    const samples = this.current[input]
+    if (samples) this.transform.forward(samples, this.ago(0)[input] as Float32Array)
   }
 
   /** Does one of so many shares of the products. */
@@ -188,43 +178,33 @@ class Stage {
     const { pairs, sum } = this
     const end = Math.min(Math.ceil(this.known / 2), Math.round(((share + 1) * pairs.length) / shares))
     for (let i = Math.round((share * pairs.length) / shares); i < end; i++) {
-      const { bins, values } = pairs[i] as SpectrumPair
+      const { bins, spectra } = pairs[i] as SpectrumPair
       const one = this.ago(2 * i)
       const other = this.ago(2 * i + 1)
-      for (let part = 0; part < 4; part += 2)
+      for (let side = 0; side < 2; side++)
         addProducts(
-          sum[part] as Float64Array,
-          sum[part + 1] as Float64Array,
-          one[part] as Float32Array,
-          one[part + 1] as Float32Array,
-          values[part] as Float32Array,
-          values[part + 1] as Float32Array,
-          other[part] as Float32Array,
-          other[part + 1] as Float32Array,
-          values[part + 4] as Float32Array,
-          values[part + 5] as Float32Array,
+          sum[side] as Float64Array,
+          (one[side] ?? one[0]) as Float32Array,
+          spectra[side] as Float32Array,
+          (other[side] ?? other[0]) as Float32Array,
+          spectra[side + 2] as Float32Array,
           bins,
         )
     }
   }
 
   private answerSide(side: 0 | 1): void {
-    const { transform, sum, answer, rest } = this
-    const real = sum[2 * side] as Float64Array
-    const imaginary = sum[2 * side + 1] as Float64Array
-    transform.inverse(real, imaginary, answer[side], rest[side])
+    this.transform.inverse(this.sum[side], this.answer[side], this.rest[side])
   }
 
-  private ago(blocks: number): Spectrum {
+  private ago(blocks: number): readonly Float32Array[] {
     const { past, latest } = this
-    return past[(latest - blocks + past.length) % past.length] as Spectrum
+    return past[(latest - blocks + past.length) % past.length] as readonly Float32Array[]
   }
 }
 
-/** Costs nothing for stereo: its first samples tell. */
-function areSame(one: Float32Array, other: Float32Array): boolean {
-  for (let i = 0; i < one.length; i++) if (one[i] !== other[i]) return false
-  return true
+function average(left: Float32Array, right: Float32Array, into: Float32Array, at: number): void {
+  for (let i = 0; i < left.length; i++) into[at + i] = ((left[i] as number) + (right[i] as number)) / 2
 }
 
 /** Adds so many samples as `sum` has, from index `start` on. */
@@ -234,28 +214,23 @@ function add(samples: Float32Array, start: number, sum: Float32Array): void {
 
 /** Adds the sounds `a` and `b` as the spaces `inA` and `inB` answer them: two at once take little longer than one. */
 function addProducts(
-  real: Float64Array,
-  imaginary: Float64Array,
-  aReal: Float32Array,
-  aImaginary: Float32Array,
-  inAReal: Float32Array,
-  inAImaginary: Float32Array,
-  bReal: Float32Array,
-  bImaginary: Float32Array,
-  inBReal: Float32Array,
-  inBImaginary: Float32Array,
+  sum: Float64Array,
+  a: Float32Array,
+  inA: Float32Array,
+  b: Float32Array,
+  inB: Float32Array,
   bins: number,
 ): void {
-  for (let i = 0; i < bins; i++) {
-    const ar = aReal[i] as number
-    const ai = aImaginary[i] as number
-    const inAr = inAReal[i] as number
-    const inAi = inAImaginary[i] as number
-    const br = bReal[i] as number
-    const bi = bImaginary[i] as number
-    const inBr = inBReal[i] as number
-    const inBi = inBImaginary[i] as number
-    real[i] = (real[i] as number) + (ar * inAr - ai * inAi + (br * inBr - bi * inBi))
-    imaginary[i] = (imaginary[i] as number) + (ar * inAi + ai * inAr + (br * inBi + bi * inBr))
+  for (let i = 0; i < 2 * bins; i += 2) {
+    const reA = a[i] as number
+    const imA = a[i + 1] as number
+    const reInA = inA[i] as number
+    const imInA = inA[i + 1] as number
+    const reB = b[i] as number
+    const imB = b[i + 1] as number
+    const reInB = inB[i] as number
+    const imInB = inB[i + 1] as number
+    sum[i] = (sum[i] as number) + (reA * reInA - imA * imInA + (reB * reInB - imB * imInB))
+    sum[i + 1] = (sum[i + 1] as number) + (reA * imInA + imA * reInA + (reB * imInB + imB * reInB))
   }
 }

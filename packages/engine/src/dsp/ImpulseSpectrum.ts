@@ -3,25 +3,27 @@ import { ImpulseResponse, type SpaceName } from './ImpulseResponse.ts'
 import type { Stock } from './Stock.ts'
 
 /**
- * The beginning of an answer is cut into short blocks, which are ready at once, the rest into longer ones. The shortest
- * are as long as the silence before the answer allows.
+ * The beginning of an answer is cut into short blocks, which are ready at once, the rest into ever longer ones. The
+ * shortest are as long as the silence before the answer allows.
  */
-const plans = [
-  [512, 4096],
-  [128, 512, 4096],
-] as const
+const lengths = [128, 512, 2048, 8192] as const
+/** A length spares work when the answer has more blocks of it than these. */
+const fewestBlocks = 11
 /** Frequencies that stay below this level are left out. */
-const inaudible = 4e-4
+const inaudible = 1e-3
 
-const transforms = new Map([128, 512, 4096].map((frames) => [frames, new BlockTransform(frames)]))
+const transforms = new Map<number, BlockTransform>(
+  lengths.map((frames) => [frames, new BlockTransform(frames)]),
+)
 /** One for all who need this length: it keeps nothing from call to call. */
 export const blockTransform = (frames: number): BlockTransform => transforms.get(frames) as BlockTransform
 
-/** What two neighbouring blocks answer: left and right of one, then of the other, each real and imaginary. */
+/** What two neighbouring blocks answer. */
 export interface SpectrumPair {
   /** How many of the lowest frequencies matter. */
   readonly bins: number
-  readonly values: readonly Float32Array[]
+  /** Left and right of one block, then of the other. */
+  readonly spectra: readonly Float32Array[]
 }
 
 /** The blocks of one length. */
@@ -29,10 +31,6 @@ export interface ImpulseStage {
   readonly blockFrames: number
   readonly pairs: readonly SpectrumPair[]
 }
-
-/** The first stage answers one block later, so that its blocks are worked on at once, the others two blocks later. */
-const startOf = (plan: readonly number[], stage: number): number =>
-  (plan[stage] as number) * (stage === 0 ? 1 : 2)
 
 const known = new WeakMap<Float32Array, readonly ImpulseStage[]>()
 
@@ -51,11 +49,13 @@ function transform(response: ImpulseResponse): Float32Array<ArrayBuffer> {
   const sides = [new Float32Array(response.frames), new Float32Array(response.frames)] as const
   response.render(...sides)
   const silence = Math.min(...sides.map((samples) => samples.findIndex((sample) => sample !== 0)))
-  const plan = plans.find(([shortest]) => shortest <= silence) ?? plans[1]
+  const shortest = silence < lengths[1] ? lengths[0] : lengths[1]
+  const plan = lengths.filter((frames) => frames >= shortest && frames * fewestBlocks < response.frames)
   const pieces = plan.flatMap((blockFrames, stage) => {
-    const start = startOf(plan, stage)
-    const end = stage + 1 < plan.length ? startOf(plan, stage + 1) : response.frames
-    const pairCount = Math.ceil(Math.max(0, end - start) / blockFrames / 2)
+    // The first stage answers one block later, so that its blocks are worked on at once, the others two blocks later.
+    const start = stage === 0 ? blockFrames : 2 * blockFrames
+    const end = 2 * (plan[stage + 1] ?? response.frames)
+    const pairCount = Math.ceil((Math.min(end, response.frames) - start) / blockFrames / 2)
     const pairs = Array.from({ length: pairCount }, (_, pair) =>
       transformPair(sides, blockFrames, start + 2 * pair * blockFrames, end),
     )
@@ -76,21 +76,20 @@ function transformPair(
   start: number,
   end: number,
 ): Float32Array {
-  const values = [start, start + blockFrames].flatMap((from) =>
-    sides.flatMap((samples) => {
+  const spectra = [start, start + blockFrames].flatMap((from) =>
+    sides.map((samples) => {
       const block = new Float32Array(blockFrames)
       block.set(samples.subarray(Math.min(from, end), Math.min(from + blockFrames, end)))
-      const real = new Float32Array(blockFrames)
-      const imaginary = new Float32Array(blockFrames)
-      blockTransform(blockFrames).forward(block, real, imaginary)
-      return [real, imaginary]
+      const spectrum = new Float32Array(2 * blockFrames)
+      blockTransform(blockFrames).forward(block, spectrum)
+      return spectrum
     }),
   )
-  let bins = blockFrames
-  while (bins > 0 && values.every((parts) => Math.abs(parts[bins - 1] as number) < inaudible)) bins--
-  const pair = new Float32Array(1 + values.length * bins)
+  const heard = spectra.map((spectrum) => spectrum.findLastIndex((value) => Math.abs(value) >= inaudible))
+  const bins = Math.floor(Math.max(...heard) / 2) + 1
+  const pair = new Float32Array(1 + 8 * bins)
   pair[0] = bins
-  values.forEach((parts, i) => void pair.set(parts.subarray(0, bins), 1 + i * bins))
+  for (const [i, spectrum] of spectra.entries()) pair.set(spectrum.subarray(0, 2 * bins), 1 + 2 * i * bins)
   return pair
 }
 
@@ -101,9 +100,9 @@ function unpack(table: Float32Array): readonly ImpulseStage[] {
     at += 2
     const pairs = Array.from({ length: pairCount }, () => {
       const bins = table[at++] as number
-      const values = Array.from({ length: 8 }, (_, i) => table.subarray(at + i * bins, at + (i + 1) * bins))
+      const spectra = [0, 1, 2, 3].map((i) => table.subarray(at + 2 * i * bins, at + 2 * (i + 1) * bins))
       at += 8 * bins
-      return { bins, values }
+      return { bins, spectra }
     })
     stages.push({ blockFrames, pairs })
   }

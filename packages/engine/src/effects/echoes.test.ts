@@ -3,6 +3,7 @@ import { ImpulseResponse, spaceNames } from '../dsp/ImpulseResponse.ts'
 import { RealFft } from '../dsp/RealFft.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
 import { impulses, levelAt, peaksOf, sampleRate, sine } from '../testing/EngineRun.ts'
+import { loudness } from '../testing/spectrum.ts'
 
 /** Where a click comes back, and how loud. */
 const echoesOf = (run: EffectRun, seconds: number) => {
@@ -140,14 +141,20 @@ describe('reverbs', () => {
     const run = new EffectRun('convolverfx', { dry: 0, wet: 1 })
     run.hear(new Float32Array(77))
     // The first frames only settle the controls.
-    const [output] = run.hear(impulses(response.frames + 500, 500), new Float32Array(response.frames + 500))
-    const found = output.subarray(500)
-    const mistake = found.reduce(
-      (most, sample, i) => Math.max(most, Math.abs(sample - 0.8 * (left[i] as number))),
-      0,
-    )
+    const [output] = run.hear(impulses(response.frames + 500, 500))
+    const mistake = output
+      .subarray(500)
+      .reduce((most, sample, i) => Math.max(most, Math.abs(sample - (left[i] as number))), 0)
     expect(left.reduce((most, sample) => Math.max(most, sample), 0)).toBeGreaterThan(0.02)
     expect(mistake).toBeLessThan(0.003)
+  })
+
+  test('a space is first heard from where the sound is, then from all around', () => {
+    const run = new EffectRun('convolverfx', { dry: 0, wet: 1 })
+    const [left, right] = run.hear(impulses(sampleRate, 0), new Float32Array(sampleRate))
+    const difference = (from: number, to: number) => loudness(left, from, to) - loudness(right, from, to)
+    expect(difference(0, 0.05)).toBeGreaterThan(6)
+    expect(Math.abs(difference(0.2, 1))).toBeLessThan(1)
   })
 
   test('a new reverb begins in its own space', () => {
