@@ -1,4 +1,3 @@
-import { createMemoryRouter, RouterProvider } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { AppLocale } from './AppLocale.ts'
@@ -39,21 +38,12 @@ test('a screen follows the languages of the device', async () => {
 
 test('a screen that the router keeps changes its language, but not its state', async () => {
   const Screen = () => <input aria-label={t.common.cancel} />
-  const router = createMemoryRouter([
-    {
-      path: '*',
-      element: (
-        <Translated>
-          <Screen />
-        </Translated>
-      ),
-    },
-  ])
-  const screen = await render(
-    <TranslationProvider>
-      <RouterProvider router={router} />
-    </TranslationProvider>,
+  const kept = (
+    <Translated>
+      <Screen />
+    </Translated>
   )
+  const screen = await render(<TranslationProvider>{kept}</TranslationProvider>)
   await screen.getByLabelText('Cancel').fill('My song')
   await LocaleSettings.setLocale(AppLocale.sv)
   await expect.element(screen.getByLabelText('Avbryt')).toHaveValue('My song')

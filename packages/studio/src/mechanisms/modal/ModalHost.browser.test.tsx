@@ -1,4 +1,3 @@
-import { createMemoryRouter } from 'react-router'
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
@@ -9,7 +8,7 @@ import { Prompt } from '../controls/Prompt.tsx'
 import { CtaDialog, Dialog, DynamicSizeSheet, FullScreenSheet, Modal } from './Modal.ts'
 import { ModalHost } from './ModalHost.tsx'
 import { ProgressIndicatorArea } from './ProgressIndicatorArea.tsx'
-import { closeModalsOnNavigation, openModal, showModal, shownModals } from './showModal.ts'
+import { closeModals, openModal, showModal, shownModals } from './showModal.ts'
 import { useModalTitleId } from './useModalTitleId.ts'
 
 afterEach(() => expect.poll(shownModals.read).toEqual([]))
@@ -154,24 +153,14 @@ test('an open modal changes its language', async () => {
   close()
 })
 
-test('a change of place closes all modals, also those that nobody can dismiss', async () => {
+test('all modals can be closed at once, also those that nobody can dismiss', async () => {
   const screen = await render(<ModalHost />)
-  const router = createMemoryRouter([{ path: '*' }])
-  const stop = closeModalsOnNavigation(router)
-  const sheetOf = (text: string) => showModal(sheet(text), { isPersistent: true })
-
-  const first = sheetOf('First')
-  await expect.element(screen.getByRole('dialog', { name: 'First' })).toBeVisible()
-  const answers = Promise.all([first, sheetOf('Second')])
-  await router.navigate('/', { replace: true, state: { folder: 7 } })
-  await expect.element(screen.getByRole('dialog', { name: 'Second' })).toBeVisible()
-  await router.navigate('/unexpected_error', { replace: true })
-  expect(await answers).toEqual([undefined, undefined])
+  const answers = []
+  for (const name of ['First', 'Second']) {
+    answers.push(showModal(sheet(name), { isPersistent: true }))
+    await expect.element(screen.getByRole('dialog', { name })).toBeVisible()
+  }
+  closeModals()
+  expect(await Promise.all(answers)).toEqual([undefined, undefined])
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
-
-  const answer = sheetOf('Third')
-  await router.navigate(-1)
-  await router.navigate('/unexpected_error')
-  expect(await answer).toBeUndefined()
-  stop()
 })

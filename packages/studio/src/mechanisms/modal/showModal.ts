@@ -1,5 +1,4 @@
 import type { CSSProperties } from 'react'
-import type { DataRouter } from 'react-router'
 import { Listeners } from '../motion/Listeners.ts'
 import type { Modal } from './Modal.ts'
 
@@ -56,22 +55,7 @@ export const showModal = <Result>(
   options?: ModalOptions,
 ): Promise<Result | undefined> => openModal(modal, options).closed
 
-/** Dismisses every modal, also those that only their content can close. */
+/** Dismisses every modal, also those that only their content can close: none outlives the page that it was shown on. */
 export function closeModals(): void {
   for (const entry of shown) if (entry.isOpen) entry.close()
-}
-
-/**
- * From now on, no modal outlives the place that it was shown at. What belongs to the next place is shown after
- * the navigation is done. Answers how to stop.
- */
-export function closeModalsOnNavigation(router: Pick<DataRouter, 'state' | 'subscribe'>): () => void {
-  let place = router.state.location
-  return router.subscribe(({ location, historyAction }) => {
-    // A screen may replace its own entry, to keep something in it.
-    const isSame = location.pathname === place.pathname && historyAction === 'REPLACE'
-    const hasMoved = location.key !== place.key && !isSame
-    place = location
-    if (hasMoved) closeModals()
-  })
 }
