@@ -79,14 +79,16 @@ export function clientOf(visitor: Pick<Visitor, 'cookies' | 'authToken'>): HttpC
 /** A service on a new data folder for a test. It listens on no port unless told to. */
 export class TestStudio {
   readonly folder = mkdtempSync(join(tmpdir(), 'quavella-'))
-  readonly service = createService({
-    port: 0,
-    hosts: ['localhost', '127.0.0.1'],
-    dataFolder: this.folder,
-    appFolder: this.folder,
-  })
+  readonly service: FastifyInstance
   /** A second connection to the service's records. */
-  readonly database = new Database(this.folder)
+  readonly database: Database
+
+  /** The app is there only for tests that name its folder. */
+  constructor(appFolder = this.folder) {
+    const hosts = ['localhost', '127.0.0.1']
+    this.service = createService({ port: 0, hosts, dataFolder: this.folder, appFolder })
+    this.database = new Database(this.folder)
+  }
 
   createUser(name: string): Promise<User> {
     const email = `${name}@example.org`

@@ -1,0 +1,55 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { TestStudio } from '@quavella/service/testing/TestStudio'
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { onTestFinished } from 'vitest'
+import { buildApp } from '../build.ts'
+import { provideChromium } from '../chromium.ts'
+
+/** The app as people get it, on phones, with a service of its own. */
+export class WholeApp {
+  readonly studio: TestStudio
+  readonly origin: string
+  private readonly browser: Browser
+  private readonly appFolder: string
+
+  private constructor(studio: TestStudio, origin: string, browser: Browser, appFolder: string) {
+    this.studio = studio
+    this.origin = origin
+    this.browser = browser
+    this.appFolder = appFolder
+  }
+
+  static async start(): Promise<WholeApp> {
+    const appFolder = mkdtempSync(join(tmpdir(), 'quavella-app-'))
+    await buildApp({ build: { outDir: appFolder, emptyOutDir: true }, logLevel: 'error' })
+    const studio = new TestStudio(appFolder)
+    const origin = await studio.service.listen({ port: 0, host: 'localhost' })
+    const browser = await chromium.launch({ executablePath: provideChromium() })
+    return new WholeApp(studio, origin, browser, appFolder)
+  }
+
+  /** A phone with a page of the app open. It is put away after the test. */
+  async takePhone(path: string, options: BrowserContextOptions = {}): Promise<Page> {
+    const context = await this.browser.newContext({
+      baseURL: `${this.origin}/app/`,
+      viewport: { width: 390, height: 844 },
+      hasTouch: true,
+      isMobile: true,
+      // Tests meddle with requests, which a service worker would send past them.
+      serviceWorkers: 'block',
+      ...options,
+    })
+    onTestFinished(() => context.close())
+    const page = await context.newPage()
+    await page.goto(path)
+    return page
+  }
+
+  async close(): Promise<void> {
+    await this.browser.close()
+    await this.studio.close()
+    rmSync(this.appFolder, { recursive: true })
+  }
+}
