@@ -15,6 +15,7 @@ import type { Project } from '@quavella/qproject/project/Project'
 import { lastValueFrom } from 'rxjs'
 import { SharedPreferencesStorage } from '../SharedPreferencesStorage.ts'
 import { KorvaneStorageManagerFactory } from '../storage/KorvaneStorageManagerFactory.ts'
+import { listenToEngine } from '../testing/listenToEngine.ts'
 import { BrowserEngineHost } from './BrowserEngineHost.ts'
 
 const seconds = 10
@@ -78,20 +79,6 @@ async function open(): Promise<{ readonly api: EngineAudioApi; readonly project:
   await store.perform(new SetProject(project), 'persist')
   await api.resume()
   return { api, project }
-}
-
-/** The engine's own way to the loudspeaker is the first that is made from now on. */
-function listenToEngine(): () => AnalyserNode {
-  const prototype: { connect(this: AudioNode, target: AudioNode): AudioNode } = AudioNode.prototype
-  const { connect } = prototype
-  let analyser: AnalyserNode | undefined
-  prototype.connect = function (target) {
-    prototype.connect = connect
-    analyser = new AnalyserNode(this.context)
-    connect.call(this, analyser)
-    return connect.call(this, target)
-  }
-  return () => analyser as AnalyserNode
 }
 
 Object.assign(globalThis, { soundPage })

@@ -1,4 +1,5 @@
 import { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
+import type { KorvaneAudioApi } from '@quavella/acp/audio/KorvaneAudioApi'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
@@ -18,43 +19,53 @@ import { AblyRealtimeProvider } from '../AblyRealtimeProvider.ts'
 import { SharedPreferencesStorage } from '../SharedPreferencesStorage.ts'
 import { KorvaneStorageManagerFactory } from './KorvaneStorageManagerFactory.ts'
 
+/** The app in a browser that has this user's session. */
+export async function openPlatform(
+  projectId: string,
+  userId: number,
+  audioApi: KorvaneAudioApi,
+): Promise<AudioCreationPlatform> {
+  Origins.web = Origins.storage = location.origin
+  Origins.static = `${location.origin}/static`
+  const client = new HttpClient()
+  const { headers } = await client.request(location.origin + accountCalls.csrfToken.path, {
+    method: 'POST',
+  })
+  client.addInterceptor((request, send) => {
+    request.headers.set(csrfHeader, headers.get(csrfHeader) ?? '')
+    return send(request)
+  })
+  const { data } = await client.request(location.origin + appServiceCalls.settings.path)
+  const { permissionsPublicKey, realtime }: AppSettings = JSON.parse(data)
+  const platform = await AudioCreationPlatform.withDefaultSlices({
+    client,
+    provider: new AblyRealtimeProvider(realtime, client, () => `${userId}`),
+    storage: new SharedPreferencesStorage(localStorage),
+    permissionsPublicKey,
+    audioApi,
+    storageManagerFactory: new KorvaneStorageManagerFactory(),
+  })
+  const nobody = {
+    username: '',
+    fullName: '',
+    shortName: '',
+    lastName: '',
+    profileIcon: '',
+    countryCode: undefined,
+  }
+  const rights = { educational: false, roles: [], aadcRestricted: false, activated: true, created: 0 }
+  await platform.store.perform(new SetUser(new User({ id: userId, ...nobody, ...rights })))
+  await platform.store.perform(new LoadProject(projectId), 'persist')
+  return platform
+}
+
 let platform: AudioCreationPlatform
 const project = () => platform.store.rootStateStream.value.get(ProjectState).project
 
 /** What a test asks of the app that it has opened in a browser. */
 export const contentPage = {
-  /** For the user whose session the browser has. */
   async open(projectId: string, userId: number): Promise<void> {
-    Origins.web = Origins.storage = location.origin
-    const client = new HttpClient()
-    const { headers } = await client.request(location.origin + accountCalls.csrfToken.path, {
-      method: 'POST',
-    })
-    client.addInterceptor((request, send) => {
-      request.headers.set(csrfHeader, headers.get(csrfHeader) ?? '')
-      return send(request)
-    })
-    const { data } = await client.request(location.origin + appServiceCalls.settings.path)
-    const { permissionsPublicKey, realtime }: AppSettings = JSON.parse(data)
-    platform = await AudioCreationPlatform.withDefaultSlices({
-      client,
-      provider: new AblyRealtimeProvider(realtime, client, () => `${userId}`),
-      storage: new SharedPreferencesStorage(localStorage),
-      permissionsPublicKey,
-      audioApi: new SilentAudioApi(),
-      storageManagerFactory: new KorvaneStorageManagerFactory(),
-    })
-    const nobody = {
-      username: '',
-      fullName: '',
-      shortName: '',
-      lastName: '',
-      profileIcon: '',
-      countryCode: undefined,
-    }
-    const rights = { educational: false, roles: [], aadcRestricted: false, activated: true, created: 0 }
-    await platform.store.perform(new SetUser(new User({ id: userId, ...nobody, ...rights })))
-    await platform.store.perform(new LoadProject(projectId), 'persist')
+    platform = await openPlatform(projectId, userId, new SilentAudioApi())
   },
 
   /** Gives the id of the take. */
