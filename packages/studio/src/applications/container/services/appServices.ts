@@ -12,6 +12,7 @@ import { AppIconBadgeService } from '../../push/AppIconBadgeService.ts'
 import { BrazeService } from '../../push/BrazeService.ts'
 import { ConversationClient, PushNotificationClient } from '../../push/PushNotificationClient.ts'
 import { PushNotificationService } from '../../push/PushNotificationService.ts'
+import type { SyncFailureService } from '../../saving/SyncFailureService.tsx'
 import { Analytics } from '../../tracking/Analytics.ts'
 import { StudioTimeTracker } from '../../tracking/StudioTimeTracker.ts'
 import { TrackingService } from '../../tracking/TrackingService.ts'
@@ -33,6 +34,7 @@ export interface AppServices {
   SecretService: SecretService
   ShareService: ShareService
   StudioTimeTracker: StudioTimeTracker
+  SyncFailureService: SyncFailureService
   ThemeService: ThemeService
   Tracker: TrackingServiceTracker
   TrackingService: TrackingService
@@ -79,6 +81,12 @@ export const appServices: FactoriesOf<AppServices> = {
   SecretService: () => new SecretService(),
   ShareService: () => new ShareService(),
   StudioTimeTracker: service(async () => StudioTimeTracker, 'Preferences', 'TrackingService', 'UserClient'),
+  SyncFailureService: service(
+    async () => (await import('../../saving/SyncFailureService.tsx')).SyncFailureService,
+    'BaseStore',
+    'Router',
+    'SnackBarService',
+  ),
   ThemeService: () => new ThemeService(),
   Tracker: service(async () => TrackingServiceTracker, 'ErrorReportingService', 'TrackingService'),
   TrackingService: service(

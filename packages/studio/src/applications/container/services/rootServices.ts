@@ -20,6 +20,7 @@ export interface EntryServices {
 
 /** What needs the container itself. */
 export interface RootServices extends EntryServices {
+  BaseStore: BaseStore
   Router: Router
   SnackBarMessenger: SnackBarMessenger
   SnackBarService: SnackBarService
@@ -46,6 +47,12 @@ export const rootServices = (
   ErrorReportingService: () => entry.ErrorReportingService,
   PermissionService: () => entry.PermissionService,
   SentryService: () => entry.SentryService,
+  BaseStore: async (getNeeded) => {
+    const { store } = await getNeeded('AudioEngineService')
+    // It listens to the store, so it cannot be there before.
+    void get('SyncFailureService')
+    return store
+  },
   Router: () => createRouter(get),
   SnackBarMessenger: () => new SnackBarMessenger(),
   SnackBarService: async () => {

@@ -1,11 +1,9 @@
-import type { BaseStore } from '@quavella/freedux/Store'
 import type { AudioEngineService } from '../../../creator/audio_engine/AudioEngineService.ts'
 import { type FactoriesOf, service } from '../Services.ts'
 
 /** The open project, its sound and its screens. */
 export interface StudioServices {
   AudioEngineService: AudioEngineService
-  BaseStore: BaseStore
   StudioService: StudioService
 }
 
@@ -24,6 +22,5 @@ export const studioServices: FactoriesOf<StudioServices> = {
     'StudioToggleService',
     'Tracker',
   ),
-  BaseStore: async (get) => (await get('AudioEngineService')).store,
   StudioService: () => ({}),
 }

@@ -1,0 +1,86 @@
+import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { failToSave } from '@quavella/acp/sync/failToSave'
+import { failToOpen } from '@quavella/acp/sync/openProject'
+import {
+  EndSaveFailure,
+  type SaveFailure,
+  SetSaveFailure,
+  SyncState,
+  syncInterpreter,
+  syncInvariant,
+} from '@quavella/acp/sync/SyncState'
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import { projectOf } from '@quavella/acp/testing/projectStore'
+import { Slice } from '@quavella/freedux/Slice'
+import { OfflineException } from '@quavella/qapirequest/RemoteException'
+import { afterEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { ModalHost } from '../../mechanisms/modal/ModalHost.tsx'
+import { SyncFailureService } from './SyncFailureService.tsx'
+
+class Saving extends Slice {
+  override readonly subStates = [SyncState.empty]
+  override readonly interpreters = [syncInterpreter]
+  override readonly invariants = [syncInvariant]
+}
+
+const error = new OfflineException({ message: '', uri: '', statusCode: 0 })
+
+async function open() {
+  const { store } = await createHistoryStore(new Saving())
+  const messages: string[] = []
+  const showSnackBar = async (message: string) => void messages.push(message)
+  const go = vi.fn(async () => {})
+  new SyncFailureService({ baseStore: store, router: { go }, snackBarService: { showSnackBar } })
+  const screen = await render(<ModalHost />)
+  const fail = (edits: SaveFailure['edits']) =>
+    store.perform(new SetSaveFailure({ projectId: 'p', error, edits }))
+  const press = (name: string) => screen.getByRole('button', { name }).click()
+  return { store, messages, go, screen, fail, press }
+}
+
+afterEach(() => vi.useRealTimers())
+
+test('edits that wait are mentioned when that lasts, and again when they are saved', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const { store, messages, fail } = await open()
+  await fail('waiting')
+  vi.advanceTimersByTime(2000)
+  await store.perform(new EndSaveFailure('p'))
+  vi.advanceTimersByTime(10_000)
+  expect(messages).toEqual([])
+
+  await fail('waiting')
+  vi.advanceTimersByTime(3000)
+  expect(messages).toEqual([expect.stringContaining("aren't saved online yet")])
+  await store.perform(new EndSaveFailure('p'))
+  vi.advanceTimersByTime(3000)
+  expect(messages.slice(1)).toEqual(['All your changes are saved.'])
+})
+
+test('what is lost is told until the user has read it', async () => {
+  const { store, screen, fail, press, go } = await open()
+  await fail('refused')
+  await expect.element(screen.getByRole('dialog', { name: /^A change couldn't be saved/ })).toBeVisible()
+  await store.perform(new LoadProject('p'))
+  await store.perform(failToSave({ projectId: 'p', error, edits: 'dropped' }))
+  await press('OK')
+  await expect.element(screen.getByRole('dialog', { name: /^This project has been deleted/ })).toBeVisible()
+  await press('OK')
+  await vi.waitFor(() => expect(go).toHaveBeenCalledWith('/'))
+  expect(store.stateStream(SyncState).value.saveFailure).toBeUndefined()
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
+})
+
+test('a project that does not open can be tried again, or left', async () => {
+  const { store, screen, press, go } = await open()
+  await store.perform(new LoadProject('p'))
+  await store.perform(failToOpen('p', error))
+  await expect.element(screen.getByText('No internet connection.', { exact: false })).toBeVisible()
+  await press('Retry')
+  await vi.waitFor(() => expect(projectOf(store).id).toBe('p'))
+  expect(go).not.toHaveBeenCalled()
+  await store.perform(failToOpen('p', error))
+  await press('Go to projects')
+  await vi.waitFor(() => expect(go).toHaveBeenCalledWith('/'))
+})
