@@ -5,12 +5,12 @@ import '../mechanisms/themes/page.css'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { createContainer } from '../applications/container/createContainer.ts'
 import { createEntryServices } from '../applications/container/services/rootServices.ts'
-import { createRouter } from '../applications/router/createRouter.ts'
 import { TranslationProvider } from '../i18n/TranslationProvider.tsx'
 import { connectPresses } from '../mechanisms/gestures/connectPresses.ts'
-import { RouterView } from '../mechanisms/router/RouterView.tsx'
+import { Loading } from '../mechanisms/loading/Loading.ts'
+import { StudioApp } from './StudioApp.tsx'
+import { startUp } from './startUp.ts'
 
 async function keepForOffline() {
   const { serviceWorker } = navigator
@@ -19,17 +19,18 @@ async function keepForOffline() {
   if (serviceWorker.controller) await registration.update()
 }
 
-connectPresses()
 Origins.web = location.origin
+const entry = createEntryServices()
+const errorReporting = entry.ErrorReportingService
+errorReporting.setup()
+connectPresses()
+const app = new Loading(() => startUp(entry))
 
-const { get } = createContainer(createEntryServices())
-const router = createRouter(get)
-void router.start()
-
-createRoot(document.getElementById('root') as HTMLElement).render(
+const root = document.getElementById('root') as HTMLElement
+createRoot(root, { onCaughtError: errorReporting.reportFailedBuild }).render(
   <StrictMode>
     <TranslationProvider>
-      <RouterView router={router} errorReporting={{ reportException: console.error }} />
+      <StudioApp app={app} errorReporting={errorReporting} />
     </TranslationProvider>
   </StrictMode>,
 )

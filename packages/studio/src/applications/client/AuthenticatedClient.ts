@@ -42,6 +42,7 @@ export class AuthenticatedClient {
 
   /** Answers whether somebody is signed in. Without an answer from the service it fails, and the session stays. */
   async restoreSession(): Promise<boolean> {
+    if (!this.hasAuthenticatedCookie()) return false
     await this.refreshCSRFToken()
     return this.hasAuthenticatedCookie()
   }

@@ -7,6 +7,7 @@ import { RouterView } from './RouterView.tsx'
 import { useRouter } from './useRouter.ts'
 
 const base = '/app/'
+const errorReporting = { reportException: vi.fn(), unexpectedErrorShown: vi.fn(), openProjectId: undefined }
 let router: Router | undefined
 
 function Screen({ place }: { place: Place }) {
@@ -39,7 +40,7 @@ async function open(options: Partial<ConstructorParameters<typeof Router>[0]> = 
   })
   const screen = await render(
     <TranslationProvider>
-      <RouterView router={router} errorReporting={{ reportException: vi.fn() }} />
+      <RouterView router={router} errorReporting={errorReporting} />
     </TranslationProvider>,
   )
   await router.start('/')

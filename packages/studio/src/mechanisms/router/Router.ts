@@ -52,6 +52,7 @@ export class Router {
 
   constructor(options: Options) {
     this.options = options
+    navigation.addEventListener('navigate', this.follow)
   }
 
   /** The lowest page first. The last one is on screen. */
@@ -61,7 +62,6 @@ export class Router {
 
   /** Opens the first page: that of the address bar, unless another one is given. */
   async start(address?: string, extra?: object): Promise<void> {
-    navigation.addEventListener('navigate', this.follow)
     if (address !== undefined) await this.go(address, extra)
     else await this.open(this.placeOf(navigation.currentEntry), 'replace', this.depth)
   }
@@ -179,7 +179,7 @@ export class Router {
   }
 
   private async show(page: Page, signal: AbortSignal, result?: unknown) {
-    await Promise.race([page.ready, new Promise((resolve) => setTimeout(resolve, patience))])
+    await Promise.race([page.screen.ready, new Promise((resolve) => setTimeout(resolve, patience))])
     if (signal.aborted) return
     const left = this.pages.filter((other) => other.depth >= page.depth && other !== page)
     this.pages = [...this.pages.filter((other) => other.depth < page.depth), page]

@@ -1,19 +1,23 @@
 import { type ComponentProps, useSyncExternalStore } from 'react'
 import { Translated } from '../../i18n/TranslationProvider.tsx'
+import { ErrorBoundary } from '../error_reporting/ErrorBoundary.tsx'
 import { LoadFrame } from '../loading/LoadFrame.tsx'
 import type { Page } from './Page.ts'
 import type { Router } from './Router.ts'
 import styles from './RouterView.module.css'
 import { RouterContext } from './useRouter.ts'
 
-type ErrorReporting = ComponentProps<typeof LoadFrame>['errorReporting']
+type ErrorReporting = ComponentProps<typeof LoadFrame>['errorReporting'] &
+  ComponentProps<typeof ErrorBoundary>['errorReporting']
 
-function PageView({ page, errorReporting }: { page: Page; errorReporting: ErrorReporting }) {
-  const loaded = useSyncExternalStore(page.subscribe, page.read)
+function AsyncRouteContainer({ page, errorReporting }: { page: Page; errorReporting: ErrorReporting }) {
+  const loaded = useSyncExternalStore(page.screen.subscribe, page.screen.read)
   return (
-    <LoadFrame loaded={loaded} errorReporting={errorReporting}>
-      {(screen) => <Translated>{screen}</Translated>}
-    </LoadFrame>
+    <ErrorBoundary errorReporting={errorReporting}>
+      <LoadFrame loaded={loaded} errorReporting={errorReporting}>
+        {(screen) => <Translated>{screen}</Translated>}
+      </LoadFrame>
+    </ErrorBoundary>
   )
 }
 
@@ -24,7 +28,7 @@ export function RouterView({ router, errorReporting }: { router: Router; errorRe
     <RouterContext value={router}>
       {pages.map((page) => (
         <div key={page.id} className={styles.page} hidden={page !== pages.at(-1)}>
-          <PageView page={page} errorReporting={errorReporting} />
+          <AsyncRouteContainer page={page} errorReporting={errorReporting} />
         </div>
       ))}
     </RouterContext>

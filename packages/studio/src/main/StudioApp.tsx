@@ -1,0 +1,48 @@
+import { useEffect, useSyncExternalStore } from 'react'
+import type { ErrorReportingService } from '../applications/error_reporting/ErrorReportingService.ts'
+import { ErrorBoundary } from '../mechanisms/error_reporting/ErrorBoundary.tsx'
+import { LoadFrame } from '../mechanisms/loading/LoadFrame.tsx'
+import type { Loading } from '../mechanisms/loading/Loading.ts'
+import { OverlayHosts } from '../mechanisms/modal/OverlayHosts.tsx'
+import { closeModals } from '../mechanisms/modal/showModal.ts'
+import { RouterView } from '../mechanisms/router/RouterView.tsx'
+import type { StartedApp } from './startUp.ts'
+
+interface Props {
+  app: Loading<StartedApp>
+  errorReporting: ErrorReportingService
+}
+
+/** The root of all screens: waits for the start, and offers another one when it fails. */
+export function StudioApp({ app, errorReporting }: Props) {
+  const loaded = useSyncExternalStore(app.subscribe, app.read)
+  return (
+    <ErrorBoundary errorReporting={errorReporting}>
+      <LoadFrame loaded={loaded} errorReporting={errorReporting}>
+        {(started) => <RoutedApp {...started} errorReporting={errorReporting} />}
+      </LoadFrame>
+    </ErrorBoundary>
+  )
+}
+
+function RoutedApp({
+  router,
+  snackBarMessenger,
+  themeService,
+  errorReporting,
+}: StartedApp & Pick<Props, 'errorReporting'>) {
+  useEffect(() => router.subscribe(closeModals), [router])
+  useEffect(() => {
+    const { style } = document.documentElement
+    const subscription = themeService.stream.subscribe((mode) => {
+      style.colorScheme = mode === 'system' ? '' : mode
+    })
+    return () => subscription.unsubscribe()
+  }, [themeService])
+  return (
+    <>
+      <RouterView router={router} errorReporting={errorReporting} />
+      <OverlayHosts snackBars={snackBarMessenger} />
+    </>
+  )
+}

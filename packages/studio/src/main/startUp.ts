@@ -1,0 +1,58 @@
+import { Origins } from '@quavella/qapirequest/Origins'
+import { OfflineException } from '@quavella/qapirequest/RemoteException'
+import { createContainer } from '../applications/container/createContainer.ts'
+import { type GetService, getNamed, type Named } from '../applications/container/Services.ts'
+import type { EntryServices } from '../applications/container/services/rootServices.ts'
+import { LocaleChangeObserver } from '../i18n/locale_activation.ts'
+
+/** In milliseconds. After that the app asks its user what to do, whatever the service is doing. */
+const patience = 15_000
+
+/** What the root screen shows once the app has started. */
+export type StartedApp = Named<'Router' | 'SnackBarMessenger' | 'ThemeService'>
+
+/** Begins from scratch each time: a service that once failed to be built stays so. */
+export async function startUp(entry: EntryServices): Promise<StartedApp> {
+  const { get } = createContainer(entry)
+  const slow = new OfflineException({
+    message: 'The service takes too long',
+    uri: Origins.web,
+    statusCode: 0,
+  })
+  const timeOut = new Promise<never>((_, reject) => setTimeout(() => reject(slow), patience))
+  try {
+    return await Promise.race([start(get, entry), timeOut])
+  } catch (error) {
+    // Another start makes a router of its own.
+    void get('Router').then((router) => router.dispose())
+    throw error
+  }
+}
+
+async function start(get: GetService, entry: EntryServices): Promise<StartedApp> {
+  const [settings, client] = await Promise.all([
+    get('AppSettings'),
+    get('AuthenticatedClient'),
+    LocaleChangeObserver.start(),
+  ])
+  Origins.static = settings.staticOrigin
+  Origins.storage = settings.storageOrigin
+  entry.SentryService.dsn = settings.errorTrackingDsn ?? undefined
+
+  const dependencies = await getNamed(get, ['BugClient', 'Router', 'StudioService', 'StudioToggleService'])
+  entry.ErrorReportingService.setupDependencies(dependencies)
+  const { router } = dependencies
+  const isSignedIn = client.hasAuthenticatedCookie()
+  // What the user's first page is comes before the hooks: they may lead elsewhere.
+  const target = isSignedIn ? await (await get('NavigationService')).initialLoggedInRoute() : undefined
+  const hooks = isSignedIn ? get('LoginLogoutHookService').then((service) => service.onLogin()) : undefined
+  const isAtStart = location.pathname === import.meta.env.BASE_URL
+  await Promise.all([
+    isAtStart && target ? router.start(target.location, target.extra) : router.start(),
+    hooks,
+    get('AppIconBadgeService'),
+    get('TrackingService'),
+  ])
+  void get('PushNotificationService').then((service) => service.setup(router))
+  return getNamed(get, ['Router', 'SnackBarMessenger', 'ThemeService'])
+}
