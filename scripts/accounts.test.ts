@@ -10,6 +10,7 @@ beforeAll(async () => {
 afterAll(() => app.close())
 
 const heading = (page: Page) => page.getByRole('heading', { level: 1 })
+const isShown = (page: Page, text: string) => expect.poll(() => page.getByText(text).isVisible()).toBe(true)
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true })
 
@@ -27,16 +28,16 @@ test('a newcomer signs up, and is in from then on', async () => {
   const page = await app.takePhone('', { locale: 'de-AT' })
   await press(page, 'Get started!')
   await press(page, 'Start Making Music!')
-  await expect.poll(() => page.getByText('Enter email.').isVisible()).toBe(true)
+  await isShown(page, 'Enter email.')
   await field(page, 'Email').fill('nina@')
   await press(page, 'Start Making Music!')
-  await expect.poll(() => page.getByText('Enter valid email.').isVisible()).toBe(true)
+  await isShown(page, 'Enter valid email.')
   await field(page, 'Email').fill('nina@example.org')
   await field(page, 'Email').press('Enter')
 
   await field(page, 'Password').fill('abcdefgh')
   await press(page, 'Sign up')
-  await expect.poll(() => page.getByText('At least one number.').isVisible()).toBe(true)
+  await isShown(page, 'At least one number.')
   await field(page, 'Password').fill('abcdefg1')
   expect(await field(page, 'Country').inputValue()).toBe('Austria')
   await field(page, 'Country').fill('swi')
@@ -56,4 +57,117 @@ test('a newcomer signs up, and is in from then on', async () => {
   })
   await page.goto('')
   await isIn(page)
+})
+
+test('somebody logs in, once per press, and finds what they typed after a mistake', async () => {
+  const user = await app.studio.createUser('olga')
+  const page = await app.takePhone('login')
+  const logins: string[] = []
+  page.on('request', (request) => request.url().includes('/login2/') && logins.push(request.url()))
+  await press(page, 'Log in')
+  await isShown(page, 'Enter email or user name.')
+  await isShown(page, 'Enter password.')
+  expect(logins).toEqual([])
+
+  await field(page, 'Email or username').fill(user.email)
+  await field(page, 'Password').fill('wrong')
+  await press(page, 'Log in')
+  await isShown(page, 'Login failed.')
+  expect(await field(page, 'Email or username').inputValue()).toBe(user.email)
+  expect(await field(page, 'Password').inputValue()).toBe('wrong')
+
+  await page.route('**/login2/', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    await route.continue()
+  })
+  await field(page, 'Password').fill(testPassword)
+  await page.getByTestId('logIn').dblclick()
+  await isIn(page)
+  expect(logins).toHaveLength(2)
+})
+
+describe('a provider', () => {
+  /** Presses a button that opens the provider's window, and gives that window. */
+  async function openWindow(page: Page, button: string) {
+    const popup = page.waitForEvent('popup')
+    await press(page, button)
+    return popup
+  }
+
+  async function register(window: Page, name: string) {
+    await window.getByRole('link', { name: 'Create one' }).tap()
+    await field(window, 'Name').fill(name)
+    await field(window, 'Email').fill(`${name}@example.org`)
+    await window.getByLabel('Password').fill('abcdefg1')
+    await press(window, 'Create account')
+  }
+
+  const isWaiting = (page: Page) => page.locator('main[aria-busy=true]').isVisible()
+
+  test.each([['Facebook'], ['Google'], ['Apple']])(
+    '%s: a new account after an age check',
+    async (provider) => {
+      const page = await app.takePhone('login')
+      const button = `Log in with ${provider}`
+      const cancelled = await openWindow(page, button)
+      await press(cancelled, 'Cancel')
+      await expect.poll(() => isWaiting(page)).toBe(false)
+
+      const name = `pia-${provider}`
+      await register(await openWindow(page, button), name)
+      await expect.poll(() => heading(page).last().textContent()).toBe('Age check')
+      await press(page, 'Sign up')
+      await isIn(page)
+
+      await page.context().clearCookies({ name: /^jb_/ })
+      await page.goto('signup')
+      const remembered = await openWindow(page, `Sign up with ${provider}`)
+      await press(remembered, 'Continue')
+      await isIn(page)
+    },
+  )
+
+  test('links an account that has the address already to its password', async () => {
+    await app.studio.createUser('rita')
+    const page = await app.takePhone('signup')
+    await register(await openWindow(page, 'Sign up with Google'), 'rita')
+    await press(page, 'Sign up')
+    await isShown(page, 'You already have an account with this email')
+    await field(page, 'Password').fill('wrong')
+    await press(page, 'Log in')
+    await isShown(page, 'Signup failed.')
+    expect(await field(page, 'Password').inputValue()).toBe('wrong')
+    await field(page, 'Password').fill(testPassword)
+    await press(page, 'Log in')
+    await isIn(page)
+  })
+
+  test('of Apple does not: there is another way in', async () => {
+    await app.studio.createUser('sven')
+    const page = await app.takePhone('signup')
+    await register(await openWindow(page, 'Sign up with Apple'), 'sven')
+    await press(page, 'Sign up')
+    await isShown(page, 'There is already an account associated with this email.')
+    expect(page.url()).toMatch(/signup$/)
+  })
+
+  test('is only believed in its own window, and when it was asked', async () => {
+    const page = await app.takePhone('login')
+    const questions: string[] = []
+    page.on('request', (request) => questions.push(request.url()))
+    const window = await openWindow(page, 'Log in with Google')
+    const state = new URL(window.url()).searchParams.get('state')
+    const stolen = { access_token: 'stolen', user_id: 'thief' }
+    // From the right origin and with the right state, but not from the window.
+    await page.evaluate((params) => postMessage({ source: 'signin', params }), { ...stolen, state })
+    await window.evaluate(() => opener.postMessage({ source: 'signin' }, '*'))
+    await window.evaluate(() => opener.postMessage('hello', '*'))
+    // Where a foreign page would send the window with an account of its own.
+    await window
+      .goto(`/signin/return#${new URLSearchParams({ ...stolen, state: 'guessed' })}`)
+      .catch(() => {})
+    await expect.poll(() => isWaiting(page)).toBe(false)
+    expect(questions.filter((url) => /checkSignup|tokenLogin/.test(url))).toEqual([])
+    expect(page.url()).toMatch(/login$/)
+  })
 })

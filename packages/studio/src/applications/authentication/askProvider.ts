@@ -1,6 +1,6 @@
 import { Origins } from '@quavella/qapirequest/Origins'
-import { object, oneOf, record, text } from '@quavella/qutils/codecs'
-import type { JsonObject } from '@quavella/qutils/json'
+import { text } from '@quavella/qutils/codecs'
+import { isObject, type JsonObject } from '@quavella/qutils/json'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
 import type { ProviderCredential } from '../../mechanisms/router/RouteExtras.ts'
@@ -48,9 +48,6 @@ const ways: Readonly<Record<SigninProvider, Way>> = {
   },
 }
 
-/** What a provider's page tells the one that opened it. */
-const answer = record({ source: oneOf('signin'), params: object })
-
 /** Lets somebody sign in at a provider, in a window of its own. None when they close it or refuse. */
 export async function askProvider(
   provider: SigninProvider,
@@ -80,9 +77,8 @@ export async function askProvider(
 async function hearFrom(popup: Window, state: string): Promise<JsonObject | undefined> {
   const { promise, resolve } = Promise.withResolvers<JsonObject | undefined>()
   const listen = ({ origin, source, data }: MessageEvent) => {
-    if (origin !== Origins.web || source !== popup) return
-    const { params } = answer.read(data)
-    if (params.state === state) resolve(params)
+    if (origin !== Origins.web || source !== popup || data?.source !== 'signin') return
+    if (isObject(data.params) && data.params.state === state) resolve(data.params)
   }
   addEventListener('message', listen)
   // The window closes itself right after its answer, which may still be on its way.
