@@ -153,6 +153,8 @@ export class Router {
     const { opens } = errand ?? {}
     if (opens) return event.intercept({ handler: () => this.show(opens, signal) })
     if (navigationType !== 'traverse') {
+      // Whoever sets the address by code wants to load the app anew.
+      if (!event.userInitiated) return
       // A link. It is opened as everything else is.
       event.preventDefault()
       void this.open(
