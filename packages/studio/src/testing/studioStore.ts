@@ -15,6 +15,7 @@ import type { Region } from '@quavella/qproject/regions/Region'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { addRegionByExample } from '../creator/edit/region_editing.ts'
+import { NoteSlice } from '../creator/note_entry/NoteState.ts'
 import { PeakDataSlice } from '../creator/peaks/PeakDataState.ts'
 import { CompositionAreaSlice } from '../experiences/arranger/state/CompositionAreaSlice.ts'
 import { StudioSlice } from '../experiences/studio/state/StudioSlice.ts'
@@ -55,6 +56,7 @@ export async function openSong(tracks: Readonly<Record<string, Readonly<Record<s
     new CompositionAreaSlice(),
     new StudioSlice(),
     new PeakDataSlice(),
+    new NoteSlice(),
   )
   for (const [index, [trackId, regions]] of Object.entries(tracks).entries()) {
     const isAudio = Object.values(regions).some((region) => region instanceof AudioRegion)

@@ -10,6 +10,7 @@ import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import type { SessionCookies } from '../../applications/client/SessionCookies.ts'
 import { CompositionAreaSlice } from '../../experiences/arranger/state/CompositionAreaSlice.ts'
 import { StudioSlice } from '../../experiences/studio/state/StudioSlice.ts'
+import { NoteSlice } from '../note_entry/NoteState.ts'
 import { PeakDataSlice } from '../peaks/PeakDataState.ts'
 
 interface Options {
@@ -36,6 +37,6 @@ export async function createPlatform({
     audioApi: new EngineAudioApi(await BrowserEngineHost.create()),
     storageManagerFactory: new KorvaneStorageManagerFactory(),
     tracker,
-    appSlices: [new CompositionAreaSlice(), new StudioSlice(), new PeakDataSlice()],
+    appSlices: [new CompositionAreaSlice(), new StudioSlice(), new PeakDataSlice(), new NoteSlice()],
   })
 }

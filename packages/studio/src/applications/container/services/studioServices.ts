@@ -1,10 +1,12 @@
 import type { AudioEngineService } from '../../../creator/audio_engine/AudioEngineService.ts'
+import type { TransportService } from '../../../creator/transport/TransportService.ts'
 import { type FactoriesOf, service } from '../Services.ts'
 
 /** The open project, its sound and its screens. */
 export interface StudioServices {
   AudioEngineService: AudioEngineService
   StudioService: StudioService
+  TransportService: TransportService
 }
 
 /** Knows which project is open in the studio, if any. */
@@ -23,4 +25,6 @@ export const studioServices: FactoriesOf<StudioServices> = {
     'Tracker',
   ),
   StudioService: () => ({}),
+  TransportService: async () =>
+    new (await import('../../../creator/transport/TransportService.ts')).TransportService(),
 }

@@ -1,11 +1,23 @@
-import { route } from '../RouteEntry.ts'
-import { placeholder } from './placeholder.tsx'
+import { route, screen } from '../RouteEntry.ts'
 
 export const studioRoutes = [
   route('/studio', {
     allowAnonymous: false,
     allowDeeplink: false,
     keeps: ['projectId'],
-    builder: placeholder,
+    builder: screen(
+      async () => (await import('../../../experiences/studio/StudioContainer.tsx')).StudioContainer,
+      [
+        'AudioEngineService',
+        'ErrorReportingService',
+        'ExperimentationService',
+        'PermissionService',
+        'SnackBarService',
+        'TrackingService',
+        'TransportService',
+        'WakelockService',
+      ],
+      ({ extra }) => ({ projectId: extra?.projectId ?? '' }),
+    ),
   }),
 ]

@@ -6,7 +6,7 @@ import { SubState } from '@quavella/freedux/SubState'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { data } from '@quavella/qutils/data'
 
-interface ClipboardRegion {
+export interface ClipboardRegion {
   readonly region: Region
   readonly sourceProjectId: string
 }

@@ -24,9 +24,8 @@ async function openTimeline() {
   await audioController.resume()
   const timeline = new Timeline(contentOf(store.rootStateStream.value))
   const ended: string[] = []
-  const endScrollTool = async () =>
-    void ended.push(store.rootStateStream.value.get(StudioState).studioSheet ?? '')
-  const actions = new TimelineActions({ store, audioController, endScrollTool })
+  const endTool = async () => void ended.push(store.rootStateStream.value.get(StudioState).studioSheet ?? '')
+  const actions = new TimelineActions({ store, audioController, endTool })
   let renders = 0
   const screen = await render(
     <StoreContext value={store}>

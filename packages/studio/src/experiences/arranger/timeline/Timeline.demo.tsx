@@ -48,7 +48,7 @@ async function openDemo() {
   if (verse) await store.perform(new SetPeakData(verse.data.id, swells(60)))
   await store.perform(setSelectedTrackAndRegion('Voice', 'verse'))
   const timeline = new TimelineModel(contentOf(store.rootStateStream.value))
-  const actions = new TimelineActions({ store, audioController, endScrollTool: async () => {} })
+  const actions = new TimelineActions({ store, audioController, endTool: async () => {} })
   return { store, timeline, actions }
 }
 

@@ -21,19 +21,19 @@ interface Parts {
   readonly store: BaseStore
   readonly audioController: Pick<AudioController, 'pause' | 'setTimelinePosition'>
   /** Lets a tool that follows the scrolling timeline commit what it has done, before the timeline moves for another. */
-  readonly endScrollTool: () => Promise<void>
+  readonly endTool: () => Promise<void>
 }
 
 /** What touches on the timeline do. */
 export class TimelineActions {
   private readonly store: BaseStore
   private readonly audioController: Parts['audioController']
-  private readonly endScrollTool: () => Promise<void>
+  private readonly endTool: () => Promise<void>
 
-  constructor({ store, audioController, endScrollTool }: Parts) {
+  constructor({ store, audioController, endTool }: Parts) {
     this.store = store
     this.audioController = audioController
-    this.endScrollTool = endScrollTool
+    this.endTool = endTool
   }
 
   private get studio(): StudioState {
@@ -77,7 +77,7 @@ export class TimelineActions {
   /** A tool that trims begins with the playhead at the edge that it moves. */
   async openRegionTool(tool: RegionTool, trackId: string, regionId: string): Promise<void> {
     if (this.studio.studioSheet === tool || this.studio.studioEditors.length > 0) return
-    await this.endScrollTool()
+    await this.endTool()
     const region = this.project.getTrack(trackId)?.getRegion(regionId)
     if (!region) return
     if (tool === 'trimStartTool') await this.moveTo(region.startBeat)
@@ -90,7 +90,7 @@ export class TimelineActions {
   async openCycleTool(edge: 'start' | 'end'): Promise<void> {
     const tool = edge === 'start' ? 'cycleStartTool' : 'cycleEndTool'
     if (this.studio.studioSheet === tool || this.studio.studioEditors.length > 0) return
-    await this.endScrollTool()
+    await this.endTool()
     const { rangeBeats } = this.store.rootStateStream.value.get(AudioState).cycleState
     await this.moveTo(rangeBeats[edge])
     await this.store.perform(setStudioSheetIfNoEditor(tool))

@@ -3,7 +3,7 @@ import type { AudioController } from '@quavella/acp/audio/transport/AudioControl
 import type { CycleState } from '@quavella/acp/audio/transport/CycleState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Playhead } from './Playhead.ts'
-import type { ScrollTool } from './ScrollTools.ts'
+import type { SheetTool } from './SheetTools.ts'
 
 interface Parts {
   readonly store: BaseStore
@@ -12,7 +12,7 @@ interface Parts {
 }
 
 /** Lets one end of the cycle follow the playhead, at once and outside the history. */
-export class CycleScrollTool implements ScrollTool {
+export class CycleScrollTool implements SheetTool {
   private readonly parts: Parts
   private readonly edge: 'start' | 'end'
   private readonly original: CycleState

@@ -10,7 +10,7 @@ import { easeInOutQuad } from '../../../mechanisms/motion/curves.ts'
 import type { RegionTool } from '../timeline/TimelineActions.ts'
 import type { Playhead } from './Playhead.ts'
 import { regionEdits } from './regionEdits.ts'
-import type { ScrollTool } from './ScrollTools.ts'
+import type { SheetTool } from './SheetTools.ts'
 
 interface Parts {
   readonly store: BaseStore
@@ -24,7 +24,7 @@ const glideDuration = 150
  * Lets an edge of a region follow the playhead while the timeline scrolls. Nothing of it stays until the tool
  * ends, and then all of it is one edit.
  */
-export class RegionScrollTool implements ScrollTool {
+export class RegionScrollTool implements SheetTool {
   private readonly parts: Parts
   private readonly tool: RegionTool
   private readonly place: RegionRef

@@ -5,11 +5,11 @@ import { Tool } from '../../../mechanisms/controls/Tool.tsx'
 import { useSubState } from '../../../mechanisms/store/useSubState.ts'
 import { TamaroIcon } from '../../../mechanisms/themes/TamaroIcon.tsx'
 import { StudioState } from '../../studio/state/StudioState.ts'
-import styles from './ScrollToolSheet.module.css'
-import type { ScrollTools } from './ScrollTools.ts'
+import type { SheetTools } from './SheetTools.ts'
+import styles from './ToolSheets.module.css'
 
 /** What all tools that work by scrolling the timeline show at the foot of the studio. */
-export function ScrollToolSheet({ title, tools }: { title: string; tools: ScrollTools }) {
+export function ScrollToolSheet({ title, tools }: { title: string; tools: SheetTools }) {
   const snapsToGrid = useSubState(StudioState, ({ sheetSnapToGrid }) => sheetSnapToGrid)
   return (
     <Tool

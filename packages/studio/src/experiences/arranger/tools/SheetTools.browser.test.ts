@@ -8,7 +8,7 @@ import { SetViewportInPixels } from '../state/CompositionAreaState.ts'
 import { setSelectedTrackAndRegion } from '../state/composition_area_commands.ts'
 import { contentOf } from '../timeline/contentOf.ts'
 import { Timeline } from '../timeline/Timeline.ts'
-import { ScrollTools } from './ScrollTools.ts'
+import { SheetTools } from './SheetTools.ts'
 
 /** 400 px wide for 10 seconds: the tools snap to whole beats, each 20 px wide. */
 async function openTools() {
@@ -21,7 +21,7 @@ async function openTools() {
   await store.perform(new SetViewportInPixels(400))
   const timeline = new Timeline(contentOf(store.rootStateStream.value))
   timeline.resize(400, 400)
-  const tools = new ScrollTools({ store, timeline, audioController })
+  const tools = new SheetTools({ store, timeline, audioController })
   const shown = store.rootStateStream.subscribe((root) => timeline.show(contentOf(root)))
   const disconnect = tools.connect()
   onTestFinished(() => {

@@ -1,8 +1,10 @@
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { distinctUntilChanged, map } from 'rxjs'
 import {
+  isTool,
   SetSheetSnapToGrid,
   SetStudioSheet,
   type StudioSheet,
@@ -10,15 +12,19 @@ import {
 } from '../../studio/state/StudioState.ts'
 import { CompositionAreaState } from '../state/CompositionAreaState.ts'
 import type { Timeline } from '../timeline/Timeline.ts'
+import type { RegionTool } from '../timeline/TimelineActions.ts'
 import { CycleScrollTool } from './CycleScrollTool.ts'
 import { Playhead } from './Playhead.ts'
 import { RegionScrollTool } from './RegionScrollTool.ts'
+import { createFadeTool, createRenameTool, createVolumeTool } from './valueTools.ts'
 
-/** A tool that edits by scrolling the timeline below the playhead. */
-export interface ScrollTool {
-  open(): Promise<void>
+/** A tool of the studio's sheet, from its opening until it is confirmed or cancelled. */
+export interface SheetTool {
+  open?(): Promise<void>
   /** The timeline has scrolled, or snaps otherwise. */
-  follow(): void
+  follow?(): void
+  /** The user has chosen another value. */
+  change?(value: unknown): void
   commit(): Promise<void>
   cancel(): Promise<void>
 }
@@ -36,11 +42,12 @@ interface Task {
   readonly regionId?: string | undefined
 }
 
-const regionTools: readonly unknown[] = ['moveTool', 'trimStartTool', 'trimEndTool', 'repeatTool']
+const cycleTools: readonly unknown[] = ['cycleStartTool', 'cycleEndTool']
 
 function taskOf(root: RootState): Task {
   const sheet = root.get(StudioState).studioSheet
-  if (!regionTools.includes(sheet)) return { sheet }
+  if (!isTool(sheet)) return { sheet: undefined }
+  if (cycleTools.includes(sheet)) return { sheet }
   const { selectedTrackId, selectedRegionId } = root.get(CompositionAreaState)
   return { sheet, trackId: selectedTrackId, regionId: selectedRegionId }
 }
@@ -49,10 +56,10 @@ function taskOf(root: RootState): Task {
  * Runs the tool that the open sheet stands for, from its opening to its end. However the sheet closes, unless by
  * `cancel`, what the tool has done stays.
  */
-export class ScrollTools {
+export class SheetTools {
   private readonly parts: Parts
   private readonly playhead: Playhead
-  private current: ScrollTool | undefined
+  private current: SheetTool | undefined
 
   constructor(parts: Parts) {
     this.parts = parts
@@ -64,7 +71,7 @@ export class ScrollTools {
     const tasks = this.parts.store.rootStateStream
       .pipe(map(taskOf), distinctUntilChanged(isSameTask))
       .subscribe((task) => this.take(task))
-    const stopFollowing = this.parts.timeline.horizontal.onChange(() => this.current?.follow())
+    const stopFollowing = this.parts.timeline.horizontal.onChange(() => this.current?.follow?.())
     return () => {
       tasks.unsubscribe()
       stopFollowing()
@@ -79,6 +86,8 @@ export class ScrollTools {
     await current?.commit()
   }
 
+  readonly change = (value: unknown): void => this.current?.change?.(value)
+
   async confirm(): Promise<void> {
     await this.parts.store.perform(new SetStudioSheet(this.sheetAfter))
   }
@@ -92,37 +101,40 @@ export class ScrollTools {
 
   async setSnapToGrid(snaps: boolean): Promise<void> {
     await this.parts.store.perform(new SetSheetSnapToGrid(snaps))
-    this.current?.follow()
+    this.current?.follow?.()
   }
 
+  private get root() {
+    return this.parts.store.rootStateStream.value
+  }
+
+  /** The inspector that the tool was opened from. */
   private get sheetAfter(): StudioSheet | undefined {
-    const { selectedRegionId } = this.parts.store.rootStateStream.value.get(CompositionAreaState)
-    return selectedRegionId === undefined ? undefined : 'regionInspector'
+    if (cycleTools.includes(this.root.get(StudioState).studioSheet)) return undefined
+    const { selectedTrackId, selectedRegionId } = this.root.get(CompositionAreaState)
+    if (selectedRegionId !== undefined) return 'regionInspector'
+    return selectedTrackId === undefined ? undefined : 'trackInspector'
   }
 
   private take(task: Task): void {
     void this.end()
     this.current = this.toolFor(task)
-    void this.current?.open()
+    void this.current?.open?.()
   }
 
-  private toolFor({ sheet, trackId, regionId }: Task): ScrollTool | undefined {
+  private toolFor({ sheet, trackId, regionId }: Task): SheetTool | undefined {
     const parts = { ...this.parts, playhead: this.playhead }
-    switch (sheet) {
-      case 'cycleStartTool':
-        return new CycleScrollTool(parts, 'start')
-      case 'cycleEndTool':
-        return new CycleScrollTool(parts, 'end')
-      case 'moveTool':
-      case 'trimStartTool':
-      case 'trimEndTool':
-      case 'repeatTool':
-        return trackId !== undefined && regionId !== undefined
-          ? new RegionScrollTool(parts, sheet, { trackId, regionId })
-          : undefined
-      default:
-        return undefined
-    }
+    if (sheet === 'cycleStartTool') return new CycleScrollTool(parts, 'start')
+    if (sheet === 'cycleEndTool') return new CycleScrollTool(parts, 'end')
+    const track = trackId === undefined ? undefined : this.root.get(ProjectState).project.getTrack(trackId)
+    const region = regionId === undefined ? undefined : track?.getRegion(regionId)
+    if (!track) return undefined
+    if (sheet === 'changeVolumeTool') return createVolumeTool(this.parts.store, track)
+    if (sheet === 'renameTrackTool') return createRenameTool(this.parts.store, track)
+    if (!region) return undefined
+    if (sheet === 'fadeInTool') return createFadeTool(this.parts.store, track.id, region, true)
+    if (sheet === 'fadeOutTool') return createFadeTool(this.parts.store, track.id, region, false)
+    return new RegionScrollTool(parts, sheet as RegionTool, { trackId: track.id, regionId: region.id })
   }
 }
 

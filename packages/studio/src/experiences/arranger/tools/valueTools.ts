@@ -1,0 +1,45 @@
+import { SetParam } from '@quavella/acp/project_management/commands/channelCommands'
+import { SetTrackName } from '@quavella/acp/project_management/commands/trackCommands'
+import type { BaseStore } from '@quavella/freedux/Store'
+import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
+import type { Region } from '@quavella/qproject/regions/Region'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { setFadeBeatsPushing } from '../../../creator/edit/region_util.ts'
+import { t } from '../../../i18n/strings.ts'
+import { ValueTool } from './ValueTool.ts'
+
+/** In beats. One fade pushes the other one away. */
+export function createFadeTool(
+  store: BaseStore,
+  trackId: string,
+  { id, fadeInBeats, fadeOutBeats }: Region,
+  isFadeIn: boolean,
+): ValueTool<number> {
+  return new ValueTool(store, {
+    original: isFadeIn ? fadeInBeats : fadeOutBeats,
+    edit: (beats) =>
+      isFadeIn
+        ? setFadeBeatsPushing(beats, undefined, id, trackId)
+        : setFadeBeatsPushing(undefined, beats, id, trackId),
+    reset: setFadeBeatsPushing(fadeInBeats, fadeOutBeats, id, trackId),
+    undoName: () => (isFadeIn ? t.studio.fadeIn : t.studio.fadeOut),
+  })
+}
+
+/** In decibels. */
+export function createVolumeTool(
+  store: BaseStore,
+  { id: trackId, mixerChannelState }: Track,
+): ValueTool<number> {
+  const { path, value: original } = mixerChannelState.volume
+  const edit = (value: number) =>
+    new SetParam({ channelId: new TrackChannelId(trackId), trackId, path, value })
+  return new ValueTool(store, { original, edit, reset: edit(original) })
+}
+
+export const createRenameTool = (store: BaseStore, { id: trackId, nameExplicit }: Track): ValueTool<string> =>
+  new ValueTool(store, {
+    original: nameExplicit ?? '',
+    edit: (name) => new SetTrackName({ trackId, name }),
+    undoName: (newName) => t.studio.renameTrackTo({ newName }),
+  })

@@ -1,0 +1,69 @@
+import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { SyncState } from '@quavella/acp/sync/SyncState'
+import type { Command } from '@quavella/freedux/Command'
+import type { BaseStore } from '@quavella/freedux/Store'
+import { useEffect, useState } from 'react'
+import { LoadFailed } from '../../mechanisms/controls/LoadFailed.tsx'
+import { LoadIndicator } from '../../mechanisms/controls/LoadIndicator.tsx'
+import { StoreContext, useStore, useSubState } from '../../mechanisms/store/useSubState.ts'
+import { SetSelectedRegion, SetSelectedTrack } from '../arranger/state/CompositionAreaState.ts'
+import { StudioScreen } from './page/StudioScreen.tsx'
+import { type StudioNeeds, StudioSession } from './StudioSession.ts'
+import { ClearStudioEditors, SetStudioSheet } from './state/StudioState.ts'
+
+interface Props extends StudioNeeds {
+  projectId: string
+}
+
+/** Opens one project, and shows it as soon as it is here. */
+export function StudioContainer({ projectId, ...needs }: Props) {
+  const { store } = needs.audioEngineService
+  useEffect(() => {
+    needs.trackingService.projectId = projectId
+    needs.trackingService.logEvent('Enter Studio')
+    void openProject(store, projectId)
+    return () => {
+      needs.trackingService.projectId = undefined
+    }
+  }, [store, projectId, needs.trackingService])
+  return (
+    <StoreContext value={store}>
+      <OpenProject projectId={projectId} needs={needs} />
+    </StoreContext>
+  )
+}
+
+const clearStudio: Command = new SetSelectedRegion(undefined)
+  .andThen(new SetSelectedTrack(undefined))
+  .andThen(new ClearStudioEditors())
+  .andThen(new SetStudioSheet(undefined))
+
+/** What another project was left with must not lie over this one. */
+async function openProject(store: BaseStore, projectId: string): Promise<void> {
+  if (store.rootStateStream.value.get(ProjectState).project.id !== projectId) await store.perform(clearStudio)
+  await store.perform(new LoadProject(projectId), 'persist')
+}
+
+function OpenProject({ projectId, needs }: { projectId: string; needs: StudioNeeds }) {
+  const store = useStore()
+  const isOpen = useSubState(ProjectState, ({ project }) => project.id === projectId && project.version > 0)
+  const failure = useSubState(SyncState, ({ loadFailure }) =>
+    loadFailure?.projectId === projectId ? loadFailure : undefined,
+  )
+  if (isOpen) return <OpenStudio key={projectId} needs={needs} />
+  if (!failure) return <LoadIndicator />
+  return (
+    <LoadFailed
+      error={failure.error}
+      errorReporting={needs.errorReportingService}
+      onRetry={() => openProject(store, projectId)}
+    />
+  )
+}
+
+function OpenStudio({ needs }: { needs: StudioNeeds }) {
+  const [session] = useState(() => new StudioSession(needs))
+  useEffect(() => session.connect(), [session])
+  return <StudioScreen session={session} />
+}

@@ -1,0 +1,113 @@
+import { AudioState } from '@quavella/acp/audio/AudioState'
+import { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { PermissionService } from '../../applications/device/PermissionService.ts'
+import type { WakelockService } from '../../applications/device/WakelockService.ts'
+import type { ErrorReportingService } from '../../applications/error_reporting/ErrorReportingService.ts'
+import type { ExperimentationService } from '../../applications/experimentation/ExperimentationService.ts'
+import type { TrackingService } from '../../applications/tracking/TrackingService.ts'
+import type { AudioEngineService } from '../../creator/audio_engine/AudioEngineService.ts'
+import { ClearPeakData } from '../../creator/peaks/PeakDataState.ts'
+import type { TransportService } from '../../creator/transport/TransportService.ts'
+import { AnimationValue } from '../../mechanisms/motion/AnimationValue.ts'
+import { gridSnap } from '../../mechanisms/scrolling/gridSnap.ts'
+import type { SnapTarget } from '../../mechanisms/scrolling/Scroller.ts'
+import type { SnackBarService } from '../../mechanisms/snack_bar/SnackBarService.tsx'
+import { snapIntervalInPixels } from '../arranger/state/scale.ts'
+import { contentOf } from '../arranger/timeline/contentOf.ts'
+import { Timeline } from '../arranger/timeline/Timeline.ts'
+import { TimelineActions } from '../arranger/timeline/TimelineActions.ts'
+import { SheetTools } from '../arranger/tools/SheetTools.ts'
+import { TransportActions } from '../arranger/transport/TransportActions.ts'
+import { CopyPasteService } from './clipboard/CopyPasteService.ts'
+import { MicrophoneAccess } from './creation/MicrophoneAccess.ts'
+import { TrackCreationService } from './creation/TrackCreationService.ts'
+import { EditorAnimations } from './editors/EditorAnimations.ts'
+import { RegionActions } from './sheets/RegionActions.ts'
+import { TrackActions } from './sheets/TrackActions.tsx'
+import { PopStudioEditor, StudioState } from './state/StudioState.ts'
+import { EngineDevice } from './transport/EngineDevice.ts'
+import { StudioTransport } from './transport/StudioTransport.ts'
+
+export interface StudioNeeds {
+  readonly audioEngineService: AudioEngineService
+  readonly errorReportingService: ErrorReportingService
+  readonly experimentationService: ExperimentationService
+  readonly permissionService: PermissionService
+  readonly snackBarService: SnackBarService
+  readonly trackingService: TrackingService
+  readonly transportService: TransportService
+  readonly wakelockService: WakelockService
+}
+
+/** In decibels: it is to be heard over the song. */
+const metronomeVolume = -2
+
+/** What works together while the studio screen is open, outside of all rendering. */
+export class StudioSession {
+  readonly needs: StudioNeeds
+  readonly store: BaseStore
+  readonly audioController: AudioController
+  readonly timeline: Timeline
+  readonly transport: StudioTransport
+  readonly editors = new EditorAnimations()
+  readonly addLoop = new AnimationValue({ expandDuration: 500 })
+  readonly tools: SheetTools
+  readonly timelineActions: TimelineActions
+  readonly transportActions: TransportActions
+  readonly regionActions: RegionActions
+  readonly trackActions: TrackActions
+  readonly trackCreation: TrackCreationService
+
+  constructor(needs: StudioNeeds) {
+    const { store } = needs.audioEngineService
+    const audioController = needs.audioEngineService.getController(AudioController)
+    this.needs = needs
+    this.store = store
+    this.audioController = audioController
+    const { addLoop, editors } = this
+    const timeline = new Timeline(contentOf(store.rootStateStream.value), {
+      editor: editors.splitView,
+      addLoop,
+    })
+    timeline.horizontal.snapTarget = (...movement) => this.restOnGrid(...movement)
+    this.timeline = timeline
+    const parts = { ...needs, store, audioController, timeline }
+    this.transport = new StudioTransport(parts)
+    this.tools = new SheetTools(parts)
+    this.timelineActions = new TimelineActions({ ...parts, endTool: () => this.tools.end() })
+    this.transportActions = new TransportActions({
+      ...parts,
+      showMessage: (message) => void needs.snackBarService.showSnackBar(message),
+      position: () => needs.transportService.transportPositionStream.value,
+    })
+    const microphoneAccess = new MicrophoneAccess(needs)
+    const copyPasteService = new CopyPasteService(parts)
+    this.regionActions = new RegionActions({ ...parts, copyPasteService })
+    this.trackActions = new TrackActions({ ...parts, microphoneAccess })
+    this.trackCreation = new TrackCreationService({ ...parts, microphoneAccess })
+  }
+
+  /** Answers how to close the studio. */
+  connect(): () => void {
+    const { metronomeState } = this.store.rootStateStream.value.get(AudioState)
+    void this.audioController.setMetronomeState(metronomeState.copy({ volume: metronomeVolume }))
+    const stops = [
+      new EngineDevice(this.audioController).connect(),
+      this.transport.connect(),
+      this.tools.connect(),
+      this.editors.onCollapsed(() => void this.store.perform(new PopStudioEditor())),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+      void this.store.perform(new ClearPeakData().andThen(new PopStudioEditor()))
+    }
+  }
+
+  private restOnGrid(...[end, velocity, start]: Parameters<SnapTarget>): number {
+    if (!this.store.rootStateStream.value.get(StudioState).sheetSnapToGrid) return end
+    const { area, project } = this.timeline.shown
+    const interval = snapIntervalInPixels({ ...area, viewportInPixels: this.timeline.width }, project.tempo)
+    return gridSnap(interval)(end, velocity, start)
+  }
+}

@@ -1,0 +1,138 @@
+import { AudioState } from '@quavella/acp/audio/AudioState'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { PresetsState } from '@quavella/acp/presets/PresetsState'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { trackIcon } from '../../../creator/presets/trackIcon.ts'
+import { t } from '../../../i18n/strings.ts'
+import { useRouter } from '../../../mechanisms/router/useRouter.ts'
+import { useStream } from '../../../mechanisms/store/useStream.ts'
+import { useSubState } from '../../../mechanisms/store/useSubState.ts'
+import { CompositionAreaContainer } from '../../arranger/timeline/CompositionAreaContainer.tsx'
+import { ScrollToolSheet } from '../../arranger/tools/ScrollToolSheet.tsx'
+import { FadeSheet, RenameSheet, VolumeSheet } from '../../arranger/tools/ValueToolSheets.tsx'
+import { TransportControlsContainer } from '../../arranger/transport/TransportControls.tsx'
+import { StudioEditorController } from '../editors/EditorAnimations.ts'
+import { StudioEditorStack } from '../editors/StudioEditorStack.tsx'
+import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
+import type { StudioSession } from '../StudioSession.ts'
+import { RegionInspector } from '../sheets/RegionInspector.tsx'
+import { StudioSheets } from '../sheets/StudioSheets.tsx'
+import { TrackInspector } from '../sheets/TrackInspector.tsx'
+import { type StudioSheet, StudioState } from '../state/StudioState.ts'
+import { ProjectMenu } from './ProjectMenu.tsx'
+import { Studio } from './Studio.tsx'
+
+/** What the user does while the tool is open, for those that work by scrolling. */
+function helpFor(sheet: StudioSheet | undefined): string | undefined {
+  if (sheet === 'trimStartTool' || sheet === 'trimEndTool') return t.studio.scrollToTrim
+  if (sheet === 'moveTool') return t.studio.scrollToMove
+  if (sheet === 'repeatTool') return t.studio.scrollToRepeat
+  return sheet === 'cycleStartTool' || sheet === 'cycleEndTool' ? t.studio.scrollToResize : undefined
+}
+
+export function StudioScreen({ session }: { session: StudioSession }) {
+  const { timeline, timelineActions, transport, editors, audioController, trackCreation } = session
+  const { snackBarService, trackingService } = session.needs
+  const { pop } = useRouter()
+  const project = useSubState(ProjectState, (state) => state.project)
+  const presets = useSubState(PresetsState)
+  const { studioEditors, studioSheet } = useSubState(StudioState)
+  const isPlaying = useStream(transport.isPlaying, (playing) => playing)
+  const metronomeState = useSubState(AudioState, (audio) => audio.metronomeState)
+  const isRecording = useSubState(AudioState, ({ recordingState }) => recordingState.status === 'recording')
+  const hasHistory = useSubState(
+    HistoryState,
+    ({ undoStack, redoStack }) => undoStack.length + redoStack.length > 0,
+  )
+  const comesLater = () => void snackBarService.showSnackBar(t.studio.featureNotAvailable)
+  const controller = new StudioEditorController(editors, studioEditors)
+
+  return (
+    <>
+      <Studio
+        project={project}
+        splitView={editors.splitView}
+        onBack={() => void pop()}
+        actions={
+          <ProjectMenu
+            isMetronomeOn={metronomeState.enabled}
+            isExporting={false}
+            actions={{
+              rename: comesLater,
+              changeTempo: comesLater,
+              changeKey: comesLater,
+              toggleMetronome: () => void audioController.setMetronomeState(metronomeState.toggleEnabled()),
+              export: comesLater,
+            }}
+          />
+        }
+        contextualTitle={helpFor(studioSheet)}
+        timeline={
+          project.tracks.size > 0 && (
+            <CompositionAreaContainer
+              timeline={timeline}
+              actions={timelineActions}
+              iconOf={(track) => trackIcon(presets, track)}
+              onTapOutside={() => void timelineActions.selectTrack(undefined)}
+            />
+          )
+        }
+        transportBar={
+          <TransportControlsContainer
+            actions={session.transportActions}
+            isPlaying={isPlaying}
+            togglePlay={() => void transport.togglePlay()}
+          />
+        }
+        editors={<StudioEditorStack panels={[]} animation={controller.resizeAnimationController} />}
+        bottomNavigation={
+          <BottomNavigation
+            onLoops={comesLater}
+            onInstrument={(instrument) => void trackCreation.openInstrument(instrument)}
+            onVoice={() => void trackCreation.openVoice()}
+            onImport={comesLater}
+          />
+        }
+        isEmpty={project.tracks.size === 0 && !hasHistory && studioEditors.length === 0}
+        isRecording={isRecording}
+      />
+      <StudioSheets audioController={audioController} trackingService={trackingService}>
+        {(sheet) => <SheetContent sheet={sheet} session={session} comesLater={comesLater} />}
+      </StudioSheets>
+    </>
+  )
+}
+
+interface SheetProps {
+  sheet: StudioSheet
+  session: StudioSession
+  comesLater: () => void
+}
+
+function SheetContent({ sheet, session, comesLater }: SheetProps) {
+  const { tools, needs } = session
+  const { snackBarService, experimentationService } = needs
+  switch (sheet) {
+    case 'trackInspector':
+      return (
+        <TrackInspector
+          actions={session.trackActions}
+          snackBarService={snackBarService}
+          offersJam={experimentationService.getBool('mobile-studio-jam-feature.enabled')}
+          onPaste={() => session.regionActions.paste()}
+          onImport={comesLater}
+        />
+      )
+    case 'regionInspector':
+      return <RegionInspector actions={session.regionActions} snackBarService={snackBarService} />
+    case 'fadeInTool':
+    case 'fadeOutTool':
+      return <FadeSheet tools={tools} isFadeIn={sheet === 'fadeInTool'} />
+    case 'changeVolumeTool':
+      return <VolumeSheet tools={tools} />
+    case 'renameTrackTool':
+      return <RenameSheet tools={tools} />
+    default:
+      return <ScrollToolSheet title={helpFor(sheet) ?? ''} tools={tools} />
+  }
+}
