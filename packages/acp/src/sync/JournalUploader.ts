@@ -84,6 +84,11 @@ export class JournalUploader {
     if (this.userId !== undefined) await this.laneOf(this.userId, projectId).settle()
   }
 
+  /** Whether the app must not end now: the service does not have all edits, and the device could not keep them. */
+  get isAnythingAtRisk(): boolean {
+    return this.ownerless.length > 0 || this.options.kept.isIncomplete
+  }
+
   /** Sends all that waits without gathering more, as when the page may go away. */
   hurry(): void {
     for (const lane of this.lanes.values()) lane.hurry()

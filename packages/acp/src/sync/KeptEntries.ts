@@ -17,9 +17,16 @@ export class KeptEntries {
   /** Each run of the app has a folder of its own, since the user may have several windows; the latest stands last. */
   private readonly run = `${Date.now()}-${createUuid()}`
   private count = 0
+  /** Entries that the device did not take. */
+  private readonly unkept = new Set<StorageKey>()
 
   constructor(storage: StorageApi<string>) {
     this.storage = storage
+  }
+
+  /** Whether something would be lost with the app. */
+  get isIncomplete(): boolean {
+    return this.unkept.size > 0
   }
 
   /** Begins to write at once: the page may be gone in a moment. */
@@ -28,12 +35,14 @@ export class KeptEntries {
     const key = new StorageKey('unsent', `${entry.externalUserId}`, entry.projectId, this.run, number)
     this.storage.write(key, JSON.stringify(entry)).catch((error) => {
       // It is still sent while the app runs.
+      this.unkept.add(key)
       logger.warn('An unsent edit could not be kept on this device', error)
     })
     return { entry, key }
   }
 
   forget({ key }: KeptEntry): void {
+    this.unkept.delete(key)
     this.storage.delete(key).catch((error) => logger.warn('A sent edit is still kept', error))
   }
 

@@ -63,6 +63,16 @@ export class SyncController implements Controller {
     this.running?.uploader.hurry()
   }
 
+  /** Whether edits would be lost with the app: the service does not have them, and the device could not keep them. */
+  get isAnythingAtRisk(): boolean {
+    return this.running?.uploader.isAnythingAtRisk ?? false
+  }
+
+  /** Completes when the service has, or refuses, all that the user did to the project before. */
+  async settle(projectId: string): Promise<void> {
+    await this.running?.uploader.settle(projectId)
+  }
+
   follow(after: RootState, before: RootState): void {
     if (!this.running) return
     const { uploader, projects, realtime } = this.running

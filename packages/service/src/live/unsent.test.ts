@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import { SyncState } from '@quavella/acp/sync/SyncState'
 import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { RandomEdits } from '@quavella/acp/testing/RandomEdits'
@@ -305,8 +306,14 @@ test('edits are sent also when the device has no room to keep them', async () =>
   storage.write = () => Promise.reject(new Error('QuotaExceededError'))
   const member = await Member.signIn(hal, port, storage)
   await member.open('full')
+  const sync = member.platform.getController(SyncController)
+  expect(sync.isAnythingAtRisk).toBe(false)
+  goOffline()
   await edit(member, 'a')
+  await expect.poll(() => sync.isAnythingAtRisk).toBe(true)
+  goOnline()
   await member.until(() => member.history.unacknowledged.length === 0)
+  await expect.poll(() => sync.isAnythingAtRisk).toBe(false)
   await member.close()
 })
 

@@ -5,7 +5,9 @@ import type { Controller } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
+import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import type { SessionCookies } from '../../applications/client/SessionCookies.ts'
+import { LifecycleService } from '../../applications/lifecycle/LifecycleService.ts'
 import { createPlatform } from './createPlatform.ts'
 
 interface Needs {
@@ -21,6 +23,7 @@ interface Needs {
 export class AudioEngineService {
   private readonly needs: Needs
   private platform: AudioCreationPlatform | undefined
+  private disconnect = () => {}
 
   constructor(needs: Needs) {
     this.needs = needs
@@ -31,6 +34,10 @@ export class AudioEngineService {
       throw new Error('Trying to initialize ACP while not logged in or in non-native mode')
     }
     this.platform = await createPlatform(this.needs)
+    this.disconnect = new LifecycleService(
+      this.platform,
+      new DefaultSnapshotApi(this.needs.httpClient),
+    ).connect()
   }
 
   get store(): BaseStore {
@@ -42,6 +49,7 @@ export class AudioEngineService {
   }
 
   async dispose(): Promise<void> {
+    this.disconnect()
     await this.platform?.dispose()
   }
 

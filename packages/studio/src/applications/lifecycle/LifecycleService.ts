@@ -1,0 +1,68 @@
+import type { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { SyncController } from '@quavella/acp/sync/SyncSlice'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
+import type { RootState } from '@quavella/freedux/RootState'
+import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
+import { pairwise } from 'rxjs'
+
+type SnapshotApi = Pick<DefaultSnapshotApi, 'saveSnapshotInfoForLatestVersion'>
+
+const openProjectOf = (root: RootState): string => root.get(ProjectState).project.id
+
+/** Sees to it that nobody loses work by leaving a project, or the page. */
+export class LifecycleService {
+  private readonly platform: AudioCreationPlatform
+  private readonly sync: SyncController
+  private readonly snapshotApi: SnapshotApi
+  /** What the last snapshot was asked for. */
+  private saved: readonly JournalEntry[] | undefined
+
+  constructor(platform: AudioCreationPlatform, snapshotApi: SnapshotApi) {
+    this.platform = platform
+    this.sync = platform.getController(SyncController)
+    this.snapshotApi = snapshotApi
+  }
+
+  /** Answers how to stop. */
+  connect(): () => void {
+    const { rootStateStream } = this.platform.store
+    const ended = new AbortController()
+    const { signal } = ended
+    const onHide = () => document.hidden && this.inactive(rootStateStream.value)
+    document.addEventListener('visibilitychange', onHide, { signal })
+    addEventListener('beforeunload', (event) => this.warn(event), { signal })
+    const changes = rootStateStream.pipe(pairwise()).subscribe(([before, after]) => {
+      if (openProjectOf(before) !== openProjectOf(after)) void this.leaveProject(before)
+    })
+    signal.addEventListener('abort', () => changes.unsubscribe())
+    return () => ended.abort()
+  }
+
+  /** The page may never come back. */
+  private inactive(root: RootState): void {
+    this.sync.hurry()
+    this.askForSnapshot(root)
+  }
+
+  private async leaveProject(root: RootState): Promise<void> {
+    await this.sync.settle(openProjectOf(root))
+    this.askForSnapshot(root)
+  }
+
+  /** The next one to open the project then has no edits to repeat, and hears its latest mix. */
+  private askForSnapshot(root: RootState): void {
+    const { entries } = root.get(HistoryState)
+    // The project was opened from a snapshot: there are only the entries after that.
+    if (entries.length === 0 || entries === this.saved) return
+    this.saved = entries
+    this.snapshotApi.saveSnapshotInfoForLatestVersion(openProjectOf(root))
+  }
+
+  /** Lets the browser ask whether to leave when that would lose edits. */
+  private warn(event: BeforeUnloadEvent): void {
+    this.sync.hurry()
+    if (this.sync.isAnythingAtRisk) event.preventDefault()
+  }
+}
