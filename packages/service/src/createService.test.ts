@@ -66,7 +66,6 @@ test('only large answers are compressed', async () => {
 })
 
 test.each([
-  ['/', 'localhost:4400', 302, undefined],
   ['/app', 'localhost:4400', 302, undefined],
   ['/app/immutable/main-00.js', 'localhost:4400', 404, 'NotFoundException'],
   ['/nothing', 'localhost:4400', 404, 'NotFoundException'],

@@ -1,48 +1,28 @@
-import { generateKeyPairSync, randomBytes } from 'node:crypto'
-import { join } from 'node:path'
 import compress from '@fastify/compress'
 import cookies from '@fastify/cookie'
 import forms from '@fastify/formbody'
 import fastify, { type FastifyInstance } from 'fastify'
 import { Accounts } from './accounts/Accounts.ts'
-import { accountRoutes } from './accounts/accountRoutes.ts'
-import { Captchas } from './accounts/Captchas.ts'
 import { Entrance } from './accounts/Entrance.ts'
-import { LearningPlatforms } from './accounts/LearningPlatforms.ts'
-import { LinkedAccounts } from './accounts/LinkedAccounts.ts'
-import { linkedAccountRoutes } from './accounts/linkedAccountRoutes.ts'
 import { PasswordGuard } from './accounts/PasswordGuard.ts'
 import { Sessions } from './accounts/Sessions.ts'
-import { appServiceRoutes } from './appServices/appServiceRoutes.ts'
-import { FeatureFlags } from './appServices/FeatureFlags.ts'
 import { PushMessages } from './appServices/PushMessages.ts'
-import { SizedLog } from './appServices/SizedLog.ts'
-import { assetRoutes } from './pages/assets.ts'
+import { drawWindow } from './pages/drawDocument.ts'
+import { describeFailure, sendPage } from './pages/showing.ts'
 import { admitRequests } from './requests/admitRequests.ts'
 import { countRequests } from './requests/countRequests.ts'
 import { ServiceError, sendError } from './ServiceError.ts'
 import type { Settings } from './Settings.ts'
+import { serveAccounts } from './serveAccounts.ts'
 import { serveApp } from './serveApp.ts'
 import { serveContent } from './serveContent.ts'
 import { serveProjects } from './serveProjects.ts'
-import { SigninProviders } from './signin/SigninProviders.ts'
-import { signinRoutes } from './signin/signinRoutes.ts'
+import { serveWebsite } from './serveWebsite.ts'
 import { Database } from './storage/Database.ts'
-import { keepSecret } from './storage/keepSecret.ts'
 import { lockFolder } from './storage/lockFolder.ts'
+import { siteFrame } from './website/siteFrame.ts'
 
 const day = 24 * 60 * 60 * 1000
-const logLimit = 10_000_000
-
-const makeKey = () => randomBytes(32).toString('base64url')
-
-const makeKeyPair = () =>
-  generateKeyPairSync('rsa', {
-    modulusLength: 2048,
-    publicKeyEncoding: { type: 'spki', format: 'pem' },
-    privateKeyEncoding: { type: 'pkcs8', format: 'pem' },
-  }).privateKey
-
 export function createService({ hosts, dataFolder, appFolder }: Settings): FastifyInstance {
   const service = fastify({
     frameworkErrors: sendError,
@@ -50,8 +30,10 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
     routerOptions: { ignoreTrailingSlash: true },
   })
   service.setErrorHandler(sendError)
-  service.setNotFoundHandler(async () => {
-    throw new ServiceError('NotFoundException', 'There is nothing at this address.')
+  service.setNotFoundHandler(async ({ headers }, reply) => {
+    const message = 'There is nothing at this address.'
+    if (!headers.accept?.includes('text/html')) throw new ServiceError('NotFoundException', message)
+    return sendPage(reply.code(404), drawWindow(describeFailure(message)))
   })
   const allAnswered = countRequests(service)
   service.addHook('onRequest', async ({ host }) => {
@@ -63,7 +45,6 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
 
   const unlock = lockFolder(dataFolder)
   const database = new Database(dataFolder)
-  const accounts = new Accounts(database)
   const sessions = new Sessions(database)
   const pushMessages = new PushMessages(database)
   service.addHook('preClose', async () => pushMessages.close())
@@ -88,38 +69,13 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
       zlibOptions: { level: 1 },
     })
     admitRequests(service, sessions)
-    serveProjects(service, { database, accounts, pushMessages, dataFolder })
-    service.register(serveContent, { database, dataFolder })
     const entrance = new Entrance(sessions)
     const passwords = new PasswordGuard()
-    const providers = new SigninProviders(database, keepSecret(dataFolder, 'signin.key', makeKey))
-    accountRoutes(service, {
-      accounts,
-      passwords,
-      entrance,
-      captchas: new Captchas(database),
-      partnerKey: keepSecret(dataFolder, 'partner.key', makeKey),
-    })
-    linkedAccountRoutes(service, {
-      database,
-      accounts,
-      links: new LinkedAccounts(database),
-      providers,
-      platforms: new LearningPlatforms(database, dataFolder),
-      passwords,
-      entrance,
-    })
-    appServiceRoutes(service, {
-      accounts,
-      flags: new FeatureFlags(database),
-      pushMessages,
-      errorLog: new SizedLog(join(dataFolder, 'errors.log'), logLimit),
-      eventLog: new SizedLog(join(dataFolder, 'events.log'), logLimit),
-      permissionsKey: keepSecret(dataFolder, 'permissions.pem', makeKeyPair),
-      appKey: keepSecret(dataFolder, 'app.key', makeKey),
-    })
-    assetRoutes(service)
-    service.register(signinRoutes, { entrance, providers })
+    const site = { entrance, frame: siteFrame(database) }
+    serveAccounts(service, { database, dataFolder, entrance, passwords, pushMessages })
+    serveProjects(service, { database, accounts: new Accounts(database), pushMessages, dataFolder })
+    serveWebsite(service, { site, database, dataFolder, sessions, passwords, pushMessages })
+    service.register(serveContent, { database, dataFolder, site })
   })
   return service
 }

@@ -16,7 +16,6 @@ export async function serveApp(service: FastifyInstance, { folder }: { folder: s
       reply.header('Cache-Control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache')
     },
   })
-  service.get('/', (_, reply) => reply.redirect('/app/'))
   // The router passes over closing slashes, but relative addresses in the page do not.
   service.get('/app', ({ url }, reply) =>
     url.startsWith('/app/') ? reply.sendFile('index.html') : reply.redirect('/app/'),

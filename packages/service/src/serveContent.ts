@@ -15,12 +15,14 @@ import { StoredFiles } from './content/StoredFiles.ts'
 import { Uploads } from './content/Uploads.ts'
 import { uploadRoutes } from './content/uploadRoutes.ts'
 import { Journal } from './journal/Journal.ts'
+import type { Site } from './pages/showing.ts'
 import { Projects } from './projects/Projects.ts'
 import { SoundCache } from './sound/SoundCache.ts'
 import { SoundWorkers } from './sound/SoundWorkers.ts'
 import type { Database } from './storage/Database.ts'
 import { StretchTasks } from './stretching/StretchTasks.ts'
 import { stretchRoutes } from './stretching/stretchRoutes.ts'
+import { loopPages } from './website/loopPages.ts'
 
 const day = 24 * 60 * 60 * 1000
 /** Bytes. */
@@ -29,10 +31,11 @@ const cacheLimit = 500_000_000
 interface Options {
   readonly database: Database
   readonly dataFolder: string
+  readonly site: Site
 }
 
 /** What projects are made of: recordings, notes, loops, instruments. */
-export async function serveContent(service: FastifyInstance, { database, dataFolder }: Options) {
+export async function serveContent(service: FastifyInstance, { database, dataFolder, site }: Options) {
   const files = new StoredFiles(join(dataFolder, 'files'))
   const uploads = new Uploads(database, files)
   const contents = new Contents(database, files, uploads)
@@ -72,5 +75,6 @@ export async function serveContent(service: FastifyInstance, { database, dataFol
   contentRoutes(service, { projects, journal: new Journal(database), files, contents, stemProjects })
   presetRoutes(service, { accounts, presets, sounds })
   loopRoutes(service, { accounts, projects, contents, presets, loops, sounds })
+  service.register(loopPages, { site, files, loops, cache })
   stretchRoutes(service, { uploads, files, tasks: stretchTasks })
 }

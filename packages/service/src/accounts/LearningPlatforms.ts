@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { only, record, text, type Values } from '@quavella/qutils/codecs'
 import { id, line } from '@quavella/qv_api_client/contract/fields'
+import { localPath } from '../requests/localPath.ts'
 import { ServiceError } from '../ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 import { keepSecret } from '../storage/keepSecret.ts'
@@ -18,7 +19,7 @@ const fields = {
   user: only(line, 'an id', (value) => value !== ''),
   name: line,
   /** The page to open: "/home/creator/projects". */
-  path: only(line, 'a path', (value) => /^\/(?![/\\])[^\\\s]*$/.test(value)),
+  path: localPath,
   /** Seconds since the epoch. */
   time: only(text, 'a time in seconds', (value) => /^\d{1,12}$/.test(value)),
   /** Different each time. */

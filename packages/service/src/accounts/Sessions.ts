@@ -70,6 +70,11 @@ export class Sessions {
     this.#database.run('DELETE FROM sessions WHERE key = ?', key)
   }
 
+  /** Signs the user out everywhere. */
+  endAll({ id }: User) {
+    this.#database.run('DELETE FROM sessions WHERE user_id = ?', id)
+  }
+
   /** Forgets the sessions that their visitors have left behind. */
   endAbandoned() {
     const now = Date.now()

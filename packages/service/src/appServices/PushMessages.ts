@@ -50,9 +50,9 @@ export class PushMessages {
     this.#end(uuid)
   }
 
-  /** For somebody whose devices may be in other hands. */
-  unsubscribeAll(user: User) {
-    for (const { uuid } of this.#devicesOf(user)) this.unsubscribe(uuid)
+  /** Ends the streams to the user's devices. Those on which the user is still signed in come back by themselves. */
+  reconnect(user: User) {
+    for (const { uuid } of this.#devicesOf(user)) this.#end(uuid)
   }
 
   send(user: User, message: Omit<PushMessage, 'id'>) {

@@ -12,6 +12,7 @@ import { id } from '@quavella/qv_api_client/contract/fields'
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
 import { makeWebToken } from '../accounts/webTokens.ts'
+import type { Conversations } from '../collaboration/Conversations.ts'
 import { answering } from '../requests/answering.ts'
 import { read } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
@@ -23,6 +24,7 @@ import type { SizedLog } from './SizedLog.ts'
 export interface AppServiceParts {
   readonly accounts: Accounts
   readonly flags: FeatureFlags
+  readonly conversations: Conversations
   readonly pushMessages: PushMessages
   readonly errorLog: SizedLog
   readonly eventLog: SizedLog
@@ -46,7 +48,7 @@ const describeEvent = ([event, action, label, value, data, age, projectId]: Usag
 })
 
 export function appServiceRoutes(service: FastifyInstance, parts: AppServiceParts) {
-  const { accounts, flags, pushMessages, errorLog, eventLog, permissionsKey, appKey } = parts
+  const { accounts, flags, conversations, pushMessages, errorLog, eventLog, permissionsKey, appKey } = parts
   const toUsers = answering(service)
   const toAnybody = answering(service, { config: { access: 'anybody' } })
   const publicKey = createPublicKey(permissionsKey).export({ type: 'spki', format: 'pem' }).toString()
@@ -132,5 +134,5 @@ export function appServiceRoutes(service: FastifyInstance, parts: AppServicePart
     pushMessages.stream(device, Number(headers['last-event-id']) || undefined, reply.raw)
   })
 
-  toUsers(calls.conversationStatus, async () => ({ numUnread: 0 }))
+  toUsers(calls.conversationStatus, async (_, { user }) => ({ numUnread: conversations.countUnread(user) }))
 }

@@ -16,6 +16,12 @@ export interface ReceivedInvite {
   readonly inviter: User
 }
 
+export interface InvitedProject {
+  readonly id: string
+  readonly title: string
+  readonly owner: User
+}
+
 interface Invite {
   readonly projectId: string
   readonly invitedId: number
@@ -107,5 +113,25 @@ export class Invites {
       projectId,
     )
     return row?.invite_ref ?? ''
+  }
+
+  /** What a link leads to, for anybody who has it. */
+  findByReference(reference: string): InvitedProject {
+    const row = this.#database.get<User & { projectId: string; title: string }>(
+      `SELECT ${userColumns}, projects.id AS projectId, title
+        FROM projects JOIN users ON users.id = owner_id WHERE invite_ref = ?`,
+      reference,
+    )
+    if (!row) throw new ServiceError('NotFoundException', 'This link leads to no project any more.')
+    const { projectId: id, title, ...owner } = row
+    return { id, title, owner }
+  }
+
+  /** By a link; an invite that the user has as well is answered with it. */
+  join(projectId: string, user: User) {
+    this.#database.transaction(() => {
+      this.#database.run('DELETE FROM invites WHERE project_id = ? AND invited_id = ?', projectId, user.id)
+      this.#projects.join(projectId, user.id, '')
+    })
   }
 }

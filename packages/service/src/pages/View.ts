@@ -12,11 +12,13 @@ export interface Refused {
 }
 
 interface Form {
+  /** Tells it from the other forms of the page; sent as "form". */
+  readonly name?: string
   /** A call of the service that takes the form; without one it comes back to its own page. */
   readonly call?: string
   /** The page that follows such a call. */
   readonly next?: string
-  readonly className?: string
+  readonly hasFiles?: boolean
 }
 
 interface Field {
@@ -44,11 +46,12 @@ export class View {
   }
 
   /** A form that only this page can send. */
-  form(body: Html, { call, next, className }: Form = {}): Html {
+  form(body: Html, { name, call, next, hasFiles }: Form = {}): Html {
     this.#token ??= authTokenOf(this.#entrance.welcome(this.request, this.#reply))
-    return html`<form method="post" class="${className ?? 'form'}"${call !== undefined && html` data-call="${call}"`}${next !== undefined && html` data-next="${next}"`}>
+    return html`<form method="post" class="form"${hasFiles === true && html` enctype="multipart/form-data"`}${call !== undefined && html` data-call="${call}"`}${next !== undefined && html` data-next="${next}"`}>
 <input type="hidden" name="authtoken" value="${this.#token}">
-<p class="problem" role="alert">${this.#problem}</p>
+${name !== undefined && html`<input type="hidden" name="form" value="${name}">`}
+<p class="problem" role="alert">${this.refused?.fields.form === name && this.#problem}</p>
 ${body}
 </form>`
   }
@@ -59,14 +62,18 @@ ${body}
     return Object.keys(errors).length > 0 ? '' : message
   }
 
+  /** A control with its name, its hint, and what was wrong with it. */
+  labelled({ name, label, hint }: Pick<Field, 'name' | 'label' | 'hint'>, control: Html): Html {
+    const error = this.refused?.errors[name]?.[0]
+    return html`<div class="field"><label><span class="title-medium">${label}</span>${control}</label>
+${hint !== undefined && html`<span class="hint body-small">${hint}</span>`}
+<span class="error body-small" role="alert" data-error="${name}">${error}</span></div>`
+  }
+
   field({ name, label, type = 'text', autocomplete = 'off', value = '', hint }: Field): Html {
     const sent = type === 'password' ? undefined : this.refused?.fields[name]
-    const error = this.refused?.errors[name]?.[0]
-    return html`<label class="field">
-<span class="title-medium">${label}</span>
-<input name="${name}" type="${type}" value="${typeof sent === 'string' ? sent : value}" autocomplete="${autocomplete}" required>
-${hint !== undefined && html`<span class="hint body-small">${hint}</span>`}
-<span class="error body-small" data-error="${name}">${error}</span>
-</label>`
+    const shown = typeof sent === 'string' ? sent : value
+    const input = html`<input name="${name}" type="${type}" value="${shown}" autocomplete="${autocomplete}" required>`
+    return this.labelled({ name, label, ...(hint !== undefined && { hint }) }, input)
   }
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { FastifyInstance } from 'fastify'
 import { ServiceError } from '../ServiceError.ts'
-import { returnToOpener } from './browserScript.ts'
+import { connectPage, returnToOpener } from './browserScript.ts'
 
 /** The pages look like the app. */
 const themes = join(import.meta.dirname, '../../../studio/src/mechanisms/themes')
@@ -25,6 +25,7 @@ const assets: Readonly<Record<string, readonly [type: string, content: string | 
       style(join(import.meta.dirname, 'site.css')),
     ].join('\n'),
   ],
+  'site.js': [scripts, run(connectPage)],
   'return.js': [scripts, run(returnToOpener)],
   'icons.svg': ['image/svg+xml', style(join(themes, 'icons.svg'))],
   'files/figtree-latin-wght-normal.woff2': [fonts, font('files/figtree-latin-wght-normal.woff2')],

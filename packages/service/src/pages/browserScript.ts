@@ -13,3 +13,97 @@ export function returnToOpener() {
   window.opener.postMessage({ source: 'signin', provider, params }, origin)
   window.close()
 }
+
+/** Sends forms to calls of the service, plays mixes and downloads them. */
+export function connectPage() {
+  const all = <Kind extends HTMLElement>(selector: string) => document.querySelectorAll<Kind>(selector)
+
+  const say = (text: string) => {
+    document.querySelector('.snack')?.remove()
+    const snack = document.createElement('p')
+    snack.className = 'snack'
+    snack.setAttribute('role', 'status')
+    snack.textContent = text
+    document.body.append(snack)
+    setTimeout(() => snack.remove(), 4000)
+  }
+
+  async function send(form: HTMLFormElement, call: string) {
+    const { authtoken = '', ...fields } = Object.fromEntries(new FormData(form))
+    const response = await fetch(call, {
+      method: 'POST',
+      headers: { 'X-Authtoken': String(authtoken), 'Content-Type': 'application/json' },
+      body: JSON.stringify(fields),
+    })
+    if (response.ok) return location.assign(form.dataset.next ?? '/')
+    const { message, errors = {} } = await response.json()
+    for (const place of form.querySelectorAll<HTMLElement>('[data-error]')) {
+      place.textContent = errors[place.dataset.error ?? '']?.[0] ?? ''
+    }
+    const problem = form.querySelector('.problem')
+    if (problem) problem.textContent = Object.keys(errors).length > 0 ? '' : message
+  }
+  for (const form of all<HTMLFormElement>('form[data-call]')) {
+    form.addEventListener('submit', (event) => {
+      event.preventDefault()
+      const button = event.submitter as HTMLButtonElement | null
+      if (button) button.disabled = true
+      send(form, form.dataset.call ?? '')
+        .catch(() => say('The service cannot be reached. Try again.'))
+        .finally(() => {
+          if (button) button.disabled = false
+        })
+    })
+  }
+
+  for (const button of all('[data-new-captcha]')) {
+    button.addEventListener('click', () => {
+      const picture = button.parentElement?.querySelector('img')
+      if (picture) picture.src = `/signup/captcha.png?cb=${Math.random()}`
+    })
+  }
+
+  /** The address of a song's mix. With a slash before the question mark the app takes the file over by itself. */
+  async function findMix(id: string, format: string, slash = ''): Promise<string | undefined> {
+    const response = await fetch(`/download2/${id}${slash}?format=${format}`)
+    if (response.ok) return (await response.json()).url
+    say('There is no mix of this song yet. One is made soon after you leave the studio.')
+    return undefined
+  }
+
+  for (const button of all('[data-download]')) {
+    button.addEventListener('click', async () => {
+      button.closest('details')?.removeAttribute('open')
+      const { download = '', format = '' } = button.dataset
+      const url = await findMix(download, format, '/')
+      if (url && window.parent === window) location.assign(url)
+    })
+  }
+
+  const player = document.createElement('audio')
+  player.controls = true
+  player.className = 'player'
+  let playing: HTMLElement | undefined
+  const mark = () => {
+    for (const button of all('.play')) {
+      button.toggleAttribute('data-playing', button === playing && !player.paused)
+    }
+  }
+  for (const event of ['play', 'pause', 'ended']) player.addEventListener(event, mark)
+  for (const button of all('.play')) {
+    button.addEventListener('click', async () => {
+      if (button === playing) return player.paused ? player.play() : player.pause()
+      const source = button.dataset.source ?? (await findMix(button.dataset.play ?? '', 'mp3'))
+      if (!source) return
+      playing = button
+      player.src = source
+      player.title = button.dataset.title ?? ''
+      document.body.append(player)
+      await player.play().catch(() => say('This cannot be played.'))
+    })
+  }
+
+  // A conversation is read from its end.
+  const messages = all('.messages')[0]
+  messages?.lastElementChild?.scrollIntoView({ block: 'end' })
+}

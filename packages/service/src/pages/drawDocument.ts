@@ -1,5 +1,6 @@
 import { assetPath } from './assets.ts'
 import { type Html, html } from './html.ts'
+import type { Content } from './showing.ts'
 
 /** The whole document around a body. */
 export const drawDocument = (
@@ -20,3 +21,7 @@ ${script && html`<script src="${assetPath(`${script}.js`)}" defer></script>`}
 ${body}
 </html>
 `
+
+/** A page without the website around it. */
+export const drawWindow = ({ title, body, script }: Content): Html =>
+  drawDocument(title, html`<body class="window"><main>${body}</main></body>`, script)

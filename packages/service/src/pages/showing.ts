@@ -21,6 +21,8 @@ export interface Page<Fields extends Codecs> {
   readonly access?: 'anybody'
   readonly show: (view: View) => Content | Promise<Content>
   readonly fields?: Fields
+  /** Bytes that the form may have. */
+  readonly bodyLimit?: number
   /** Takes the form and gives the address to go on to. */
   readonly submit?: (
     fields: Values<Fields>,
@@ -44,7 +46,7 @@ const policy = [
   "base-uri 'none'",
 ].join('; ')
 
-function send(reply: FastifyReply, document: Html): FastifyReply {
+export function sendPage(reply: FastifyReply, document: Html): FastifyReply {
   return reply
     .headers({
       'Content-Security-Policy': `${policy}; frame-ancestors 'self'`,
@@ -53,30 +55,39 @@ function send(reply: FastifyReply, document: Html): FastifyReply {
       'Referrer-Policy': 'same-origin',
       'Cache-Control': 'no-store',
     })
-    .type('text/html')
+    .type('text/html; charset=utf-8')
     .send(`<!doctype html>\n${document.text}`)
 }
 
-interface Parts {
+export const describeFailure = (message: string): Content => ({
+  title: 'This didn’t work',
+  body: html`<h1 class="headline-large">This didn’t work</h1><p>${message}</p>
+<p><a class="button" href="/">To the start page</a></p>`,
+})
+
+export interface Site {
   readonly entrance: Entrance
   readonly frame: Frame
 }
 
 /** Gives a function that shows pages: `show({ path: '/community', show: () => ({ title, body: html`…` }) })`. */
-export function showing(service: FastifyInstance, { entrance, frame }: Parts) {
+export function showing(service: FastifyInstance, { entrance, frame }: Site) {
   service.setErrorHandler((error: FastifyError | ServiceError, request, reply) => {
     if (error instanceof ServiceError && error.name === 'LoginRequiredException') {
       return reply.redirect(`/login?next=${encodeURIComponent(request.url)}`, 303)
     }
     const { status, body } = describeError(error, request)
-    const content = html`<p>${body.message}</p><p><a class="button" href="/">To the start page</a></p>`
-    return send(reply.code(status), frame({ title: 'This didn’t work', body: content }, request))
+    return sendPage(reply.code(status), frame(describeFailure(body.message), request))
   })
 
-  return <const Fields extends Codecs>({ path, access, show, fields, submit }: Page<Fields>) => {
-    const options = { config: { ...(access && { access }), tokenOptional: 'in the form' } } as const
+  return <const Fields extends Codecs>(page: Page<Fields>) => {
+    const { path, access, show, fields, submit, bodyLimit = 65_536 } = page
+    const options = {
+      config: { ...(access && { access }), tokenOptional: 'in the form' },
+      bodyLimit,
+    } as const
     const display = async (view: View, reply: FastifyReply) =>
-      send(reply, frame(await show(view), view.request))
+      sendPage(reply, frame(await show(view), view.request))
 
     service.get(path, options, (request, reply) => display(new View(request, reply, entrance), reply))
     if (!submit) return
@@ -85,7 +96,7 @@ export function showing(service: FastifyInstance, { entrance, frame }: Parts) {
       try {
         return reply.redirect(await submit(read(codec, request.body), request, reply), 303)
       } catch (error) {
-        if (!(error instanceof ServiceError)) throw error
+        if (!(error instanceof ServiceError) || error.name === 'LoginRequiredException') throw error
         const { message, errors = {} } = error
         const sent = isObject(request.body) ? request.body : {}
         reply.code(errorStatus[error.name])

@@ -4,7 +4,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Entrance } from '../accounts/Entrance.ts'
 import { PasswordGuard } from '../accounts/PasswordGuard.ts'
 import { signupErrors } from '../accounts/signupRules.ts'
-import { drawDocument } from '../pages/drawDocument.ts'
+import { drawWindow } from '../pages/drawDocument.ts'
 import { html } from '../pages/html.ts'
 import { showing } from '../pages/showing.ts'
 import { AttemptLimit } from '../requests/AttemptLimit.ts'
@@ -33,10 +33,7 @@ export interface SigninParts {
 export async function signinRoutes(service: FastifyInstance, { entrance, providers }: SigninParts) {
   const show = showing(service, {
     entrance,
-    frame({ title, body, script }) {
-      const content = html`<main><h1 class="headline-medium">${title}</h1>${body}</main>`
-      return drawDocument(title, html`<body class="window">${content}</body>`, script)
-    },
+    frame: drawWindow,
   })
   const passwords = new PasswordGuard()
   const newAccounts = new AttemptLimit(100, 60)
@@ -84,7 +81,8 @@ export async function signinRoutes(service: FastifyInstance, { entrance, provide
       const body = account
         ? drawConsent(view, account)
         : (isNew ? drawNewAccount : drawSignIn)(view, provider)
-      return { title: `Sign in with ${providerNames[provider]}`, body }
+      const title = `Sign in with ${providerNames[provider]}`
+      return { title, body: html`<h1 class="headline-medium">${title}</h1>${body}` }
     },
     fields: {
       action: oneOf('continue', 'forget', 'cancel', 'sign in', 'create'),
@@ -119,10 +117,10 @@ export async function signinRoutes(service: FastifyInstance, { entrance, provide
     show({
       path,
       access: 'anybody',
-      // Seen only when no window of the app waits for the answer.
       show: () => ({
-        title: 'You may close this window',
-        body: html`<p>Go on in the app.</p>`,
+        title: 'Signed in',
+        // Seen only when no window of the app waits for the answer.
+        body: html`<h1 class="headline-medium">You may close this window</h1><p>Go on in the app.</p>`,
         script: 'return',
       }),
     })

@@ -245,4 +245,30 @@ export const migrations: readonly string[] = [
   ) STRICT;
   CREATE INDEX push_messages_by_device ON push_messages (uuid, id);
   `,
+  `
+  CREATE TABLE password_resets (
+    key BLOB PRIMARY KEY,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    created INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+
+  -- Of two users the one with the smaller id is the first.
+  CREATE TABLE conversations (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    first_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    second_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    UNIQUE (first_id, second_id)
+  ) STRICT;
+  CREATE INDEX conversations_by_second ON conversations (second_id);
+
+  CREATE TABLE messages (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    conversation_id INTEGER NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    author_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    text TEXT NOT NULL,
+    created INTEGER NOT NULL,
+    is_read INTEGER NOT NULL DEFAULT 0
+  ) STRICT;
+  CREATE INDEX messages_by_conversation ON messages (conversation_id, id);
+  `,
 ]

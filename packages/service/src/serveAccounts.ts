@@ -1,0 +1,74 @@
+import { generateKeyPairSync, randomBytes } from 'node:crypto'
+import { join } from 'node:path'
+import type { FastifyInstance } from 'fastify'
+import { Accounts } from './accounts/Accounts.ts'
+import { accountRoutes } from './accounts/accountRoutes.ts'
+import { Captchas } from './accounts/Captchas.ts'
+import type { Entrance } from './accounts/Entrance.ts'
+import { LearningPlatforms } from './accounts/LearningPlatforms.ts'
+import { LinkedAccounts } from './accounts/LinkedAccounts.ts'
+import { linkedAccountRoutes } from './accounts/linkedAccountRoutes.ts'
+import type { PasswordGuard } from './accounts/PasswordGuard.ts'
+import { appServiceRoutes } from './appServices/appServiceRoutes.ts'
+import { FeatureFlags } from './appServices/FeatureFlags.ts'
+import type { PushMessages } from './appServices/PushMessages.ts'
+import { SizedLog } from './appServices/SizedLog.ts'
+import { Conversations } from './collaboration/Conversations.ts'
+import { SigninProviders } from './signin/SigninProviders.ts'
+import { signinRoutes } from './signin/signinRoutes.ts'
+import type { Database } from './storage/Database.ts'
+import { keepSecret } from './storage/keepSecret.ts'
+
+const logLimit = 10_000_000
+
+const makeKey = () => randomBytes(32).toString('base64url')
+
+const makeKeyPair = () =>
+  generateKeyPairSync('rsa', {
+    modulusLength: 2048,
+    publicKeyEncoding: { type: 'spki', format: 'pem' },
+    privateKeyEncoding: { type: 'pkcs8', format: 'pem' },
+  }).privateKey
+
+interface Parts {
+  readonly database: Database
+  readonly dataFolder: string
+  readonly entrance: Entrance
+  readonly passwords: PasswordGuard
+  readonly pushMessages: PushMessages
+}
+
+/** People, the ways in which they come, and what their apps tell and ask. */
+export function serveAccounts(service: FastifyInstance, parts: Parts) {
+  const { database, dataFolder, entrance, passwords, pushMessages } = parts
+  const accounts = new Accounts(database)
+  const providers = new SigninProviders(database, keepSecret(dataFolder, 'signin.key', makeKey))
+
+  accountRoutes(service, {
+    accounts,
+    passwords,
+    entrance,
+    captchas: new Captchas(database),
+    partnerKey: keepSecret(dataFolder, 'partner.key', makeKey),
+  })
+  linkedAccountRoutes(service, {
+    database,
+    accounts,
+    links: new LinkedAccounts(database),
+    providers,
+    platforms: new LearningPlatforms(database, dataFolder),
+    passwords,
+    entrance,
+  })
+  service.register(signinRoutes, { entrance, providers })
+  appServiceRoutes(service, {
+    accounts,
+    flags: new FeatureFlags(database),
+    conversations: new Conversations(database),
+    pushMessages,
+    errorLog: new SizedLog(join(dataFolder, 'errors.log'), logLimit),
+    eventLog: new SizedLog(join(dataFolder, 'events.log'), logLimit),
+    permissionsKey: keepSecret(dataFolder, 'permissions.pem', makeKeyPair),
+    appKey: keepSecret(dataFolder, 'app.key', makeKey),
+  })
+}

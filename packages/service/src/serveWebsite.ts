@@ -1,0 +1,62 @@
+import { join } from 'node:path'
+import type { FastifyInstance } from 'fastify'
+import { Accounts } from './accounts/Accounts.ts'
+import { Outbox } from './accounts/Outbox.ts'
+import type { PasswordGuard } from './accounts/PasswordGuard.ts'
+import { PasswordResets } from './accounts/PasswordResets.ts'
+import type { Sessions } from './accounts/Sessions.ts'
+import type { PushMessages } from './appServices/PushMessages.ts'
+import { SizedLog } from './appServices/SizedLog.ts'
+import { Conversations } from './collaboration/Conversations.ts'
+import { Invites } from './collaboration/Invites.ts'
+import { assetRoutes } from './pages/assets.ts'
+import type { Site } from './pages/showing.ts'
+import { Folders } from './projects/Folders.ts'
+import { Projects } from './projects/Projects.ts'
+import type { Database } from './storage/Database.ts'
+import { accountPages } from './website/accountPages.ts'
+import { messagePages } from './website/messagePages.ts'
+import { projectPages } from './website/projectPages.ts'
+import { textPages } from './website/textPages.ts'
+
+const logLimit = 10_000_000
+
+interface Parts {
+  readonly site: Site
+  readonly database: Database
+  readonly dataFolder: string
+  readonly sessions: Sessions
+  readonly passwords: PasswordGuard
+  readonly pushMessages: PushMessages
+}
+
+/** The pages for browsers, which the app shows in a frame as well. */
+export function serveWebsite(service: FastifyInstance, parts: Parts) {
+  const { site, database, dataFolder, sessions, passwords, pushMessages } = parts
+  const accounts = new Accounts(database)
+  const projects = new Projects(database)
+
+  assetRoutes(service)
+  service.register(textPages, { site, opinions: new SizedLog(join(dataFolder, 'opinions.log'), logLimit) })
+  service.register(accountPages, {
+    site,
+    accounts,
+    sessions,
+    passwords,
+    resets: new PasswordResets(database),
+    outbox: new Outbox(join(dataFolder, 'outbox')),
+    pushMessages,
+  })
+  service.register(projectPages, {
+    site,
+    projects,
+    folders: new Folders(database),
+    invites: new Invites(database, projects),
+  })
+  service.register(messagePages, {
+    site,
+    accounts,
+    conversations: new Conversations(database),
+    pushMessages,
+  })
+}

@@ -1,0 +1,242 @@
+import { oneOf, or } from '@quavella/qutils/codecs'
+import { accountCalls } from '@quavella/qv_api_client/contract/account'
+import { line } from '@quavella/qv_api_client/contract/fields'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { Accounts } from '../accounts/Accounts.ts'
+import { countries } from '../accounts/countries.ts'
+import type { Outbox } from '../accounts/Outbox.ts'
+import type { PasswordGuard } from '../accounts/PasswordGuard.ts'
+import type { PasswordResets } from '../accounts/PasswordResets.ts'
+import type { Sessions } from '../accounts/Sessions.ts'
+import { signupErrors } from '../accounts/signupRules.ts'
+import type { User } from '../accounts/User.ts'
+import type { PushMessages } from '../appServices/PushMessages.ts'
+import { html } from '../pages/html.ts'
+import { icon, nameOf } from '../pages/parts.ts'
+import { type Site, showing } from '../pages/showing.ts'
+import type { View } from '../pages/View.ts'
+import { AttemptLimit } from '../requests/AttemptLimit.ts'
+import { localPath } from '../requests/localPath.ts'
+import { read, refuse } from '../requests/read.ts'
+import { ServiceError } from '../ServiceError.ts'
+
+const home = '/home/creator/projects'
+const passwordHint = 'At least eight characters, with a letter and a number.'
+
+export interface AccountPageParts {
+  readonly site: Site
+  readonly accounts: Accounts
+  readonly sessions: Sessions
+  readonly passwords: PasswordGuard
+  readonly resets: PasswordResets
+  readonly outbox: Outbox
+  readonly pushMessages: PushMessages
+}
+
+/** Tells password managers whose password it is. */
+const drawUsername = ({ username }: User) =>
+  html`<input name="username" value="${username}" autocomplete="username" hidden>`
+
+const queryOf = ({ request }: View) => request.query as Readonly<Record<string, unknown>>
+
+/** Coming in, going out, and what is known of oneself. */
+export async function accountPages(service: FastifyInstance, parts: AccountPageParts) {
+  const { site, accounts, sessions, passwords, resets, outbox, pushMessages } = parts
+  const show = showing(service, site)
+
+  show({
+    path: '/login',
+    access: 'anybody',
+    show: (view) => ({
+      title: 'Log in',
+      body: html`
+<section class="narrow">
+<h1 class="headline-large">Welcome back!</h1>
+${view.form(
+  html`
+${view.field({ name: 'email', label: 'Email or username', autocomplete: 'username' })}
+${view.field({ name: 'password', label: 'Password', type: 'password', autocomplete: 'current-password' })}
+<button class="button" data-theme-set="primary">Log in</button>`,
+  { call: accountCalls.login.path, next: read(or(localPath, home), queryOf(view).next) },
+)}
+<p class="aside"><a href="/forgotpassword">Forgot your password?</a></p>
+<p class="aside">New here? <a href="/signup">Create an account</a></p>
+</section>`,
+    }),
+  })
+
+  show({
+    path: '/signup',
+    access: 'anybody',
+    show: (view) => ({
+      title: 'Sign up',
+      body: html`
+<section class="narrow">
+<h1 class="headline-large">Create new account</h1>
+${view.form(
+  html`
+${view.field({ name: 'email', label: 'Email', type: 'email', autocomplete: 'username' })}
+${view.field({ name: 'password', label: 'Password', type: 'password', autocomplete: 'new-password', hint: passwordHint })}
+${view.labelled(
+  { name: 'countryCode', label: 'Country' },
+  html`<select name="countryCode" autocomplete="country" required><option value="">Choose …</option>
+${countries.map(({ code, name }) => html`<option value="${code}">${name}</option>`)}</select>`,
+)}
+${view.field({ name: 'birthDate', label: 'Date of birth', type: 'date', value: '2000-01-01', autocomplete: 'bday' })}
+<div class="captcha"><img src="${accountCalls.captcha.path}" alt="Five letters and digits to repeat" width="320" height="110">
+<button class="button small" type="button" data-new-captcha>${icon('refresh')}Another picture</button></div>
+${view.field({ name: 'captchaCode', label: 'Repeat the text above' })}
+<button class="button" data-theme-set="primary">Sign up</button>`,
+  { call: accountCalls.signup.path, next: home },
+)}
+<p class="aside body-small">By signing up, I agree to the <a href="/legal/terms/creator/world">terms of use</a> and the <a href="/legal/privacy/world">privacy policy</a>.</p>
+</section>`,
+    }),
+  })
+
+  const mails = new AttemptLimit(5, 60)
+  const mailsFromAddress = new AttemptLimit(100, 60)
+
+  show({
+    path: '/forgotpassword',
+    access: 'anybody',
+    show: (view) => ({
+      title: 'Forgot your password?',
+      body:
+        'sent' in queryOf(view)
+          ? html`
+<section class="narrow">
+<h1 class="headline-large">Look into your mail</h1>
+<p>If there is an account with this address, a mail with a link is on its way. The link is good for an hour.</p>
+<p class="note">A studio on your own machine sends nothing by itself: the mail lies in the folder “outbox” of its data folder.</p>
+</section>`
+          : html`
+<section class="narrow">
+<h1 class="headline-large">Forgot your password?</h1>
+<p>Tell us your email address, and we’ll send you a link to choose a new one.</p>
+${view.form(html`
+${view.field({ name: 'email', label: 'Email', type: 'email', autocomplete: 'username' })}
+<button class="button" data-theme-set="primary">Send link</button>`)}
+</section>`,
+    }),
+    fields: { email: line },
+    async submit({ email }, { ip, origin }) {
+      refuse(signupErrors({ email }))
+      mailsFromAddress.take(ip)
+      const user = accounts.find(email)
+      // Everybody sees the same answer: nobody learns who has an account.
+      if (user && mails.tryTake(`${user.id}`)) {
+        const link = `${origin}/resetpassword?token=${resets.allow(user)}`
+        outbox.write({
+          to: user.email,
+          subject: 'Choose a new password',
+          text: `Hello ${nameOf(user)},\n\nhere you can choose a new password for Quavella:\n\n${link}\n\nThe link works once, for an hour. If you did not ask for it, you need not do anything.`,
+        })
+      }
+      return '/forgotpassword?sent'
+    },
+  })
+
+  /** Whoever was signed in as the user is no longer, but for this visitor. */
+  async function changePassword(user: User, password: string, request: FastifyRequest, reply: FastifyReply) {
+    await accounts.setPassword(user, password)
+    resets.useUp(user)
+    sessions.endAll(user)
+    site.entrance.signIn(request, reply, user)
+    pushMessages.reconnect(user)
+  }
+
+  const findReset = ({ query }: FastifyRequest): User => {
+    const user = resets.find(read(line, (query as { token?: unknown }).token))
+    if (user) return user
+    throw new ServiceError('NotFoundException', 'This link has been used, or is too old.')
+  }
+
+  show({
+    path: '/resetpassword',
+    access: 'anybody',
+    show(view) {
+      const user = findReset(view.request)
+      return {
+        title: 'Choose a new password',
+        body: html`
+<section class="narrow">
+<h1 class="headline-large">Choose a new password</h1>
+<p>For the account “${user.username}”.</p>
+${view.form(html`
+${drawUsername(user)}
+${view.field({ name: 'password', label: 'New password', type: 'password', autocomplete: 'new-password', hint: passwordHint })}
+<button class="button" data-theme-set="primary">Save and log in</button>`)}
+</section>`,
+      }
+    },
+    fields: { password: line },
+    async submit({ password }, request, reply) {
+      const user = findReset(request)
+      refuse(signupErrors({ password }))
+      resets.useUp(user)
+      await changePassword(user, password, request, reply)
+      return home
+    },
+  })
+
+  show({
+    path: '/home/creator/settings',
+    show(view) {
+      const { user } = view.request
+      const hasPassword = accounts.passwordOf(user) !== null
+      return {
+        title: 'Settings',
+        body: html`
+<h1 class="headline-large">Settings</h1>
+${'saved' in queryOf(view) && html`<p class="note" role="status">Saved.</p>`}
+<section class="card">
+<h2 class="title-large">Name</h2>
+${view.form(
+  html`
+${view.field({ name: 'name', label: 'How others see you', value: nameOf(user), autocomplete: 'name' })}
+<button class="button" data-theme-set="primary">Save name</button>`,
+  { name: 'name' },
+)}
+</section>
+<section class="card">
+<h2 class="title-large">Password</h2>
+${view.form(
+  html`
+${drawUsername(user)}
+${hasPassword && view.field({ name: 'password', label: 'Current password', type: 'password', autocomplete: 'current-password' })}
+${view.field({ name: 'newPassword', label: 'New password', type: 'password', autocomplete: 'new-password', hint: passwordHint })}
+<button class="button" data-theme-set="primary">Change password</button>`,
+  { name: 'password' },
+)}
+</section>
+<section class="card">
+<h2 class="title-large">${user.email || user.username}</h2>
+${view.form(html`<button class="button">${icon('exit')}Log out</button>`, { call: accountCalls.logout.path, next: '/login' })}
+</section>`,
+      }
+    },
+    fields: {
+      form: oneOf('name', 'password'),
+      name: or(line, ''),
+      password: or(line, ''),
+      newPassword: or(line, ''),
+    },
+    async submit({ form, name, password, newPassword }, request, reply) {
+      const { user, ip } = request
+      if (form === 'name') {
+        if (name.trim() === '') refuse({ name: ['Enter your name.'] })
+        accounts.rename(user, name)
+      } else {
+        const hash = accounts.passwordOf(user)
+        if (hash !== null && !(await passwords.isRight({ ip, name: user.username, password, hash }))) {
+          refuse({ password: ['This is not your password.'] })
+        }
+        const { password: errors } = signupErrors({ password: newPassword })
+        if (errors) refuse({ newPassword: errors })
+        await changePassword(user, newPassword, request, reply)
+      }
+      return '/home/creator/settings?saved'
+    },
+  })
+}

@@ -1,0 +1,164 @@
+import { oneOf } from '@quavella/qutils/codecs'
+import { id as idField, line } from '@quavella/qv_api_client/contract/fields'
+import type { ProjectSearchSkeleton1 } from '@quavella/qv_api_client/contract/projects'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Invites } from '../collaboration/Invites.ts'
+import { type Html, html } from '../pages/html.ts'
+import { avatar, describeAge, emptyState, icon, nameOf } from '../pages/parts.ts'
+import { type Site, showing } from '../pages/showing.ts'
+import type { Folders } from '../projects/Folders.ts'
+import type { Projects } from '../projects/Projects.ts'
+import { read } from '../requests/read.ts'
+
+export interface ProjectPageParts {
+  readonly site: Site
+  readonly projects: Projects
+  readonly folders: Folders
+  readonly invites: Invites
+}
+
+/** Songs are told apart by colour; each keeps its own. */
+const colours = [
+  'simplyRed',
+  'orangeSoda',
+  'goldFrapp',
+  'forest',
+  'royalBlue',
+  'oceanEyes',
+  'ironWine',
+  'maroon',
+]
+const colourOf = (id: string) =>
+  colours[[...id].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % colours.length]
+
+const formats = ['mp3', 'wav', 'ogg']
+
+/** Plays the song's mix, for the script of the pages. */
+const playButton = (id: string, title: string): Html => html`
+<button class="play" type="button" data-theme-set="${colourOf(id)}" data-play="${id}" data-title="${title}" aria-label="Play ${title}">${icon('play')}</button>`
+
+const downloads = (id: string, title: string): Html => html`
+<details class="menu"><summary aria-label="Download ${title}">${icon('download')}</summary>
+<div>${formats.map((format) => html`<button type="button" data-download="${id}" data-format="${format}">${format.toUpperCase()}</button>`)}</div>
+</details>`
+
+const idOf = ({ params }: FastifyRequest): string => read(idField, (params as { id: string }).id)
+
+/** The songs of a user, and the ways to those of others. */
+export async function projectPages(service: FastifyInstance, parts: ProjectPageParts) {
+  const { site, projects, folders, invites } = parts
+  const show = showing(service, site)
+
+  const drawProject = ({ id, title, collaboratorNames, lastUpdated }: ProjectSearchSkeleton1): Html => html`
+<li>${playButton(id, title)}
+<a class="what" href="/studio/${id}/"><span class="title-medium">${title}</span>
+<span class="body-small">${[...collaboratorNames, describeAge(lastUpdated)].join(' · ')}</span></a>
+${downloads(id, title)}</li>`
+
+  show({
+    path: '/home/creator/projects',
+    show({ request }) {
+      const all = folders.overview(request.user.id).filter((folder) => folder.projects.length > 0)
+      return {
+        title: 'Projects',
+        body: html`
+<h1 class="headline-large">Projects</h1>
+${
+  all.length === 0
+    ? emptyState('projects', 'No songs yet', html`Begin one in the <a href="/app/" target="_top">studio</a>.`)
+    : all.map(
+        (folder) => html`
+${all.length > 1 && html`<h2 class="title-large">${folder.name}</h2>`}
+<ul class="rows">${folder.projects.map(drawProject)}</ul>`,
+      )
+}`,
+      }
+    },
+  })
+
+  show({
+    path: '/studio/:id',
+    show({ request }) {
+      const project = projects.open(idOf(request), request.user.id)
+      const { id, title, updated } = project
+      return {
+        title,
+        body: html`
+<div class="song">${playButton(id, title)}
+<div><h1 class="headline-large">${title}</h1><p class="subdued">Changed ${describeAge(updated)}</p></div>
+${downloads(id, title)}</div>
+<p class="actions"><a class="button" data-theme-set="primary" href="/app/" target="_top">${icon('faders')}Open the studio</a></p>
+<section class="card"><h2 class="title-large">Who works on it</h2>
+<ul class="rows">${projects.members(project).map(
+          (member) => html`
+<li>${avatar(member)}<span class="what"><span class="title-medium">${nameOf(member)}</span>
+<span class="body-small">${member.id === project.ownerId ? 'Owner' : member.username}</span></span></li>`,
+        )}
+</ul></section>`,
+      }
+    },
+  })
+
+  show({
+    path: '/home/creator/invites',
+    show(view) {
+      const received = invites.received(view.request.user)
+      return {
+        title: 'Invites',
+        body: html`
+<h1 class="headline-large">Invites</h1>
+${received.length === 0 && emptyState('mail', 'No invites', 'When somebody wants to make music with you, it shows here.')}
+<ul class="rows">${received.map(
+          ({ id, title, inviter, created }) => html`
+<li>${avatar(inviter)}<span class="what"><span class="title-medium">${title}</span>
+<span class="body-small">by ${nameOf(inviter)} · ${describeAge(created)}</span></span>
+${view.form(
+  html`<button class="button small" name="answer" value="decline">Decline</button>
+<button class="button small" data-theme-set="primary" name="answer" value="accept">Accept</button>`,
+  { name: `${id}` },
+)}</li>`,
+        )}
+</ul>`,
+      }
+    },
+    fields: { form: line, answer: oneOf('accept', 'decline') },
+    submit({ form, answer }, { user }) {
+      const id = Number(form) || 0
+      if (answer === 'accept') invites.accept(id, user)
+      else invites.reject(id, user)
+      return answer === 'accept' ? '/home/creator/projects' : '/home/creator/invites'
+    },
+  })
+
+  show({
+    path: '/invite/:id',
+    access: 'anybody',
+    show(view) {
+      const { session, url } = view.request
+      const { id, title, owner } = invites.findByReference(idOf(view.request))
+      const isMember = session?.user && projects.isMember(id, session.user.id)
+      return {
+        title,
+        body: html`
+<section class="narrow invitation">
+${avatar(owner)}
+<p class="subdued">${nameOf(owner)} invited you to</p>
+<h1 class="headline-large">${title}</h1>
+${
+  isMember
+    ? html`<a class="button" data-theme-set="primary" href="/studio/${id}/">Open</a>`
+    : session?.user
+      ? view.form(html`<button class="button" data-theme-set="primary">Join</button>`)
+      : html`<a class="button" data-theme-set="primary" href="/login?next=${encodeURIComponent(url)}">Log in to join</a>
+<p class="aside">New here? <a href="/signup">Create an account</a></p>`
+}
+</section>`,
+      }
+    },
+    submit(_, request) {
+      const { id } = invites.findByReference(idOf(request))
+      invites.join(id, request.user)
+      return `/studio/${id}/`
+    },
+  })
+}

@@ -1,0 +1,170 @@
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { provideChromium } from '../../../../scripts/chromium.ts'
+import { makeTone } from '../testing/makeTone.ts'
+import { TestStudio, testPassword } from '../testing/TestStudio.ts'
+
+const studio = new TestStudio()
+let browser: Browser
+let origin = ''
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: provideChromium() })
+  const { port } = new URL(await studio.service.listen({ port: 0, host: 'localhost' }))
+  origin = `http://localhost:${port}`
+})
+afterAll(async () => {
+  await browser.close()
+  await studio.close()
+})
+
+/** A phone whose pages may not complain. */
+async function takePhone(): Promise<{ context: BrowserContext; page: Page }> {
+  const context = await browser.newContext({
+    baseURL: origin,
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+    isMobile: true,
+  })
+  context.setDefaultTimeout(10_000)
+  const complaints: string[] = []
+  context.on('weberror', (error) => complaints.push(error.error().message))
+  context.on('console', (message) => {
+    if (message.text().includes('Content Security Policy')) complaints.push(message.text())
+  })
+  onTestFinished(async () => {
+    await context.close()
+    expect(complaints).toEqual([])
+  })
+  return { context, page: await context.newPage() }
+}
+
+const fill = async (page: Page, fields: Record<string, string>) => {
+  for (const [label, value] of Object.entries(fields))
+    await page.getByLabel(label, { exact: true }).fill(value)
+}
+
+test('a newcomer signs up, meets a friend, and goes', async () => {
+  const friend = await studio.signIn('fred')
+  studio.database.run(
+    `INSERT INTO projects VALUES ('fredsong', 'Night Bus', ?, x'00', 'ref', 0, 0)`,
+    friend.user.id,
+  )
+  studio.database.run(
+    `INSERT INTO members SELECT 'fredsong', user_id, id, 'i', 0 FROM folders WHERE user_id = ?`,
+    friend.user.id,
+  )
+
+  const { page } = await takePhone()
+  await page.goto('/signup')
+  await fill(page, { Email: 'nina@example.org', 'Repeat the text above': 'WRONG' })
+  await page.locator('[name=password]').fill('short')
+  await page.locator('select').selectOption('SE')
+  const signUp = page.getByRole('button', { name: 'Sign up' })
+  await signUp.tap()
+  await page.getByText('At least eight characters.').waitFor()
+  await page.locator('[name=password]').fill('abcdefg1')
+  await signUp.tap()
+  await page.getByText('This is not the text of the picture.').waitFor()
+  const [{ captcha = '' } = {}] = studio.database.all<{ captcha: string }>(
+    'SELECT captcha FROM sessions WHERE captcha IS NOT NULL',
+  )
+  await fill(page, { 'Repeat the text above': captcha })
+  await signUp.tap()
+  await page.getByText('No songs yet').waitFor()
+
+  await page.goto('/invite/ref')
+  await page.getByRole('button', { name: 'Join' }).tap()
+  await page.getByRole('heading', { name: 'Night Bus' }).waitFor()
+  await page.getByRole('link', { name: 'Messages' }).tap()
+  await page.getByRole('button', { name: 'Write' }).tap()
+  await page.getByLabel('Message', { exact: true }).fill('Hello!')
+  await page.getByRole('button', { name: 'Send' }).tap()
+  await page.getByRole('listitem').filter({ hasText: 'Hello!' }).waitFor()
+
+  await page.getByRole('link', { name: 'Settings' }).tap()
+  await page.getByRole('button', { name: 'Log out' }).tap()
+  await page.waitForURL('**/login')
+  await page.goto('/home/creator/messages')
+  await page.waitForURL('**/login?next=*')
+  await fill(page, { 'Email or username': 'nina', Password: 'wrong' })
+  const logIn = page.getByRole('button', { name: 'Log in' })
+  await logIn.tap()
+  await page.getByText('There is no account with this name and password.').waitFor()
+  await fill(page, { Password: 'abcdefg1' })
+  await logIn.tap()
+  await page.waitForURL('**/home/creator/messages')
+})
+
+test('a provider answers the window that asked, and no other site', async () => {
+  const { context, page } = await takePhone()
+  await page.goto('/community')
+  const ask = (from: Page) =>
+    from.evaluate((origin) => {
+      const query = new URLSearchParams({
+        client_id: 'quavella-studio',
+        redirect_uri: `${origin}/msconnect/login`,
+        state: 'mine',
+      })
+      Object.assign(window, {
+        answer: new Promise((resolve) => addEventListener('message', ({ data }) => resolve(data))),
+      })
+      open(`${origin}/signin/microsoft/authorize?${query}`, '_blank', 'popup')
+    }, origin)
+  const [popup] = await Promise.all([context.waitForEvent('page'), ask(page)])
+  await popup.getByRole('link', { name: 'Create one' }).tap()
+  await fill(popup, { Name: 'Olga', Email: 'olga@example.org' })
+  await popup.locator('[name=password]').fill('abcdefg1')
+  await Promise.all([
+    popup.waitForEvent('close'),
+    popup.getByRole('button', { name: 'Create account' }).tap(),
+  ])
+  const answerTo = (from: Page) =>
+    from.evaluate(() => (window as unknown as { answer: Promise<unknown> }).answer)
+  expect(await answerTo(page)).toEqual({
+    source: 'signin',
+    provider: 'microsoft',
+    params: { code: expect.stringMatching(/^[\w-]{43}$/), state: 'mine' },
+  })
+
+  // The same from another site: the account is remembered, but the answer does not reach it.
+  const stranger = await context.newPage()
+  await stranger.goto(`${origin.replace('localhost', '127.0.0.1')}/community`)
+  const [second] = await Promise.all([context.waitForEvent('page'), ask(stranger)])
+  await Promise.all([second.waitForEvent('close'), second.getByRole('button', { name: 'Continue' }).tap()])
+  const heard = await Promise.race([answerTo(stranger), stranger.waitForTimeout(300)])
+  expect(heard).toBeUndefined()
+})
+
+test('mixes are played and downloaded, once there are any', async () => {
+  const owner = await studio.signIn('pia')
+  await owner.post('/api/project/createLiveCollaborationProject1/', {
+    id: 'piasong',
+    title: 'Ferry',
+    opData: '[]',
+  })
+  const { page } = await takePhone()
+  await page.goto('/login')
+  await fill(page, { 'Email or username': 'pia', Password: testPassword })
+  await page.getByRole('button', { name: 'Log in' }).tap()
+  const play = page.getByRole('button', { name: 'Play Ferry' })
+  await play.tap()
+  await page.getByText('There is no mix of this song yet.').waitFor()
+
+  const mix = Buffer.from(await (await makeTone()).arrayBuffer())
+  const headers = { 'content-type': 'audio/wav', 'content-disposition': 'attachment; filename="Ferry.wav"' }
+  await page.route('**/mixes/**', (route) => route.fulfill({ body: mix, headers }))
+  const asked: string[] = []
+  await page.route('**/download2/**', (route) => {
+    asked.push(new URL(route.request().url()).pathname)
+    return route.fulfill({ json: { url: `${origin}/mixes/piasong/1.wav`, headers: {} } })
+  })
+  await play.tap()
+  await page.waitForFunction(() => (document.querySelector('audio')?.currentTime ?? 0) > 0)
+  await page.getByLabel('Download Ferry').tap()
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'WAV' }).tap(),
+  ])
+  expect(download.suggestedFilename()).toBe('Ferry.wav')
+  expect(asked).toEqual(['/download2/piasong', '/download2/piasong/'])
+})
