@@ -1,4 +1,5 @@
 import { Biquad } from './Biquad.ts'
+import { Past } from './Past.ts'
 
 const lowest = 70
 const highest = 1100
@@ -10,7 +11,11 @@ const windowSeconds = 0.022
 const voiced = 0.75
 /** The first of several peaks counts when it is nearly as high as the highest: the others are its multiples. */
 const nearlyHighest = 0.9
+/** How alike they are while a voice holds its pitch. */
+const steady = 0.95
 const quietest = 1e-3
+const faintestGround = 0.001
+const hissing = 0.1
 
 /** Follows the pitch of a single voice. */
 export class PitchDetector {
@@ -24,8 +29,11 @@ export class PitchDetector {
   private readonly thin: Past
   private readonly likeness: Float64Array
   private frames = 0
+  /** How alike the periods were at the latest summit. */
+  private height = 0
 
-  constructor(sampleRate: number) {
+  /** With `longestRepetition`, in seconds, it also finds out how other sounds repeat themselves. */
+  constructor(sampleRate: number, longestRepetition = 0) {
     const thinRate = sampleRate / thinning
     const window = 4 * Math.round((windowSeconds * thinRate) / 4)
     this.hop = Math.round(hopSeconds * thinRate) * thinning
@@ -34,8 +42,9 @@ export class PitchDetector {
     this.shortest = Math.floor(thinRate / highest)
     this.longest = Math.ceil(thinRate / lowest)
     this.likeness = new Float64Array(this.longest + 2)
-    this.thin = new Past(window, this.longest + 2, this.hop / thinning)
-    this.samples = new Past(window * thinning, (this.longest + 2) * thinning, this.hop)
+    const longestLag = Math.max(this.longest, Math.ceil(longestRepetition * thinRate)) + 2
+    this.thin = new Past(window, longestLag)
+    this.samples = new Past(window * thinning, longestLag * thinning)
   }
 
   /** Tells whether it has listened anew; between two times it only gathers sound. */
@@ -46,8 +55,6 @@ export class PitchDetector {
     if (this.frames < this.hop) return false
     this.frames = 0
     this.period = this.find()
-    this.samples.moveOn()
-    this.thin.moveOn()
     return true
   }
 
@@ -59,9 +66,56 @@ export class PitchDetector {
     this.period = 0
   }
 
+  /** Frames since the voice was loudest within its latest period. */
+  get sinceBeat(): number {
+    return this.thin.loudest(this.period / thinning) * thinning + (this.frames % thinning)
+  }
+
+  /** Whether it is one voice: chords have a period too, but none of them sings its ground tone. */
+  get alone(): boolean {
+    return this.period > 0 && this.thin.groundShare(this.period / thinning) > faintestGround
+  }
+
+  /** Whether there is hardly anything but hiss, as in an "s" or a "t". */
+  get hisses(): boolean {
+    return this.thin.power < this.samples.power * hissing
+  }
+
+  /** After how many frames, from `shortest` to `longest`, any sound is most like itself. */
+  repetition(shortest: number, longest: number): number {
+    let best = -1
+    let lag = 0
+    for (let at = Math.ceil(shortest / thinning); at <= longest / thinning; at++) {
+      const value = this.thin.likenessTo(at)
+      if (value <= best) continue
+      best = value
+      lag = at
+    }
+    return this.summitNear(lag * thinning)
+  }
+
   private find(): number {
+    if (this.thin.power < quietest ** 2) return 0
+    return this.goOn() || this.search()
+  }
+
+  /** Most voices go on near where they were, which is heard fast. Gives 0 when this one may have gone elsewhere. */
+  private goOn(): number {
+    if (this.period === 0) return 0
+    const { thin, shortest } = this
+    const lag = this.climb(Math.round(this.period))
+    const likeness = this.height
+    if (likeness < steady) return 0
+    for (let part = 2; part <= 3; part++) {
+      const shorter = Math.round(lag / thinning / part)
+      for (let at = Math.max(shorter - 1, shortest); at <= shorter + 1; at++)
+        if (thin.likenessTo(at) > likeness * nearlyHighest) return 0
+    }
+    return lag
+  }
+
+  private search(): number {
     const { thin, likeness, shortest, longest } = this
-    if (thin.isQuiet()) return 0
     for (let lag = shortest - 1; lag <= longest + 1; lag++) likeness[lag] = thin.likenessTo(lag)
     let highest = 0
     for (let lag = shortest; lag <= longest; lag++)
@@ -82,83 +136,36 @@ export class PitchDetector {
   private summitNear(middle: number): number {
     const { samples } = this
     let best = 0
-    let lag = 0
+    let lag = middle
     for (let at = middle - thinning; at <= middle + thinning; at++) {
       const value = samples.likenessTo(at)
       if (value <= best) continue
       best = value
       lag = at
     }
-    if (lag === 0) return 0
-    const before = samples.likenessTo(lag - 1)
-    const after = samples.likenessTo(lag + 1)
-    return lag + (before - after) / (2 * (before - 2 * best + after))
-  }
-}
-
-/** The latest samples, which are compared with earlier ones. */
-class Past {
-  private readonly window: number
-  private readonly hop: number
-  private readonly samples: Float32Array
-  /** The energy of all samples before each one. */
-  private readonly energy: Float64Array
-  private end: number
-
-  /** `window`, a multiple of four, is how many are compared, `hop` how many come between two `moveOn`. */
-  constructor(window: number, longestLag: number, hop: number) {
-    this.window = window
-    this.hop = hop
-    this.samples = new Float32Array(window + longestLag + hop)
-    this.energy = new Float64Array(this.samples.length + 1)
-    this.end = window + longestLag
+    return this.climb(lag)
   }
 
-  push(sample: number): void {
-    this.samples[this.end++] = sample
-    this.energy[this.end] = (this.energy[this.end - 1] as number) + sample * sample
-  }
-
-  moveOn(): void {
-    const { samples, energy, hop } = this
-    samples.copyWithin(0, hop)
-    this.end -= hop
-    // Sums that grew for ever would lose the soft sounds.
-    const gone = energy[hop] as number
-    for (let i = 0; i <= this.end; i++) energy[i] = (energy[i + hop] as number) - gone
-  }
-
-  isQuiet(): boolean {
-    return this.energyBefore(0) < quietest ** 2 * this.window
-  }
-
-  /** 1 for the same sound `lag` samples before, 0 for one that has nothing in common. */
-  likenessTo(lag: number): number {
-    const { samples, window, end } = this
-    const now = end - window
-    const then = now - lag
-    // Four sums at once: a single one would wait for itself at every sample.
-    let first = 0
-    let second = 0
-    let third = 0
-    let fourth = 0
-    for (let i = 0; i < window; i += 4) {
-      first += (samples[now + i] as number) * (samples[then + i] as number)
-      second += (samples[now + i + 1] as number) * (samples[then + i + 1] as number)
-      third += (samples[now + i + 2] as number) * (samples[then + i + 2] as number)
-      fourth += (samples[now + i + 3] as number) * (samples[then + i + 3] as number)
+  /** Goes uphill to the likeliest lag, which lies between samples. */
+  private climb(from: number): number {
+    const { samples, longest, shortest } = this
+    let lag = from
+    let before = samples.likenessTo(lag - 1)
+    let here = samples.likenessTo(lag)
+    let after = samples.likenessTo(lag + 1)
+    for (; after > here && lag < longest * thinning; lag++) {
+      before = here
+      here = after
+      after = samples.likenessTo(lag + 2)
     }
-    return (2 * (first + second + third + fourth)) / (this.energyBefore(0) + this.energyBefore(lag) + 1e-12)
-  }
-
-  reset(): void {
-    this.samples.fill(0)
-    this.energy.fill(0)
-    this.end = this.samples.length - this.hop
-  }
-
-  private energyBefore(lag: number): number {
-    const last = this.end - lag
-    return (this.energy[last] as number) - (this.energy[last - this.window] as number)
+    for (; before > here && lag > shortest * thinning; lag--) {
+      after = here
+      here = before
+      before = samples.likenessTo(lag - 2)
+    }
+    this.height = here
+    const bend = before - 2 * here + after
+    // Silence is like itself everywhere.
+    return bend < 0 ? lag + (before - after) / (2 * bend) : lag
   }
 }

@@ -30,6 +30,7 @@ import { noiseGate } from './noiseGate.ts'
 import { parametricEqualizer } from './parametricEqualizer.ts'
 import { bigFuzz, classicDistortion, fuzz, juicyDistortion, overdrive } from './pedals.ts'
 import { phaser } from './phaser.ts'
+import { pitchShifter } from './pitchShifter.ts'
 import { repeater } from './repeater.ts'
 import { reverbPro } from './reverbPro.ts'
 import { room } from './room.ts'
@@ -93,6 +94,7 @@ const types: readonly ControlledEffectType[] = [
   overdrive,
   parametricEqualizer,
   phaser,
+  pitchShifter,
   repeater,
   reverbPro,
   room,

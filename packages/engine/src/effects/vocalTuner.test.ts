@@ -1,39 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { Noise } from '../dsp/Noise.ts'
-import { PitchDetector } from '../dsp/PitchDetector.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
-import { sampleRate } from '../testing/EngineRun.ts'
-
-type Voice = (frequency: number, harmonic: number) => number
-
-const saw: Voice = (_, harmonic) => 1 / harmonic
-/** An "a" with a little breath. */
-const singer: Voice = (frequency, harmonic) => {
-  const near = (formant: number, width: number) => 1 / (1 + ((frequency - formant) / width) ** 2)
-  return (near(650, 120) + 0.6 * near(1100, 150) + 0.2 * near(2700, 250) + 0.02) / Math.sqrt(harmonic)
-}
-
-/** `pitch` gives a MIDI pitch for each second. */
-const sing = (voice: Voice, seconds: number, pitch: (time: number) => number) => {
-  const noise = new Noise(9)
-  let phase = 0
-  return Float32Array.from({ length: seconds * sampleRate }, (_, i) => {
-    const frequency = 440 * 2 ** ((pitch(i / sampleRate) - 69) / 12)
-    phase += frequency / sampleRate
-    let sample = voice === singer ? noise.next() * 0.002 : 0
-    for (let n = 1; n * frequency < 9000 && n <= 40; n++)
-      sample += 0.2 * voice(n * frequency, n) * Math.sin(2 * Math.PI * n * phase)
-    return sample
-  })
-}
-
-const pitchesOf = (samples: Float32Array) => {
-  const detector = new PitchDetector(sampleRate)
-  const pitches: number[] = []
-  for (const sample of samples)
-    if (detector.hear(sample)) pitches.push(69 + 12 * Math.log2(sampleRate / detector.period / 440))
-  return pitches.slice(100)
-}
+import { formantsOff, pitchesOf, saw, sing, singer } from '../testing/singing.ts'
 
 const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length
 const spread = (values: readonly number[]) => Math.max(...values) - Math.min(...values)
@@ -75,6 +43,16 @@ describe('the vocal tuner', () => {
     const [output] = new EffectRun('vocaltunerfx', { strength: 1 }).hear(sound)
     const late = pitchesOf(output).slice(-80)
     for (const pitch of late) expect(pitch).toBeCloseTo(64, 1)
+  })
+
+  test.each([
+    [64.8, 60],
+    [57.2, 60],
+    [45.7, 48],
+  ])('leaves the formants of a voice at %f where they are when it has to go to %f', (from, to) => {
+    const sound = sing(singer, 1.5, () => from)
+    const [output] = new EffectRun('vocaltunerfx', { strength: 1, notemask: onlyC }).hear(sound)
+    expect(formantsOff(output, to)).toBeLessThan(2.5)
   })
 
   test('lets noise and silence through', () => {

@@ -1,5 +1,5 @@
-import { PitchBender } from '../dsp/PitchBender.ts'
 import { PitchDetector } from '../dsp/PitchDetector.ts'
+import { PitchShifter } from '../dsp/PitchShifter.ts'
 import { controlledEffect, type Processor } from './controlledEffect.ts'
 
 const latencySeconds = 0.01
@@ -15,18 +15,21 @@ const leap = 0.8
 /** What lies in the middle goes up in a major key and down in a minor one. */
 const preference = 0.08
 const allNotes = 0xfff
+/** From so many semitones on one would hear that formants move too. It goes back a little earlier. */
+const far = 2
+const near = 1.7
 
 /** Draws a voice to the nearest note that its mask allows; bit 0 stands for C. */
 export const vocalTuner = controlledEffect(
   'vocaltunerfx',
   { notemask: [0, allNotes, allNotes], strength: [0, 1, 0.8], prefermajor: [0, 1, 1] },
-  ({ notemask, strength, prefermajor }, { sampleRate }) => {
+  ({ notemask, strength, prefermajor }, { sampleRate }, stock) => {
     const detector = new PitchDetector(sampleRate)
-    const bender = new PitchBender(sampleRate, latencySeconds)
+    const shifter = new PitchShifter(stock, sampleRate, latencySeconds, detector)
     const tuning = new Tuning(sampleRate)
     const ratios = new Float32Array(128)
     return {
-      latency: bender.latency,
+      latency: shifter.latency,
       tune() {
         tuning.mask = notemask.choice
         tuning.strength = strength.value
@@ -34,16 +37,16 @@ export const vocalTuner = controlledEffect(
       },
       process(left, right, frames) {
         for (let i = 0; i < frames; i++) {
-          if (detector.hear(((left[i] as number) + (right[i] as number)) / 2)) {
-            bender.follow(detector.period)
-            tuning.hear(detector.period)
-          }
+          if (detector.hear(((left[i] as number) + (right[i] as number)) / 2)) tuning.hear(detector.period)
           ratios[i] = tuning.next()
         }
-        bender.process(left, right, ratios, frames)
+        const distance = Math.abs(tuning.moved)
+        if (distance > far) shifter.beatByBeat = true
+        else if (distance < near) shifter.beatByBeat = false
+        shifter.process(left, right, ratios, frames)
       },
       reset() {
-        for (const part of [detector, bender, tuning]) part.reset()
+        for (const part of [detector, shifter, tuning]) part.reset()
       },
     } satisfies Processor
   },
@@ -58,7 +61,8 @@ class Tuning {
   private note = Number.NaN
   private meant = Number.NaN
   private wanted = 0
-  private moved = 0
+  /** Semitones by which the voice sounds higher. */
+  moved = 0
   private ratio = 1
   private share = 0
 
