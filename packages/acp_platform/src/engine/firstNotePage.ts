@@ -29,11 +29,11 @@ export const firstNotePage = {
     const loops = platform.getController(LoopsController)
     const preset = await loops.getDefaultPresetForTrackType(TrackType.drums)
     if (!preset) throw new Error('The catalogue has no drums')
-    while (sounds()) await rest()
+    while (listenFor(0.0001)) await rest()
     const trackId = createUuid()
     const start = performance.now()
     await platform.store.perform(new AddTrack('Drums', preset, TrackType.drums, { trackId }), 'persist')
-    for (let note = 1; !sounds(); note++) {
+    for (let note = 1; !listenFor(0.01); note++) {
       await api.startNote(new TrackChannelId(trackId), note, kick, 1)
       await rest()
     }
@@ -43,10 +43,11 @@ export const firstNotePage = {
 
 const rest = () => new Promise((resolve) => setTimeout(resolve, 10))
 
-function sounds(): boolean {
+/** Whether anything sounds that is louder. */
+function listenFor(level: number): boolean {
   const samples = new Float32Array(2048)
   listen().getFloatTimeDomainData(samples)
-  return samples.some((sample) => Math.abs(sample) > 0.001)
+  return samples.some((sample) => Math.abs(sample) > level)
 }
 
 Object.assign(globalThis, { firstNotePage })
