@@ -1,0 +1,106 @@
+import { RootState } from '@quavella/freedux/RootState'
+import { Pitch } from '@quavella/qpitch/Pitch'
+import { Note } from '@quavella/qproject/content/Note'
+import { NoteData } from '@quavella/qproject/content/NoteData'
+import { Engine } from '@quavella/qproject/instruments/Engine'
+import { SampledInstrumentProfile } from '@quavella/qproject/instruments/InstrumentProfile'
+import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
+import { KeyMapInstrumentData } from '@quavella/qproject/instruments/KeyMapInstrumentData'
+import { NonLoadedKeyMap } from '@quavella/qproject/instruments/KeyMapResource'
+import { SoftwareInstrumentState } from '@quavella/qproject/instruments/SoftwareInstrumentState'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { PresetMetadata } from '@quavella/qproject/presets/PresetMetadata'
+import { Project } from '@quavella/qproject/project/Project'
+import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import { Track } from '@quavella/qproject/tracks/Track'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { SortedMap } from '@quavella/qutils/SortedMap'
+import { expect, test } from 'vitest'
+import { AudioState } from '../audio/AudioState.ts'
+import { PresetsState } from '../presets/PresetsState.ts'
+import { ProjectState } from '../project_management/ProjectState.ts'
+import { planSamples } from './planSamples.ts'
+
+const files = ['C1', 'D1', 'Gb1', 'C2', 'C3', 'E3', 'G3', 'C6']
+/** One sample for each of a few keys, named after it. */
+const keyMap = KeyMap.fromJson(
+  {
+    version: 'qv1',
+    samples: files.map((file) => ({ name: file, file })),
+    zones: files.map((file) => ({ key: `${file}-${file}`, sample: file })),
+  },
+  'l',
+)
+const { tempo } = Project.empty
+
+const notesAt = (startBeat: number, noteData: NoteData) =>
+  new NoteRegion({
+    id: `${startBeat}`,
+    ...{ startBeat, length: 4, dataStartBeat: 0, dataEndBeat: 4, noteData, tempo },
+    ...{ fadeInBeats: 0, fadeOutBeats: 0, name: '', muted: false, regionMetadata: [] },
+  })
+const play = (...pitches: readonly Pitch[]) =>
+  NoteData.create(
+    'notes',
+    undefined,
+    pitches.map((pitch) => new Note({ beat: 0, pitch, velocity: 0.5 })),
+  )
+
+function trackOf(
+  type: TrackType,
+  keymap?: KeyMap | NonLoadedKeyMap,
+  regions: readonly NoteRegion[] = [],
+): Track {
+  const engine = Engine.sampler1
+  return new Track({
+    id: `${Math.random()}`,
+    type,
+    trackPreset: Preset.empty.copy({ id: 'preset' }).toTrackPreset(),
+    noteRegions: SortedMap.by(regions, ({ id }) => id),
+    softwareInstrumentState: new SoftwareInstrumentState({
+      profile: new SampledInstrumentProfile({ engine, patchUrl: 'url', instrumentId: 'instrument' }),
+      paramStates: SortedMap.empty,
+      instrumentData: keymap && KeyMapInstrumentData.withoutSamples(engine, keymap),
+    }),
+  })
+}
+
+/** The files in their order; those that overtake others are marked. */
+function plan(category: string, ...tracks: readonly Track[]): string {
+  const project = Project.empty.copy({ tracks: SortedMap.by(tracks, ({ id }) => id) })
+  const meta = new PresetMetadata({ category, status: 'published', isNew: false, isFeatured: false })
+  const views = PresetsState.empty.views.add('public', [Preset.empty.copy({ id: 'preset', meta })])
+  const root = RootState.of([new AudioState(), new PresetsState({ views }), new ProjectState({ project })])
+  return planSamples(root, project)
+    .map(({ file, prioritized }) => (prioritized ? `${file}!` : file))
+    .join(' ')
+}
+
+test.each([
+  ['Drums & Machines/Kits', TrackType.drums, 'C1 D1 Gb1 C2 C3 E3 G3 C6'],
+  ['Keys/Pianos', TrackType.keyboard, 'C3 E3 G3 C1 D1 Gb1 C2 C6'],
+  ['Bass & 808s/Synth Bass', TrackType.keyboard, 'C1 D1 C2 Gb1 C3 E3 G3 C6'],
+])('an empty track of %s begins with what somebody tries first', (category, type, files) => {
+  expect(plan(category, trackOf(type, keyMap))).toBe(files)
+})
+
+test('notes at the playhead come before other notes, and what nobody plays comes last', () => {
+  const song = [notesAt(0, play(Pitch.G3)), notesAt(8, play(Pitch.C6, Pitch.G3))]
+  expect(plan('', trackOf(TrackType.keyboard, keyMap, song))).toBe('G3! C6! C1 D1 Gb1 C2 C3 E3')
+})
+
+test.each([
+  ['an instrument that is still to come', trackOf(TrackType.drums), 'C3 E3 G3'],
+  [
+    'an instrument that can not be had',
+    trackOf(TrackType.drums, new NonLoadedKeyMap({ size: 'l', failed: true })),
+    'C3 E3 G3 C1 D1 Gb1 C2 C6',
+  ],
+  [
+    'an instrument whose notes are still to come',
+    trackOf(TrackType.drums, keyMap, [notesAt(0, NoteData.unloaded('notes'))]),
+    'C3 E3 G3',
+  ],
+])('beside %s', (_, other, files) => {
+  expect(plan('', trackOf(TrackType.keyboard, keyMap), other)).toBe(files)
+})
