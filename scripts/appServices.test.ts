@@ -1,5 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { collaborationCalls } from '@quavella/qv_api_client/contract/collaboration'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
@@ -60,4 +62,52 @@ test('an app that is too old for the service says so wherever one goes', async (
   await page.getByRole('button', { name: 'Update to latest version' }).tap()
   await expect.poll(() => page.url()).toBe(`${app.origin}/app/`)
   expect(await heading(page).textContent()).not.toBe('Update required')
+})
+
+/** Taps the notification on screen: a browser under test has nobody who could. */
+async function tapNotification(page: Page): Promise<void> {
+  const [worker] = page.context().serviceWorkers()
+  await worker?.evaluate(async () => {
+    const { registration } = globalThis as unknown as { registration: ServiceWorkerRegistration }
+    const [notification] = await registration.getNotifications()
+    dispatchEvent(Object.assign(new Event('notificationclick'), { notification, waitUntil() {} }))
+  })
+}
+
+test('a notification tells of an invite, and leads there, also when it has to open the app first', async () => {
+  const [ada, bob] = [await app.studio.signIn('ada'), await app.studio.signIn('bob')]
+  const page = await app.takePhone('', {
+    permissions: ['notifications'],
+    serviceWorkers: 'allow',
+    storageState: {
+      origins: [],
+      cookies: Array.from(bob.cookies, ([name, value]) => ({
+        ...{ name, value, domain: new URL(app.origin).hostname, path: '/' },
+        ...{ expires: -1, httpOnly: false, secure: false, sameSite: 'Lax' },
+      })),
+    },
+  })
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  const listNotifications = () =>
+    page.evaluate(async () => {
+      const shown = await (await navigator.serviceWorker.ready).getNotifications()
+      return shown.map(({ title, body }) => `${title}: ${body}`)
+    })
+
+  const invite = async (title: string) => {
+    const id = title.padEnd(22, 'x')
+    await ada.post(projectCalls.create.path, { id, title, opData: '[]' })
+    const recipients = JSON.stringify([bob.user.username])
+    await ada.post(collaborationCalls.inviteGroup.path, { id, recipients, roles: '' })
+    await expect.poll(listNotifications).toEqual([expect.stringContaining(title)])
+  }
+  await invite('First')
+  await tapNotification(page)
+  await expect.poll(() => page.url()).toBe(`${app.origin}/app/invites`)
+
+  await invite('Second')
+  await page.goto('about:blank')
+  await tapNotification(page)
+  await page.goto(`${app.origin}/app/`)
+  await expect.poll(() => page.url()).toBe(`${app.origin}/app/invites`)
 })
