@@ -28,14 +28,14 @@ const thresholds = [
 
 interface Needs {
   readonly preferences: StorageApi<string>
+  /** Says which pages are open, the one on screen last. */
+  readonly router: { read(): readonly { readonly place: { readonly path: string } }[] }
   readonly trackingService: Pick<TrackingService, 'logEvent'>
   readonly userClient: Pick<UserClient, 'getMe1'>
 }
 
 /** Counts how long people make music, which tells whether newcomers stay. */
 export class StudioTimeTracker {
-  /** Says which page is on screen. */
-  router: { read(): readonly { readonly place: { readonly path: string } }[] } | undefined
   private readonly needs: Needs
   private stats = studioTimeStats.read('{}')
   private signedUpAt: Date | undefined
@@ -71,7 +71,7 @@ export class StudioTimeTracker {
   }
 
   private async count(): Promise<void> {
-    if (document.hidden || this.router?.read().at(-1)?.place.path !== '/studio') return
+    if (document.hidden || this.needs.router.read().at(-1)?.place.path !== '/studio') return
     const studioTime = this.stats.studioTime + tick
     this.stats = { ...this.stats, studioTime }
     // Newcomers are reported every minute at first.

@@ -91,19 +91,18 @@ async function spendTime(stored: object | undefined, signedUp: number | undefine
   const logEvent = (category: string, { value, label }: { value?: number; label?: string } = {}) =>
     events.push(value ?? `${category} ${label}`)
   const created = signedUp === undefined ? undefined : new Date(Date.now() - signedUp * 60_000)
+  let path = '/home'
   const tracker = new StudioTimeTracker({
+    router: { read: () => [{ place: { path } }] },
     preferences,
     trackingService: { logEvent: logEvent as TrackingService['logEvent'] },
     userClient: { getMe1: async () => created && ({ created } as never) },
   })
   await tracker.init()
   await tracker.onLogin()
-  const visit = (path: string, seconds: number) => {
-    tracker.router = { read: () => [{ place: { path } }] }
-    vi.advanceTimersByTime(seconds * 1000)
-  }
-  visit('/home', 600)
-  visit('/studio', minutes * 60)
+  vi.advanceTimersByTime(600_000)
+  path = '/studio'
+  vi.advanceTimersByTime(minutes * 60_000)
   page.hidden = true
   vi.advanceTimersByTime(600_000)
   tracker.dispose()

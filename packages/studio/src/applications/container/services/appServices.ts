@@ -80,7 +80,13 @@ export const appServices: FactoriesOf<AppServices> = {
   ),
   SecretService: () => new SecretService(),
   ShareService: () => new ShareService(),
-  StudioTimeTracker: service(async () => StudioTimeTracker, 'Preferences', 'TrackingService', 'UserClient'),
+  StudioTimeTracker: service(
+    async () => StudioTimeTracker,
+    'Preferences',
+    'Router',
+    'TrackingService',
+    'UserClient',
+  ),
   SyncFailureService: service(
     async () => (await import('../../saving/SyncFailureService.tsx')).SyncFailureService,
     'BaseStore',
