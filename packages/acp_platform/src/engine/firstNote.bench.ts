@@ -2,6 +2,11 @@ import { join } from 'node:path'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, test } from 'vitest'
 import { BrowserStudio } from '../testing/BrowserStudio.ts'
+import type { firstNotePage } from './firstNotePage.ts'
+
+interface Drums {
+  readonly firstNotePage: typeof firstNotePage
+}
 
 const aim = 1000
 
@@ -17,8 +22,8 @@ test('from new drums to their first sound', { timeout: 120_000 }, async () => {
     const page = await studio.openDevice(ada)
     await studio.openApp(page, 'firstNotePage')
     await page.mouse.click(10, 10)
-    await page.evaluate(`firstNotePage.open('song', ${ada.user.id})`)
-    const strike = () => page.evaluate<number>('firstNotePage.strikeNewDrums()')
+    await page.evaluate((id) => (globalThis as never as Drums).firstNotePage.open('song', id), ada.user.id)
+    const strike = () => page.evaluate(() => (globalThis as never as Drums).firstNotePage.strikeNewDrums())
     times.push([await strike(), await strike()])
     await page.context().close()
   }
