@@ -38,8 +38,10 @@ import { rotary, rotaryPro } from './rotary.ts'
 import { slapback } from './slapback.ts'
 import { slicer } from './slicer.ts'
 import { softLimiter } from './softLimiter.ts'
+import { spaceShifter } from './spaceShifter.ts'
 import { stereoSpreader } from './stereoSpreader.ts'
 import { stereoUtility } from './stereoUtility.ts'
+import { sweep } from './sweep.ts'
 import { tapeWobble } from './tapeWobble.ts'
 import { threeDee } from './threeDee.ts'
 import { tremolo } from './tremolo.ts'
@@ -104,10 +106,12 @@ const types: readonly ControlledEffectType[] = [
   slapback,
   slicer,
   softLimiter,
+  spaceShifter,
   stereoChorus,
   stereoDelay,
   stereoSpreader,
   stereoUtility,
+  sweep,
   tapeWobble,
   threeDee,
   tremolo,
