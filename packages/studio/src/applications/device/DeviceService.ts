@@ -35,7 +35,7 @@ export class DeviceService {
       await userAgentData.getHighEntropyValues(names)
     // The list holds an invented brand, so that nobody relies on there being only one.
     const browser = fullVersionList.findLast(({ brand }) => !/not.*brand/i.test(brand))
-    const parts = [model, browser && `(${browser.brand} ${browser.version})`, platform, platformVersion]
+    const parts = [model, browser && `${browser.brand} ${browser.version}`, platform, platformVersion]
     return parts.filter(Boolean).join(' ')
   }
 }

@@ -26,7 +26,7 @@ export function versionLessThan(a: string, b: string): boolean {
 async function isTooOld(): Promise<boolean> {
   try {
     const url = `${Origins.static}/mobile-studio/minimum-version.json`
-    const response = await fetch(url, { credentials: 'omit', signal: AbortSignal.timeout(patience) })
+    const response = await fetch(url, { signal: AbortSignal.timeout(patience) })
     return versionLessThan(manifest.version, minimumVersion.read(await response.json()).android)
   } catch {
     // Whoever cannot be asked does not lock people out.
