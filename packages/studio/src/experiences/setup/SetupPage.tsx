@@ -1,5 +1,5 @@
-import styles from './SetupPage.module.css'
 import { TimelinePicture } from '../user/start/TimelinePicture.tsx'
+import styles from './SetupPage.module.css'
 
 export function SetupPage() {
   return (

@@ -118,14 +118,13 @@ test('whoever may not go somewhere is taken elsewhere, also through the history'
 })
 
 test('only what may be kept outlives the page, and a secret in the address does not', async () => {
-  const { router, go, dropQuery, read } = await open({
+  const { router, go, read } = await open({
+    hidesQuery: ({ path }) => path === '/studio',
     keep: ({ extra }) => extra && { projectId: (extra as { projectId: string }).projectId },
   })
   await go('/studio?token=secret' as string, { projectId: '7', onClose: () => {} })
-  const [page] = read()
-  await dropQuery()
+  expect(read()[0]?.place.query).toBe('?token=secret')
   expect(location.search).toBe('')
-  expect(read()).toEqual([page])
 
   router.dispose()
   const reloaded = new Router({

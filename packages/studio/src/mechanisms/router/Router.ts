@@ -11,6 +11,8 @@ interface Options {
   readonly build: BuildScreen
   /** What of a place's extra may lie in the browser's history: it outlives the page, and it lies on disk. */
   keep(place: Place): object | undefined
+  /** Whether a place's query is a secret, and stays out of the address bar and the history. */
+  hidesQuery?(place: Place): boolean
 }
 
 /** What the browser keeps with each page. */
@@ -90,13 +92,6 @@ export class Router {
     await navigated(navigation.back({ info }))
   }
 
-  /** Takes a secret out of the address bar and out of the history. The page stays. */
-  readonly dropQuery = async (): Promise<void> => {
-    const info: Errand = { isSilent: true }
-    const state = navigation.currentEntry?.getState()
-    await navigated(navigation.navigate(location.pathname, { history: 'replace', state, info }))
-  }
-
   dispose(): void {
     navigation.removeEventListener('navigate', this.follow)
   }
@@ -123,10 +118,10 @@ export class Router {
     if (history === 'replace' && this.depth > depth) await this.leaveSilently(this.depth - depth)
 
     const page = new Page(place, depth, this.options.build)
-    const { base, keep } = this.options
+    const { base, keep, hidesQuery } = this.options
     const state: Kept = { depth, extra: keep(place) }
     const info: Errand = { opens: page }
-    const address = base + place.path.slice(1) + place.query
+    const address = base + place.path.slice(1) + (hidesQuery?.(place) ? '' : place.query)
     await navigated(navigation.navigate(address, { history, state, info }))
     if (this.pages.includes(page)) return page
     page.leave()

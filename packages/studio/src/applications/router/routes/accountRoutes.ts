@@ -1,3 +1,4 @@
+import { StartContainer } from '../../../experiences/user/start/StartContainer.tsx'
 import { getNamed } from '../../container/Services.ts'
 import { route, screen } from '../RouteEntry.ts'
 import { placeholder } from './placeholder.tsx'
@@ -20,8 +21,9 @@ const users = { allowAnonymous: false, allowDeeplink: false }
 export const accountRoutes = [
   route('/', {
     ...anybodyByLink,
+    // In the app's first script: most people see it first.
     builder: screen(
-      async () => (await import('../../../experiences/user/start/StartContainer.tsx')).StartContainer,
+      async () => StartContainer,
       ['AuthenticationService', 'ErrorReportingService', 'NavigationService'],
     ),
   }),
@@ -73,6 +75,8 @@ export const accountRoutes = [
   }),
   route('/launch', {
     ...anybodyByLink,
+    // Its token signs in whoever has it.
+    hidesQuery: true,
     async builder(get, { query }) {
       const { launch } = await import('../../../experiences/user/launch/launch.tsx')
       const needs = [

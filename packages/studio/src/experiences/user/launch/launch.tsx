@@ -1,6 +1,6 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import { or, record, text } from '@quavella/qutils/codecs'
-import type { ReactElement } from 'react'
+import { type ReactElement, useEffect } from 'react'
 import type { Named } from '../../../applications/container/Services.ts'
 import { t } from '../../../i18n/strings.ts'
 import { LoadIndicator } from '../../../mechanisms/controls/LoadIndicator.tsx'
@@ -17,24 +17,37 @@ function pathOnWebsite(address: string): string | undefined {
   return origin === Origins.web ? pathname + search : undefined
 }
 
-/**
- * Signs in a student whom a learning platform has sent here, and leads them on. There is nothing to see but that
- * it is under way.
- */
+/** Leads on once the app is on screen: before that there is no place for a message. */
+function Onwards({ leadOn }: { leadOn: () => void }) {
+  useEffect(leadOn, [leadOn])
+  return <LoadIndicator />
+}
+
+/** Signs in a student whom a learning platform has sent here. There is nothing to see but that it is under way. */
 export async function launch(services: Needs, query: string): Promise<ReactElement> {
   const { authenticationService, navigationService, quavellaWebService, router, snackBarService } = services
   const { loginType, token } = sessionData.read(
     JSON.parse(new URLSearchParams(query).get('sessionData') ?? '{}'),
   )
-  // It signs in whoever has it.
-  void router.dropQuery()
   const address = await authenticationService.ltiLaunch({ provider: loginType, token })
   const path = address === undefined ? undefined : pathOnWebsite(address)
-  if (path !== undefined) {
-    void quavellaWebService.openPath(path)
-  } else {
-    void snackBarService.showSnackBar(t.app.launchFailed, { bottomMargin: 16, duration: 4000 })
-    void navigationService.goInitialLoggedInRoute()
+
+  async function leadOn() {
+    if (path !== undefined) return quavellaWebService.openPath(path)
+    // Somebody else may be signed in still.
+    if (authenticationService.isSessionCookieAuthenticated()) await navigationService.goInitialLoggedInRoute()
+    else await router.go('/')
+    await snackBarService.showSnackBar(t.app.launchFailed, { bottomMargin: 16, duration: 4000 })
   }
-  return <LoadIndicator />
+
+  let isLeading = false
+  return (
+    <Onwards
+      leadOn={() => {
+        // React may run an effect twice.
+        if (!isLeading) void leadOn()
+        isLeading = true
+      }}
+    />
+  )
 }
