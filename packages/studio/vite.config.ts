@@ -35,14 +35,18 @@ const listLicenses = (): Plugin => ({
   },
 })
 
-/** Lets the font load beside the styles that name it, not after them. */
-const preloadFont = (): Plugin => ({
-  name: 'preload-font',
+/** Lets load beside the first script what it would ask for next. */
+const preload = (): Plugin => ({
+  name: 'preload',
   transformIndexHtml(_, { bundle = {} }) {
     const font = Object.keys(bundle).find((file) => file.includes('figtree-latin-wght-normal'))
     if (!font) return []
-    const attrs = { rel: 'preload', as: 'font', type: 'font/woff2', href: base + font, crossorigin: true }
-    return [{ tag: 'link', attrs, injectTo: 'head' }]
+    const early = [
+      { as: 'font', type: 'font/woff2', href: base + font, crossorigin: true },
+      { as: 'fetch', href: `${base}settings.json`, crossorigin: 'use-credentials' },
+      { as: 'fetch', href: '/static/mobile-studio/minimum-version.json', crossorigin: true },
+    ]
+    return early.map((attrs) => ({ tag: 'link', attrs: { rel: 'preload', ...attrs }, injectTo: 'head' }))
   },
 })
 
@@ -67,7 +71,7 @@ export default defineConfig({
   base,
   // Only a worker imports this. Found as late as that, it would reload the page.
   optimizeDeps: { include: ['wasm-media-encoders'] },
-  plugins: [react(), notePackages(), listLicenses(), preloadFont(), listFiles()],
+  plugins: [react(), notePackages(), listLicenses(), preload(), listFiles()],
   worker: { plugins: () => [notePackages()], rolldownOptions: { output: { minify } } },
   build: {
     assetsDir: 'immutable',

@@ -53,6 +53,26 @@ async function start(get: GetService, entry: EntryServices): Promise<StartedApp>
     get('AppIconBadgeService'),
     get('TrackingService'),
   ])
+  followPage(await getNamed(get, ['AuthenticatedClient', 'TrackingService']))
   void get('PushNotificationService').then((service) => service.setup(router))
   return getNamed(get, ['Router', 'SnackBarMessenger', 'ThemeService'])
+}
+
+/** What it means for the app that the page comes to the front, or goes. */
+function followPage({
+  authenticatedClient,
+  trackingService,
+}: Named<'AuthenticatedClient' | 'TrackingService'>) {
+  trackingService.logAppOpen()
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) trackingService.logFirebaseEvent('app_close')
+    else trackingService.logAppOpen()
+  })
+  const leaveOthersSession = () => {
+    if (authenticatedClient.hasOtherSession) location.replace(import.meta.env.BASE_URL)
+  }
+  addEventListener('focus', () => {
+    // Somebody may be logging in right here, and has the new session in a moment.
+    if (authenticatedClient.hasOtherSession) setTimeout(leaveOthersSession, 2000)
+  })
 }

@@ -40,6 +40,11 @@ export class AuthenticatedClient {
     return this.sessionCookies.userId !== undefined
   }
 
+  /** Whether somebody has logged in or out in another window since. */
+  get hasOtherSession(): boolean {
+    return this.userId !== this.sessionCookies.userId
+  }
+
   /** Answers whether somebody is signed in. Without an answer from the service it fails, and the session stays. */
   async restoreSession(): Promise<boolean> {
     if (!this.hasAuthenticatedCookie()) return false

@@ -1,4 +1,4 @@
-import type { ProjectIdPersisterService } from '../../../creator/studio_toggle/ProjectIdPersisterService.ts'
+import { ProjectIdPersisterService } from '../../../creator/studio_toggle/ProjectIdPersisterService.ts'
 import { StudioToggleService } from '../../../creator/studio_toggle/StudioToggleService.ts'
 import { NavigationService } from '../../../experiences/user/navigation/NavigationService.ts'
 import { QuavellaWebService } from '../../../experiences/web/QuavellaWebService.ts'
@@ -62,12 +62,7 @@ export const accountServices: FactoriesOf<AccountServices> = {
     'StudioToggleService',
     'UserService',
   ),
-  ProjectIdPersisterService: service(
-    async () =>
-      (await import('../../../creator/studio_toggle/ProjectIdPersisterService.ts')).ProjectIdPersisterService,
-    'Preferences',
-    'ProjectApi',
-  ),
+  ProjectIdPersisterService: service(async () => ProjectIdPersisterService, 'Preferences', 'ProjectApi'),
   QuavellaWebService: service(async () => QuavellaWebService, 'Router'),
   StudioToggleService: service(
     async () => StudioToggleService,
