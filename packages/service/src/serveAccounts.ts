@@ -62,6 +62,7 @@ export function serveAccounts(service: FastifyInstance, parts: Parts) {
   })
   service.register(signinRoutes, { entrance, providers })
   appServiceRoutes(service, {
+    dataFolder,
     accounts,
     flags: new FeatureFlags(database),
     conversations: new Conversations(database),

@@ -1,5 +1,5 @@
 import { createPublicKey, verify } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { apiKeyHeader, appServiceCalls as calls } from '@quavella/qv_api_client/contract/appServices'
 import { afterAll, expect, test } from 'vitest'
@@ -30,6 +30,21 @@ test('the app learns the origin by which it was called', async () => {
     realtime: { endpoint: '127.0.0.1', port: 5000, tls: false },
     staffEmailDomain: '@staff.invalid',
   })
+})
+
+test('whoever runs the service may choose some of it', async () => {
+  const ask = async (url: string) =>
+    (await studio.service.inject({ url, headers: { host: 'localhost' } })).json()
+  const file = join(studio.folder, 'settings.json')
+  writeFileSync(file, '{"staffEmailDomain": "@school.example", "minimumVersion": "2.0.0"}')
+  expect(await ask(calls.settings.path)).toMatchObject({
+    staffEmailDomain: '@school.example',
+    communityUrl: 'http://localhost/community',
+  })
+  expect(await ask(calls.minimumVersion.path)).toEqual({ android: '2.0.0' })
+  writeFileSync(file, '{"staffEmailDomain": ""}')
+  expect(await ask(calls.settings.path)).toEqual({ message: 'The service failed.' })
+  rmSync(file)
 })
 
 test('permissions are signed with the key whose public half the app has', async () => {
@@ -78,8 +93,14 @@ test('an account made by command works with the printed password', async () => {
 
 test('error reports and usage events are written down', async () => {
   const visitor = await studio.visitor()
-  const report = { version: 'studio-android-1.2.3', message: 'Broken\nhere', os: 'Android', uptime: 7 }
-  await visitor.post(calls.reportBug.path, { ...report, severity: 'ERROR', details: null })
+  const report = {
+    version: 'studio-android-1.2.3',
+    message: 'Broken\nhere?code=***',
+    os: 'Android',
+    uptime: 7,
+  }
+  const message = 'Broken\nhere?code=secret'
+  await visitor.post(calls.reportBug.path, { ...report, message, severity: 'ERROR', details: null })
   expect(readLog('errors.log')).toEqual([{ time: expect.any(String), ...report }])
 
   const event = ['Enter Studio', null, 'label', 3, '{"a":1}', -60_000, null]

@@ -1,4 +1,5 @@
 import { createPublicKey, sign } from 'node:crypto'
+import { maskSecrets } from '@quavella/qlogger/maskSecrets'
 import { record } from '@quavella/qutils/codecs'
 import {
   apiKeyHeader,
@@ -19,9 +20,11 @@ import { ServiceError } from '../ServiceError.ts'
 import { signinClientId } from '../signin/authorization.ts'
 import type { FeatureFlags } from './FeatureFlags.ts'
 import type { PushMessages } from './PushMessages.ts'
+import { readChoices } from './readChoices.ts'
 import type { SizedLog } from './SizedLog.ts'
 
 export interface AppServiceParts {
+  readonly dataFolder: string
   readonly accounts: Accounts
   readonly flags: FeatureFlags
   readonly conversations: Conversations
@@ -48,13 +51,24 @@ const describeEvent = ([event, action, label, value, data, age, projectId]: Usag
 })
 
 export function appServiceRoutes(service: FastifyInstance, parts: AppServiceParts) {
-  const { accounts, flags, conversations, pushMessages, errorLog, eventLog, permissionsKey, appKey } = parts
+  const {
+    dataFolder,
+    accounts,
+    flags,
+    conversations,
+    pushMessages,
+    errorLog,
+    eventLog,
+    permissionsKey,
+    appKey,
+  } = parts
   const toUsers = answering(service)
   const toAnybody = answering(service, { config: { access: 'anybody' } })
   const publicKey = createPublicKey(permissionsKey).export({ type: 'spki', format: 'pem' }).toString()
 
   toAnybody(calls.settings, async (_, { origin, hostname, protocol, port }) => {
     const tls = protocol === 'https'
+    const chosen = readChoices(dataFolder)
     const provider = (name: string) => ({
       clientId: signinClientId,
       authorizeUrl: `${origin}/signin/${name}/authorize`,
@@ -71,20 +85,23 @@ export function appServiceRoutes(service: FastifyInstance, parts: AppServicePart
         facebook: provider('facebook'),
         microsoft: provider('microsoft'),
       },
-      // An empty one would make everybody a member of the staff.
-      staffEmailDomain: '@staff.invalid',
+      staffEmailDomain: chosen.staffEmailDomain ?? '@staff.invalid',
       surveys: { nativeRating: `${origin}/survey/rating`, nativeLeaveFeedback: `${origin}/survey/leave` },
-      communityUrl: `${origin}/community`,
-      storeUrl: `${origin}/update`,
+      communityUrl: chosen.communityUrl ?? `${origin}/community`,
+      storeUrl: chosen.storeUrl ?? `${origin}/update`,
+      supportHost: chosen.supportHost ?? null,
+      errorTrackingDsn: chosen.errorTrackingDsn ?? null,
     }
   })
 
   toAnybody(calls.secrets, async () => ({ fidelio: { api_key: appKey } }))
 
-  toAnybody(calls.minimumVersion, async () => ({ android: '0.0.0' }))
+  toAnybody(calls.minimumVersion, async () => ({
+    android: readChoices(dataFolder).minimumVersion ?? '0.0.0',
+  }))
 
   toAnybody(calls.reportBug, async ({ version, message, os, uptime }, { session }) => {
-    errorLog.add([{ userId: session?.user?.id, version, message, os, uptime }])
+    errorLog.add([{ userId: session?.user?.id, version, message: maskSecrets(message), os, uptime }])
     return {}
   })
 

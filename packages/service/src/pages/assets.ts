@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { FastifyInstance } from 'fastify'
 import { ServiceError } from '../ServiceError.ts'
@@ -8,8 +8,8 @@ import { connectPage, returnToOpener } from './browserScript.ts'
 
 /** The pages look like the app. */
 const themes = join(import.meta.dirname, '../../../studio/src/mechanisms/themes')
-const font = (file: string) =>
-  readFileSync(fileURLToPath(import.meta.resolve(`@fontsource-variable/figtree/${file}`)))
+const fontFolder = dirname(fileURLToPath(import.meta.resolve('@fontsource-variable/figtree/wght.css')))
+const font = (file: string) => readFileSync(join(fontFolder, file))
 const style = (path: string) => readFileSync(path, 'utf8')
 const run = (script: () => void) => `(${script})()`
 

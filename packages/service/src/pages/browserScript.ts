@@ -71,6 +71,9 @@ export function connectPage() {
     return undefined
   }
 
+  addEventListener('click', ({ target }) => {
+    for (const menu of all('.menu[open]')) if (!menu.contains(target as Node)) menu.removeAttribute('open')
+  })
   for (const button of all('[data-download]')) {
     button.addEventListener('click', async () => {
       button.closest('details')?.removeAttribute('open')
@@ -86,7 +89,9 @@ export function connectPage() {
   let playing: HTMLElement | undefined
   const mark = () => {
     for (const button of all('.play')) {
-      button.toggleAttribute('data-playing', button === playing && !player.paused)
+      const icon = button === playing && !player.paused ? '#pause' : '#play'
+      const drawing = button.querySelector('use')
+      drawing?.setAttribute('href', drawing.href.baseVal.replace(/#.*/, icon))
     }
   }
   for (const event of ['play', 'pause', 'ended']) player.addEventListener(event, mark)

@@ -20,7 +20,7 @@ function drawRegion([start, length]: readonly [number, number], row: number): Ht
     const half = (loudness(start * 2 + index + row * 7) * (height - 20)) / 2
     return `M${(start + (index + 1) / 2) * beat} ${height / 2 - half}v${2 * half}`
   })
-  return html`<rect x="${start * beat + 1}" width="${length * beat - 2}" height="${height}" rx="8"/><path d="${strokes.join('')}"/>`
+  return html`<rect class="region" x="${start * beat + 1}" width="${length * beat - 2}" height="${height}" rx="8"/><path class="wave" d="${strokes.join('')}"/>`
 }
 
 /** A song as the studio shows it, long enough for wide screens. */

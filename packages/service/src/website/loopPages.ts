@@ -87,7 +87,7 @@ ${view.labelled(
   { name: 'key', label: 'Key' },
   html`<select name="key"><option value="">None</option>${keys.map((key) => html`<option>${key}</option>`)}</select>`,
 )}
-<fieldset class="tags"><legend class="title-medium">Tags</legend>
+<fieldset class="choices"><legend class="title-medium">Tags</legend>
 ${tags.map((tag) => html`<label><input type="checkbox" name="${tag}"><span>${tag}</span></label>`)}
 </fieldset>
 <button class="button" data-theme-set="primary">Add loop</button>`,

@@ -103,7 +103,7 @@ ${view.labelled({ name: 'text', label }, html`<textarea name="text" rows="5" max
     '/survey/rating',
     'Please rate your experience',
     (view) => html`
-<fieldset class="stars"><legend class="title-medium">How do you like the studio?</legend>
+<fieldset class="choices"><legend class="title-medium">How do you like the studio?</legend>
 ${[1, 2, 3, 4, 5].map((stars) => html`<label><input type="radio" name="stars" value="${stars}" required><span>${stars}</span></label>`)}
 </fieldset>
 ${answer(view, 'What should be better?')}`,
