@@ -17,8 +17,19 @@ export class Take {
   private channels: Float32Array<ArrayBuffer>[]
   private position = 0
   private frames = 0
+  private readonly latency: number
+  private framesLeftOut = 0
 
-  constructor(runtime: number, track: number, route: InputRoute, sampleRate: number, post: Post) {
+  /** The project leaves the engine `latency` frames after it is rendered: that much later it is answered. */
+  constructor(
+    runtime: number,
+    track: number,
+    route: InputRoute,
+    sampleRate: number,
+    latency: number,
+    post: Post,
+  ) {
+    this.latency = latency
     this.runtime = runtime
     this.track = track
     this.route = route
@@ -31,8 +42,10 @@ export class Take {
   /** Takes input samples `at` to `at + frames`, which come in while the project frame `position` is rendered. */
   record(input: readonly Float32Array[], at: number, frames: number, position: number): void {
     this.begun = true
-    for (let done = 0; done < frames; ) {
-      if (this.frames === 0) this.position = position + done
+    const early = Math.min(frames, this.latency - this.framesLeftOut)
+    this.framesLeftOut += early
+    for (let done = early; done < frames; ) {
+      if (this.frames === 0) this.position = position + done - this.latency
       const count = Math.min(frames - done, blockFrames - this.frames)
       for (let i = 0; i < this.route.wires.length; i++) {
         const wire = this.route.wires[i]

@@ -493,6 +493,30 @@ test('a take knows where it was played, to the sample', () => {
   ])
 })
 
+test('a take lands on what its player heard, however late the effects make that', () => {
+  const limiter = { id: 1, name: 'w1limiterfx', controls: { on: 1, threshold: 0 } }
+  const open = () =>
+    new EngineRun()
+      .audio(1, impulses(second, 5000))
+      .open([{ audioRegions: [audioRegion()] }, { id: 7 }], { master: channel({ inserts: [limiter] }) })
+  const [heard] = open().play(10000)
+  const latency = (peaksOf(heard)[0] as number) - 5000
+  expect(latency).toBeGreaterThan(100)
+
+  const run = open()
+  const wires = [{ source: 0, destination: 0 }]
+  run.ask({ type: 'InputRouteSet', runtime: 1, track: 7, record: true, monitored: false, wires })
+  run.ask({ type: 'TransportRecord', runtime: 1, position: 0 })
+  run.render(10000, [heard])
+  run.ask({ type: 'TransportPause', runtime: 1 })
+  const blocks = run.events.filter((event) => event.type === 'AudioStreamFrameEvent')
+  expect(blocks[0]?.samplePosition).toBe(0)
+  const places = blocks.flatMap(({ samplePosition, channels: [samples = new Float32Array()] }) =>
+    peaksOf(samples).map((place) => place + samplePosition),
+  )
+  expect(places).toEqual([5000])
+})
+
 test('offline gives the samples of live playback, then stops when nothing is left to hear', () => {
   const tracks = [{ audioRegions: [audioRegion({ dataEnd: 2, length: 4, fadeInBeats: 1 })] }]
   const open = () => new EngineRun().audio(1, sine(440, 2 * 44100, 0.5, 44100), 44100).open(tracks)

@@ -301,7 +301,7 @@ export class Runtime {
   private startTakes(): void {
     this.takes = this.tracks.flatMap(({ id, route, removed }) =>
       route?.record && route.wires.length > 0 && !removed
-        ? [new Take(this.id, id, route, this.clock.sampleRate, this.post)]
+        ? [new Take(this.id, id, route, this.clock.sampleRate, this.mixer.latency, this.post)]
         : [],
     )
   }
