@@ -1,5 +1,6 @@
 import type { DeviceDescription } from '@quavella/acp/audio/devices/DeviceDescription'
 import type { LiveAudioBindingsInfo } from '@quavella/acp/audio/devices/LiveAudioBindingsState'
+import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
 import offlineWorkerUrl from '@quavella/engine/hosts/offlineWorker?worker&url'
 import workletUrl from '@quavella/engine/hosts/worklet?worker&url'
 import type {
@@ -197,7 +198,8 @@ export class BrowserEngineHost implements EngineHost {
       outputDeviceUid: toDeviceUid(this.context.sinkId, 'output', devices),
       inputDeviceUid: input && toDeviceUid(input.deviceId, 'input', devices),
       inputLatencySamples: Math.round((input?.latency ?? 0) * sampleRate),
-      outputLatencySamples: Math.round(output.latency * sampleRate),
+      // Of all that the engine does, only the limiter in front of the loudspeaker is not in its own times.
+      outputLatencySamples: Math.round(output.latency * sampleRate) + limiterLatency,
     })
   }
 }

@@ -8,7 +8,8 @@ const stepFrames = 16
 const firstWindow = 3
 const secondWindow = 4
 const stepsAhead = firstWindow + secondWindow
-const latency = stepsAhead * stepFrames + peakReach
+/** Frames by which every limiter delays its sound. */
+export const limiterLatency = stepsAhead * stepFrames + peakReach
 /** A common multiple of all windows. */
 const lap = stepsAhead * firstWindow * secondWindow
 
@@ -17,11 +18,11 @@ const lap = stepsAhead * firstWindow * secondWindow
  * ahead and turns the gain down on a smooth curve.
  */
 export class PeakLimiter {
-  readonly latency = latency
+  readonly latency = limiterLatency
   ceiling = 1
   /** What waits for its turn, then the block at hand. */
-  private readonly left = new Float32Array(latency + 128)
-  private readonly right = new Float32Array(latency + 128)
+  private readonly left = new Float32Array(limiterLatency + 128)
+  private readonly right = new Float32Array(limiterLatency + 128)
   private framesUntilStep = stepFrames
   private step = 0
   /** Decibels by which the latest steps have to be turned down. */
@@ -42,7 +43,7 @@ export class PeakLimiter {
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
     const { left: allLeft, right: allRight } = this
-    for (let i = 0, j = latency; i < frames; i++, j++) {
+    for (let i = 0, j = limiterLatency; i < frames; i++, j++) {
       allLeft[j] = left[i] as number
       allRight[j] = right[i] as number
     }
@@ -50,11 +51,11 @@ export class PeakLimiter {
       const to = Math.min(frames, from + this.framesUntilStep)
       this.turnDown(left, right, from, to)
       this.framesUntilStep -= to - from
-      if (this.framesUntilStep === 0) this.finishStep(latency + to - peakReach)
+      if (this.framesUntilStep === 0) this.finishStep(limiterLatency + to - peakReach)
       from = to
     }
-    allLeft.copyWithin(0, frames, frames + latency)
-    allRight.copyWithin(0, frames, frames + latency)
+    allLeft.copyWithin(0, frames, frames + limiterLatency)
+    allRight.copyWithin(0, frames, frames + limiterLatency)
   }
 
   reset(): void {

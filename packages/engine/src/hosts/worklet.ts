@@ -1,5 +1,7 @@
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
+import { decibelsToGain } from '../dsp/decibels.ts'
+import { limiterLatency, PeakLimiter } from '../dsp/PeakLimiter.ts'
 import { peak } from '../dsp/sound.ts'
 import { DistantWorkshop } from '../effects/DistantWorkshop.ts'
 import { Engine } from '../runtime/Engine.ts'
@@ -16,6 +18,9 @@ declare class AudioWorkletProcessor {
 /** 64 MB: what plays within some seconds, also with many tracks, and what was played last. */
 const mostSamples = 2 ** 24
 
+/** Decibels. What is louder would be cut off on its way to the loudspeaker. */
+const loudest = -0.3
+
 /**
  * The engine as the node "engine" of an audio context: commands come and events go through the node's port, live
  * input through its first input. The node needs one output of two channels.
@@ -31,6 +36,7 @@ class EngineProcessor extends AudioWorkletProcessor {
       mostSamples,
     },
   )
+  private readonly guard = new PeakLimiter(sampleRate)
   private sounds: SoundsAddress['port'] | undefined
   private quiet = true
   /** A piece of the rehearsal that waits for silence. */
@@ -38,6 +44,8 @@ class EngineProcessor extends AudioWorkletProcessor {
 
   constructor() {
     super()
+    this.guard.ceiling = decibelsToGain(loudest)
+    this.guard.release(0.1)
     this.port.onmessage = ({ data }) => {
       if (data.type === 'Sounds') this.openSounds(data)
       else if (data.type === 'Workshop') this.openWorkshop(data)
@@ -48,8 +56,10 @@ class EngineProcessor extends AudioWorkletProcessor {
   process([input = []]: readonly Float32Array[][], [output = []]: readonly Float32Array[][]): boolean {
     const [left, right] = output
     if (!left || !right) return true
-    this.engine.render(input, left, right, left.length, currentTime)
-    this.quiet = peak(left, right, left.length) === 0
+    const { length } = left
+    this.engine.render(input, left, right, length, currentTime + limiterLatency / sampleRate)
+    this.guard.process(left, right, length)
+    this.quiet = peak(left, right, length) === 0
     if (this.postponed) this.playWhenQuiet(this.postponed)
     return true
   }
