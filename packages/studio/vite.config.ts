@@ -55,7 +55,9 @@ const listFiles = (): Plugin => ({
   name: 'list-files',
   writeBundle({ dir = '' }) {
     const worker = join(dir, 'service-worker.js')
-    const files = globSync('**/*.*', { cwd: dir, exclude: ['service-worker.js'] }).map((file) => {
+    // Hardly anybody has a database for this one to read.
+    const unlisted = ['service-worker.js', '**/*sqlite3*']
+    const files = globSync('**/*.*', { cwd: dir, exclude: unlisted }).map((file) => {
       const hash = createHash('sha256').update(readFileSync(join(dir, file)))
       return [normalizePath(file), `sha256-${hash.digest('base64')}`]
     })

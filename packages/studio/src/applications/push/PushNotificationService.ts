@@ -6,6 +6,7 @@ import { Listeners } from '../../mechanisms/motion/Listeners.ts'
 import type { Router } from '../../mechanisms/router/Router.ts'
 import type { DeviceService } from '../device/DeviceService.ts'
 import type { ErrorReportingService } from '../error_reporting/ErrorReportingService.ts'
+import { readReactNativeAsyncStorage } from '../previous_app/readReactNativeAsyncStorage.ts'
 import { listenForMessages } from './listenForMessages.ts'
 import type { PushNotificationClient } from './PushNotificationClient.ts'
 
@@ -89,7 +90,7 @@ export class PushNotificationService {
     const { preferences } = this.needs
     const known = await preferences.read(installationKey)
     if (known !== undefined) return known
-    const uuid = createUuid()
+    const uuid = (await readReactNativeAsyncStorage('InstallationUUID')) ?? createUuid()
     await preferences.write(installationKey, uuid)
     return uuid
   }

@@ -1,8 +1,10 @@
 import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
+import { encoded, flag, optional, record } from '@quavella/qutils/codecs'
 import { ignored } from '@quavella/qutils/promises'
 import type { UsageEvent } from '@quavella/qv_api_client/contract/appServices'
 import type { DeviceService } from '../device/DeviceService.ts'
 import type { BugClient } from '../error_reporting/BugClient.ts'
+import { readReactNativeAsyncStorage } from '../previous_app/readReactNativeAsyncStorage.ts'
 import type { Analytics } from './Analytics.ts'
 
 interface Details {
@@ -23,6 +25,9 @@ interface QueuedEvent extends Details {
 const flushInterval = 20_000
 /** After more failures in a row nobody listens any more. */
 const failureLimit = 30
+
+/** What the previous generation of the app remembered, as far as it matters here. */
+const previousState = encoded(record({ appHasBeenUsed: optional(encoded(flag)) }))
 
 const hasBeenUsedKey = new StorageKey('appHasBeenUsed')
 
@@ -116,8 +121,9 @@ export class TrackingService {
   private async trackFirstUseOnDevice(): Promise<void> {
     const { preferences } = this.needs
     if ((await preferences.read(hasBeenUsedKey)) === 'true') return
+    const previous = previousState.read((await readReactNativeAsyncStorage('persist:rnstudio')) ?? '{}')
     await preferences.write(hasBeenUsedKey, 'true')
-    this.logEvent('First use on device')
+    if (!previous.appHasBeenUsed) this.logEvent('First use on device')
   }
 }
 

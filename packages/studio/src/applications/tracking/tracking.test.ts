@@ -30,6 +30,8 @@ async function startTracking(preferences = new MemoryStorage()) {
   const needs = { analytics, bugClient, preferences, deviceService: new DeviceService() }
   const tracking = new TrackingService(needs)
   await tracking.init()
+  // By then it knows whether it is the first time.
+  await new Promise((resolve) => setTimeout(resolve, 10))
   return { tracking, bugClient, preferences, analytics }
 }
 
