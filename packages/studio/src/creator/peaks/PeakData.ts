@@ -8,8 +8,17 @@ const tolerance = 5e-7
 
 /** The loudest sample of each stretch of time, in an array that grows. */
 class Level {
-  private peaks = new Float32Array(256)
-  length = 0
+  private peaks: Float32Array<ArrayBuffer>
+  length: number
+
+  constructor(peaks = new Float32Array(0)) {
+    this.peaks = peaks
+    this.length = peaks.length
+  }
+
+  get all(): Float32Array<ArrayBuffer> {
+    return this.peaks.slice(0, this.length)
+  }
 
   get(bucket: number): number {
     return this.peaks[bucket] as number
@@ -21,7 +30,7 @@ class Level {
       return
     }
     if (bucket >= this.peaks.length) {
-      const grown = new Float32Array(Math.max(bucket + 1, this.peaks.length * 2))
+      const grown = new Float32Array(Math.max(bucket + 1, this.peaks.length * 2, 256))
       grown.set(this.peaks)
       this.peaks = grown
     }
@@ -49,6 +58,15 @@ export class PeakData {
 
   static create(): PeakData {
     return new PeakData(Array.from({ length: levelCount }, () => new Level()))
+  }
+
+  /** From what another thread has found. */
+  static ofLevels(levels: readonly Float32Array<ArrayBuffer>[]): PeakData {
+    return new PeakData(levels.map((peaks) => new Level(peaks)))
+  }
+
+  toLevels(): Float32Array<ArrayBuffer>[] {
+    return this.levels.map((level) => level.all)
   }
 
   private get finestLevel(): Level {

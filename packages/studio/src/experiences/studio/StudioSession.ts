@@ -1,5 +1,6 @@
 import { AudioState } from '@quavella/acp/audio/AudioState'
 import { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { PermissionService } from '../../applications/device/PermissionService.ts'
 import type { WakelockService } from '../../applications/device/WakelockService.ts'
@@ -7,6 +8,7 @@ import type { ErrorReportingService } from '../../applications/error_reporting/E
 import type { ExperimentationService } from '../../applications/experimentation/ExperimentationService.ts'
 import type { TrackingService } from '../../applications/tracking/TrackingService.ts'
 import type { AudioEngineService } from '../../creator/audio_engine/AudioEngineService.ts'
+import type { PeakDataService } from '../../creator/peaks/PeakDataService.ts'
 import { ClearPeakData } from '../../creator/peaks/PeakDataState.ts'
 import type { TransportService } from '../../creator/transport/TransportService.ts'
 import { AnimationValue } from '../../mechanisms/motion/AnimationValue.ts'
@@ -33,6 +35,7 @@ export interface StudioNeeds {
   readonly audioEngineService: AudioEngineService
   readonly errorReportingService: ErrorReportingService
   readonly experimentationService: ExperimentationService
+  readonly peakDataService: PeakDataService
   readonly permissionService: PermissionService
   readonly snackBarService: SnackBarService
   readonly trackingService: TrackingService
@@ -98,7 +101,11 @@ export class StudioSession {
       this.tools.connect(),
       this.editors.onCollapsed(() => void this.store.perform(new PopStudioEditor())),
     ]
+    const projects = this.store
+      .stateStream(ProjectState)
+      .subscribe(({ project }) => this.needs.peakDataService.generatePeakDataForProject(project))
     return () => {
+      projects.unsubscribe()
       for (const stop of stops) stop()
       void this.store.perform(new ClearPeakData().andThen(new PopStudioEditor()))
     }

@@ -11,6 +11,7 @@ export const studioRoutes = [
         'AudioEngineService',
         'ErrorReportingService',
         'ExperimentationService',
+        'PeakDataService',
         'PermissionService',
         'SnackBarService',
         'TrackingService',

@@ -1,0 +1,47 @@
+import type { BaseStore } from '@quavella/freedux/Store'
+import { type AudioBlob, BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import type { AudioData } from '@quavella/qproject/content/AudioData'
+import type { Project } from '@quavella/qproject/project/Project'
+import { PeakData } from './PeakData.ts'
+import { PeakDataState, SetPeakData } from './PeakDataState.ts'
+import { PeakFinders } from './PeakFinders.ts'
+
+/** Finds out how the audio of a project looks, what comes first in the song first. */
+export class PeakDataService {
+  private readonly store: BaseStore
+  private readonly finders: Pick<PeakFinders, 'find'>
+  /** What is being read, and what can't be. */
+  private readonly asked = new WeakSet<AudioBlob>()
+
+  constructor(store: BaseStore, finders: Pick<PeakFinders, 'find'> = new PeakFinders()) {
+    this.store = store
+    this.finders = finders
+  }
+
+  generatePeakDataForProject({ audioRegions }: Project): void {
+    const known = this.store.rootStateStream.value.get(PeakDataState)
+    const missing = audioRegions.filter(
+      ({ audioData: { id, blob, isLoaded } }) => isLoaded && !this.asked.has(blob) && !known.getByDataId(id),
+    )
+    for (const { audioData } of missing.toSorted((a, b) => a.startBeat - b.startBeat)) {
+      if (this.asked.has(audioData.blob)) continue
+      this.asked.add(audioData.blob)
+      void this.generate(audioData)
+    }
+  }
+
+  private async generate({ id, blob }: AudioData): Promise<void> {
+    const peaks = await this.find(blob)
+    if (!peaks) return
+    await this.store.perform(new SetPeakData(id, peaks))
+    // They are forgotten with the project, which may be opened again.
+    this.asked.delete(blob)
+  }
+
+  private async find(blob: AudioBlob): Promise<PeakData | undefined> {
+    if (blob instanceof FileAudioBlob) return this.finders.find(blob.filePath)
+    return blob instanceof BufferAudioBlob
+      ? PeakData.create().append(blob.channels, 0, blob.sampleRate)
+      : undefined
+  }
+}
