@@ -383,7 +383,6 @@ export const strings_de: Translations = {
     changeRefused: 'Eine Änderung konnte nicht gespeichert werden und wurde deshalb rückgängig gemacht.',
     projectDeleted:
       'Dieses Projekt wurde gelöscht. Deine letzten Änderungen konnten nicht gespeichert werden.',
-    projectNotOpened: 'Das Projekt konnte nicht geöffnet werden.',
     forgotPassword: 'Passwort vergessen?',
     silentMode: 'Schalte den Stummschalter aus.',
   },

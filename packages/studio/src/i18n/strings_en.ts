@@ -381,7 +381,6 @@ export const strings_en = {
     changesSaved: 'All your changes are saved.',
     changeRefused: "A change couldn't be saved, so it was undone.",
     projectDeleted: "This project has been deleted. Your latest changes couldn't be saved.",
-    projectNotOpened: "The project couldn't be opened.",
     forgotPassword: 'Forgot your password?',
     silentMode: 'Turn off the silent mode button.',
   },

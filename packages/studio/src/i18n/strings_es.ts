@@ -381,7 +381,6 @@ export const strings_es: Translations = {
     changesSaved: 'Todos tus cambios están guardados.',
     changeRefused: 'No se pudo guardar un cambio, así que se ha deshecho.',
     projectDeleted: 'Este proyecto se ha eliminado. No se pudieron guardar tus últimos cambios.',
-    projectNotOpened: 'No se pudo abrir el proyecto.',
     forgotPassword: '¿Has olvidado tu contraseña?',
     silentMode: 'Desactiva el modo silencio.',
   },

@@ -381,7 +381,6 @@ export const strings_fr: Translations = {
     changesSaved: 'Toutes vos modifications sont enregistrées.',
     changeRefused: 'Une modification n’a pas pu être enregistrée et a été annulée.',
     projectDeleted: 'Ce projet a été supprimé. Vos dernières modifications n’ont pas pu être enregistrées.',
-    projectNotOpened: 'Impossible d’ouvrir le projet.',
     forgotPassword: 'Mot de passe oublié ?',
     silentMode: 'Désactivez le mode silencieux.',
   },

@@ -378,7 +378,6 @@ export const strings_id: Translations = {
     changesSaved: 'Semua perubahanmu sudah tersimpan.',
     changeRefused: 'Ada perubahan yang tidak dapat disimpan, jadi perubahan itu diurungkan.',
     projectDeleted: 'Proyek ini telah dihapus. Perubahan terakhirmu tidak dapat disimpan.',
-    projectNotOpened: 'Proyek tidak dapat dibuka.',
     forgotPassword: 'Lupa kata sandi?',
     silentMode: 'Matikan mode senyap.',
   },

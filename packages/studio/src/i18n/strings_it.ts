@@ -381,7 +381,6 @@ export const strings_it: Translations = {
     changeRefused: 'Non è stato possibile salvare una modifica, quindi è stata annullata.',
     projectDeleted:
       'Questo progetto è stato eliminato. Non è stato possibile salvare le tue ultime modifiche.',
-    projectNotOpened: 'Non è stato possibile aprire il progetto.',
     forgotPassword: 'Hai dimenticato la password?',
     silentMode: 'Disattiva la modalità silenziosa.',
   },

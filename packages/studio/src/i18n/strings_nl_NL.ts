@@ -382,7 +382,6 @@ export const strings_nl_NL: Translations = {
     changesSaved: 'Al je wijzigingen zijn opgeslagen.',
     changeRefused: 'Een wijziging kon niet worden opgeslagen en is daarom ongedaan gemaakt.',
     projectDeleted: 'Dit project is verwijderd. Je laatste wijzigingen konden niet worden opgeslagen.',
-    projectNotOpened: 'Het project kon niet worden geopend.',
     forgotPassword: 'Wachtwoord vergeten?',
     silentMode: 'Zet de stille modus uit.',
   },

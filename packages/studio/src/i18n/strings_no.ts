@@ -380,7 +380,6 @@ export const strings_no: Translations = {
     changesSaved: 'Alle endringene dine er lagret.',
     changeRefused: 'En endring kunne ikke lagres og ble derfor angret.',
     projectDeleted: 'Dette prosjektet er slettet. De siste endringene dine kunne ikke lagres.',
-    projectNotOpened: 'Prosjektet kunne ikke åpnes.',
     forgotPassword: 'Har du glemt passordet?',
     silentMode: 'Slå av lydløs modus.',
   },

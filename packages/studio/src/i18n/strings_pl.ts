@@ -383,7 +383,6 @@ export const strings_pl: Translations = {
     changesSaved: 'Wszystkie Twoje zmiany są zapisane.',
     changeRefused: 'Jednej zmiany nie udało się zapisać, więc została cofnięta.',
     projectDeleted: 'Ten projekt został usunięty. Nie udało się zapisać Twoich ostatnich zmian.',
-    projectNotOpened: 'Nie udało się otworzyć projektu.',
     forgotPassword: 'Nie pamiętasz hasła?',
     silentMode: 'Wyłącz tryb cichy.',
   },

@@ -380,7 +380,6 @@ export const strings_pt_BR: Translations = {
     changesSaved: 'Todas as suas alterações foram salvas.',
     changeRefused: 'Não foi possível salvar uma alteração, então ela foi desfeita.',
     projectDeleted: 'Este projeto foi excluído. Não foi possível salvar suas últimas alterações.',
-    projectNotOpened: 'Não foi possível abrir o projeto.',
     forgotPassword: 'Esqueceu sua senha?',
     silentMode: 'Desative o modo silencioso.',
   },

@@ -380,7 +380,6 @@ export const strings_sv: Translations = {
     changesSaved: 'Alla dina ändringar är sparade.',
     changeRefused: 'En ändring kunde inte sparas och ångrades därför.',
     projectDeleted: 'Projektet har raderats. Dina senaste ändringar kunde inte sparas.',
-    projectNotOpened: 'Projektet kunde inte öppnas.',
     forgotPassword: 'Har du glömt lösenordet?',
     silentMode: 'Stäng av ljudlöst läge.',
   },

@@ -380,7 +380,6 @@ export const strings_tr: Translations = {
     changesSaved: 'Tüm değişikliklerin kaydedildi.',
     changeRefused: 'Bir değişiklik kaydedilemediği için geri alındı.',
     projectDeleted: 'Bu proje silindi. Son değişikliklerin kaydedilemedi.',
-    projectNotOpened: 'Proje açılamadı.',
     forgotPassword: 'Şifreni mi unuttun?',
     silentMode: 'Sessiz modu kapat.',
   },

@@ -1,6 +1,5 @@
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { failToSave } from '@quavella/acp/sync/failToSave'
-import { failToOpen } from '@quavella/acp/sync/openProject'
 import {
   EndSaveFailure,
   type SaveFailure,
@@ -10,7 +9,6 @@ import {
   syncInvariant,
 } from '@quavella/acp/sync/SyncState'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
-import { projectOf } from '@quavella/acp/testing/projectStore'
 import { Slice } from '@quavella/freedux/Slice'
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -70,17 +68,4 @@ test('what is lost is told until the user has read it', async () => {
   await vi.waitFor(() => expect(go).toHaveBeenCalledWith('/'))
   expect(store.stateStream(SyncState).value.saveFailure).toBeUndefined()
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
-})
-
-test('a project that does not open can be tried again, or left', async () => {
-  const { store, screen, press, go } = await open()
-  await store.perform(new LoadProject('p'))
-  await store.perform(failToOpen('p', error))
-  await expect.element(screen.getByText('No internet connection.', { exact: false })).toBeVisible()
-  await press('Retry')
-  await vi.waitFor(() => expect(projectOf(store).id).toBe('p'))
-  expect(go).not.toHaveBeenCalled()
-  await store.perform(failToOpen('p', error))
-  await press('Go to projects')
-  await vi.waitFor(() => expect(go).toHaveBeenCalledWith('/'))
 })
