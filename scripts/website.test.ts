@@ -48,3 +48,91 @@ describe('a launch from a learning platform', () => {
     ).toEqual([])
   })
 })
+
+describe('the web experience', () => {
+  /** Somebody who works with the website, with a song there. */
+  async function takePhone(name: string, path = '') {
+    const visitor = await app.studio.signIn(name)
+    const { database } = app.studio
+    const { id } = visitor.user
+    database.run(`INSERT INTO projects VALUES (?, 'Night Bus', ?, x'00', ?, 0, 0)`, `${name}song`, id, name)
+    database.run(
+      `INSERT INTO members SELECT ?, user_id, id, 'i', 0 FROM folders WHERE user_id = ?`,
+      `${name}song`,
+      id,
+    )
+    const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'false' })
+    const page = await app.takePhone(path, { storageState })
+    const memory = (key: string) => page.evaluate((key) => localStorage.getItem(key), key)
+    return { page, site: page.frameLocator('iframe'), memory }
+  }
+
+  test('opens where somebody left it, and leads back into the app', async () => {
+    const { page, site, memory } = await takePhone('tilda')
+    await isShown(page, 'Try the new Quavella')
+    await site.getByText('Night Bus').tap()
+    await expect.poll(() => sitePath(page)).toBe('/studio/tildasong/')
+    await expect.poll(() => page.getByText('Try the new Quavella').isVisible()).toBe(false)
+    await expect.poll(() => memory('projectId')).toBe('tildasong')
+    await page.goto('')
+    await expect.poll(() => sitePath(page)).toBe('/studio/tildasong')
+
+    await site.getByRole('link', { name: 'Settings' }).tap()
+    await expect.poll(() => sitePath(page)).toBe('/home/creator/settings')
+    await site.getByRole('button', { name: 'Log out' }).tap()
+    await isShown(page, 'Make music together!')
+    await page.goto('home')
+    await isShown(page, 'Make music together!')
+  })
+
+  test('goes back within the website, and shows the app’s own pages in place of the website’s', async () => {
+    const { page, site, memory } = await takePhone('ulla')
+    await site.getByText('Night Bus').tap()
+    await expect.poll(() => memory('projectId')).toBe('ullasong')
+    await page.evaluate(() => history.back())
+    await expect.poll(() => sitePath(page)).toBe('/home/creator/projects')
+    await expect.poll(() => memory('projectId')).toBe('<ABSENT>')
+    await site.getByRole('link', { name: 'Invites' }).tap()
+    await expect.poll(() => page.url()).toMatch(/invites$/)
+    await page.evaluate(() => history.back())
+    await expect.poll(() => sitePath(page)).toBe('/home/creator/projects')
+    // The frame goes with its page.
+    await page
+      .frames()[1]
+      ?.evaluate(() => location.assign('/login'))
+      .catch(() => {})
+    await isShown(page, 'Welcome back!')
+  })
+
+  test('hears its own pages only', async () => {
+    const { page } = await takePhone('vera')
+    await expect.poll(() => sitePath(page)).toBe('/home/creator/projects')
+    const calls: string[] = []
+    page.on('request', (request) => request.method() === 'POST' && calls.push(request.url()))
+    const logout = { handler: 'ajaxHandler', argument: '/api/auth/logout1/' }
+    // The app's own window is not the frame.
+    await page.evaluate((message) => postMessage(message), logout)
+    // Another site in the frame.
+    await page.route('https://evil.test/**', (route) => {
+      const script = `parent.postMessage(${JSON.stringify(logout)}, '*'); document.title = typeof parent.fetch`
+      return route.fulfill({ contentType: 'text/html', body: `<h1>Evil</h1><script>${script}</script>` })
+    })
+    await page.frames()[1]?.evaluate(() => location.assign('https://evil.test/home/creator/invites'))
+    await expect.poll(() => page.frameLocator('iframe').getByText('Evil').isVisible()).toBe(true)
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    expect(calls.filter((url) => url.includes('logout'))).toEqual([])
+    expect(page.url()).toMatch(/quavella_web$/)
+  })
+
+  test('offers to try again when the service does not answer', async () => {
+    const { page } = await takePhone('wanda')
+    await expect.poll(() => sitePath(page)).toBe('/home/creator/projects')
+    await page.route('**/home/creator/messages', (route) => route.abort())
+    await page.frameLocator('iframe').getByRole('link', { name: 'Messages' }).tap()
+    await isShown(page, 'Error while loading')
+    await page.unroute('**/home/creator/messages')
+    await page.getByRole('button', { name: 'Retry' }).tap()
+    await expect.poll(() => sitePath(page)).toBe('/home/creator/messages')
+    await expect.poll(() => page.getByText('Error while loading').isVisible()).toBe(false)
+  })
+})

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { TestStudio } from '@quavella/service/testing/TestStudio'
+import { TestStudio, type Visitor } from '@quavella/service/testing/TestStudio'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
 import { buildApp } from '../build.ts'
@@ -30,6 +30,25 @@ export class WholeApp {
     return new WholeApp(studio, origin, browser, appFolder)
   }
 
+  /** What a browser keeps of a visit: the session, and the preferences of the app. */
+  memoryOf(visitor: Visitor, preferences: Readonly<Record<string, string>> = {}) {
+    const { hostname: domain, origin } = new URL(this.origin)
+    const cookie = {
+      domain,
+      path: '/',
+      expires: -1,
+      httpOnly: false,
+      secure: false,
+      sameSite: 'Lax' as const,
+    }
+    return {
+      cookies: [...visitor.cookies].map(([name, value]) => ({ ...cookie, name, value })),
+      origins: [
+        { origin, localStorage: Object.entries(preferences).map(([name, value]) => ({ name, value })) },
+      ],
+    }
+  }
+
   /** A phone with a page of the app open. It is put away after the test. */
   async takePhone(path: string, options: BrowserContextOptions = {}): Promise<Page> {
     const context = await this.browser.newContext({
@@ -45,6 +64,21 @@ export class WholeApp {
     const page = await context.newPage()
     await page.goto(path)
     return page
+  }
+
+  /** What the browser of somebody who is signed in keeps, as the `storageState` of a phone. */
+  sessionOf({ cookies }: Visitor) {
+    const common = { domain: new URL(this.origin).hostname, path: '/', expires: -1, httpOnly: false }
+    return {
+      origins: [],
+      cookies: Array.from(cookies, ([name, value]) => ({
+        name,
+        value,
+        ...common,
+        secure: false,
+        sameSite: 'Lax' as const,
+      })),
+    }
   }
 
   async close(): Promise<void> {

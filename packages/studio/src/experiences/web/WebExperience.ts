@@ -87,7 +87,10 @@ export class WebExperience implements WebViewEvents {
   }
 
   windowRequested(address: URL): void {
-    if (address.host === this.services.appSettings.supportHost) open(address, '_blank', 'noopener')
+    const { supportHost } = this.services.appSettings
+    if (address.href.startsWith(Origins.web + import.meta.env.BASE_URL))
+      void this.router.push('/native_opt_in')
+    else if (address.host === supportHost) open(address, '_blank', 'noopener')
   }
 
   called(handler: string, argument: unknown): void {

@@ -7,6 +7,7 @@ export interface WebViewEvents {
   shouldLoad(path: string): boolean
   /** A page has come on screen, or has gone on to another address by itself. */
   visited(path: string): void
+  /** A page asks for a window of its own, or for that of the app. */
   windowRequested(address: URL): void
   /** The script that the app puts into its pages calls. */
   called(handler: string, argument: unknown): void
@@ -15,6 +16,12 @@ export interface WebViewEvents {
 }
 
 const scriptAddress = `${import.meta.env.BASE_URL}assets/js/quavella_web_injections.js`
+
+function addScript(document: Document) {
+  const script = document.createElement('script')
+  script.src = scriptAddress
+  document.body.append(script)
+}
 
 const pathOf = ({ pathname, search, hash }: URL | Location) => pathname + search + hash
 
@@ -80,9 +87,8 @@ export class WebView implements WebViewController {
       this.events.windowRequested(new URL(address, page.location.href))
       return null
     }
-    const script = page.document.createElement('script')
-    script.src = scriptAddress
-    page.document.documentElement.append(script)
+    if (page.document.body) addScript(page.document)
+    else page.document.addEventListener('DOMContentLoaded', () => addScript(page.document))
 
     const path = pathOf(page.location)
     if (path === pathOf(target) || this.events.shouldLoad(path)) this.events.visited(path)
@@ -99,7 +105,7 @@ export class WebView implements WebViewController {
   }
 
   private readonly catchWindow = (event: MouseEvent) => {
-    const link = (event.target as Element).closest<HTMLAnchorElement>('a[target="_blank"]')
+    const link = (event.target as Element).closest<HTMLAnchorElement>('a[target="_blank"], a[target="_top"]')
     if (!link) return
     event.preventDefault()
     this.events.windowRequested(new URL(link.href))
