@@ -41,10 +41,10 @@ export interface EngineHost {
 /** The way to one engine. */
 export interface EngineLink {
   /**
-   * Commands arrive in order, and each is answered by a `CommandResult`, also while no device is open. What is
-   * in `transfer` may be handed over instead of copied: the sender doesn't touch it again.
+   * Commands arrive in order, and each is answered by a `CommandResult`, also while no device is open. Whoever sends
+   * one never changes what is in it.
    */
-  send(command: FlatCommand, transfer?: readonly ArrayBuffer[]): void
+  send(command: FlatCommand): void
   /** Ends with an error when the engine breaks down, and completes when it is closed. */
   readonly events: Observable<FlatEvent>
   /**

@@ -46,12 +46,12 @@ export class EngineInvoker {
   }
 
   /** Completes when the engine has done it, and fails with its error. */
-  invoke(request: EngineRequest, transfer?: readonly ArrayBuffer[]): Promise<RenderedBlock | undefined> {
+  invoke(request: EngineRequest): Promise<RenderedBlock | undefined> {
     if (this.ended) return Promise.reject(this.ended)
     const transaction = ++this.transactions
     const answer = Promise.withResolvers<RenderedBlock | undefined>()
     this.waiting.set(transaction, answer)
-    this.link.send({ ...request, transaction } as FlatCommand, transfer)
+    this.link.send({ ...request, transaction } as FlatCommand)
     return answer.promise
   }
 

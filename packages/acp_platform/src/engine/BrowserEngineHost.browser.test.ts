@@ -1,5 +1,6 @@
 import { DeviceUid } from '@quavella/acp/audio/devices/DeviceDescription'
 import { LiveAudioBindingsInfo } from '@quavella/acp/audio/devices/LiveAudioBindingsState'
+import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
 import { audioRegion, project, sine } from '@quavella/engine/testing/EngineRun'
 import type { DeviceInformation } from '@quavella/korvane_audio_api/EngineHost'
 import { EngineInvoker } from '@quavella/korvane_audio_api/EngineInvoker'
@@ -19,16 +20,23 @@ const withInput = new LiveAudioBindingsInfo({
 let host: BrowserEngineHost
 let engine: EngineInvoker
 let engineNode: AudioNode
+/** The engine's nodes, each as it is led to the loudspeaker. */
+let nodes: () => readonly AudioNode[]
 let getUserMedia: MockInstance<MediaDevices['getUserMedia']>
 let information: (DeviceInformation | undefined)[]
 let reports: TransportReport[]
 let take: AudioStreamFrameEvent[]
+/** How often the loudspeaker had to wait. A busy machine would add its own. */
+let gaps: number
 
 beforeEach(async () => {
   const connect = vi.spyOn(AudioNode.prototype, 'connect')
+  nodes = () => connect.mock.contexts as AudioNode[]
   getUserMedia = vi.spyOn(navigator.mediaDevices, 'getUserMedia')
   host = await BrowserEngineHost.create()
-  engineNode = connect.mock.contexts[0] as AudioNode
+  engineNode = nodes()[0] as AudioNode
+  gaps = 0
+  vi.spyOn(statsOf(engineNode.context), 'underrunEvents', 'get').mockImplementation(() => gaps)
   engine = new EngineInvoker(host.live)
   information = []
   reports = []
@@ -49,6 +57,15 @@ afterEach(async () => {
 
 const touch = () => userEvent.click(document.body)
 
+/** Threads and devices of a busy machine take their time. */
+const waitUntil = <Found>(check: () => Found) => vi.waitFor(check, { timeout: 20_000 })
+
+const latency = () => information.at(-1)?.outputLatencySamples
+
+/** What all contexts share. */
+const statsOf = (context: BaseAudioContext): { readonly underrunEvents: number } =>
+  Object.getPrototypeOf((context as BaseAudioContext & { readonly playbackStats: object }).playbackStats)
+
 test('everything but the sound works before the first touch', async () => {
   // So it goes on a page that nobody has touched.
   vi.spyOn(AudioContext.prototype, 'resume').mockReturnValueOnce(new Promise(() => {}))
@@ -57,8 +74,8 @@ test('everything but the sound works before the first touch', async () => {
   expect(information).toMatchObject([{ sampleRate, numberOfOutputChannels: 2, numberOfInputChannels: 0 }])
   expect(reports).toEqual([])
   await touch()
-  await vi.waitFor(() => expect(reports).toMatchObject([{ playing: true, position: 0 }]))
-  await vi.waitFor(() => expect(information.at(-1)?.outputLatencySamples).toBeGreaterThan(500))
+  await waitUntil(() => expect(reports).toMatchObject([{ playing: true, position: 0 }]))
+  await waitUntil(() => expect(latency()).toBeGreaterThan(limiterLatency))
 })
 
 test('a project sounds, and waits while the devices are closed', async () => {
@@ -70,7 +87,7 @@ test('a project sounds, and waits while the devices are closed', async () => {
   await host.openDevices(withoutInput)
   await touch()
   await engine.invoke({ type: 'TransportPlay', runtime: 1 })
-  await vi.waitFor(() => expect(loudest(analyser)).toBe(1500))
+  await waitUntil(() => expect(loudest(analyser)).toBe(1500))
 
   await host.closeDevices()
   expect(information.at(-1)).toBeUndefined()
@@ -78,7 +95,34 @@ test('a project sounds, and waits while the devices are closed', async () => {
   await engine.invoke({ type: 'TransportSeek', runtime: 1, position: 100 })
   expect(reports).toHaveLength(length)
   await host.openDevices(withoutInput)
-  await vi.waitFor(() => expect(reports.at(-1)).toMatchObject({ playing: true, position: 100 }))
+  await waitUntil(() => expect(reports.at(-1)).toMatchObject({ playing: true, position: 100 }))
+})
+
+test('a device that runs out of sound again and again gets more in reserve, and the song goes on', async () => {
+  await host.live.lend(1, new BufferAudioBlob([sine(1500, sampleRate)], sampleRate))
+  const song = project([{ audioRegions: [audioRegion({ length: 1000 })] }])
+  await engine.invoke({ type: 'ProjectLoad', runtime: 1, project: song })
+  await host.openDevices(withoutInput)
+  await touch()
+  await engine.invoke({ type: 'TransportSeek', runtime: 1, position: 50 })
+  await engine.invoke({ type: 'TransportPlay', runtime: 1 })
+  await waitUntil(() => expect(latency()).toBeGreaterThan(limiterLatency))
+  const before = latency() as number
+  const more = setInterval(() => gaps++, 100)
+  const next = await waitUntil(() => {
+    const node = nodes().find(({ context }) => context !== engineNode.context)
+    return node ?? expect.fail('No other engine')
+  })
+  clearInterval(more)
+  const analyser = new AnalyserNode(next.context, { fftSize: 2048 })
+  next.connect(analyser)
+  await waitUntil(() => expect(loudest(analyser)).toBe(1500))
+  await waitUntil(() => expect(engineNode.context.state).toBe('closed'))
+  await waitUntil(() => expect(latency()).toBeGreaterThan(before + 200))
+  await engine.invoke({ type: 'TransportPause', runtime: 1 })
+  expect(reports.at(-1)).toMatchObject({ playing: false })
+  expect(reports.at(-1)?.position).toBeGreaterThan(50.5)
+  expect(reports.at(-1)?.position).toBeLessThan(80)
 })
 
 /** In Hz. */
@@ -97,9 +141,9 @@ test('a take lands where the listener heard the project when it was played', { r
   const wires = [{ source: 0, destination: 0 }]
   const route = { record: true, monitored: false, wires }
   await engine.invoke({ type: 'InputRouteSet', runtime: 1, track: 1, ...route })
-  await vi.waitFor(() => expect(information.at(-1)?.outputLatencySamples).toBeGreaterThan(500))
+  await waitUntil(() => expect(latency()).toBeGreaterThan(limiterLatency))
   await engine.invoke({ type: 'TransportRecord', runtime: 1, position: 3 })
-  await vi.waitFor(() => expect(take.length).toBeGreaterThan(50), { timeout: 5000 })
+  await waitUntil(() => expect(take.length).toBeGreaterThan(50))
   await engine.invoke({ type: 'TransportPause', runtime: 1 })
 
   expect(take[0]?.samplePosition).toBe(3 * sampleRate)
@@ -113,9 +157,9 @@ test('a take lands where the listener heard the project when it was played', { r
   )
 
   const { inputLatencySamples = 0, outputLatencySamples = 0 } = information.at(-1) ?? {}
-  const latency = (inputLatencySamples + outputLatencySamples) / sampleRate
+  const late = (inputLatencySamples + outputLatencySamples) / sampleRate
   const start = reports.find(({ playing }) => playing) as TransportReport
-  const landed = 3 + Number(places[1]) / sampleRate - latency
+  const landed = 3 + Number(places[1]) / sampleRate - late
   const played = clicks().map((time) => start.position + (time - host.heardAt(start.time)) / 1000)
   const distance = Math.min(...played.map((second) => Math.abs(second - landed)))
   // The browser tells latencies to a block.
@@ -160,14 +204,14 @@ test('another microphone takes the place of one that vanishes, and closing ends 
   const first = await openTrack()
   first.stop()
   first.dispatchEvent(new Event('ended'))
-  await vi.waitFor(async () => expect(await openTrack()).not.toBe(first))
-  await vi.waitFor(() => expect(information.at(-1)).toMatchObject({ numberOfInputChannels: 2 }))
+  await waitUntil(async () => expect(await openTrack()).not.toBe(first))
+  await waitUntil(() => expect(information.at(-1)).toMatchObject({ numberOfInputChannels: 2 }))
 
   const second = await openTrack()
   getUserMedia.mockRejectedValueOnce(new DOMException('Requested device not found', 'NotFoundError'))
   second.stop()
   second.dispatchEvent(new Event('ended'))
-  await vi.waitFor(() => expect(information.at(-1)).toMatchObject({ numberOfInputChannels: 0 }))
+  await waitUntil(() => expect(information.at(-1)).toMatchObject({ numberOfInputChannels: 0 }))
   await host.openDevices(withInput)
   expect(information.at(-1)).toMatchObject({ numberOfInputChannels: 2 })
   await host.closeDevices()

@@ -1,8 +1,6 @@
 import type { DeviceDescription } from '@quavella/acp/audio/devices/DeviceDescription'
 import type { LiveAudioBindingsInfo } from '@quavella/acp/audio/devices/LiveAudioBindingsState'
-import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
 import offlineWorkerUrl from '@quavella/engine/hosts/offlineWorker?worker&url'
-import workletUrl from '@quavella/engine/hosts/worklet?worker&url'
 import type {
   DecodedAudio,
   DeviceInformation,
@@ -13,32 +11,27 @@ import { Logger } from '@quavella/qlogger/Logger'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { Subject } from 'rxjs'
 import { DecoderStreamService } from '../codecs/DecoderStreamService.ts'
-import { blockSize, describeDevices, sampleRate, toBrowserId, toDeviceUid } from './audioDevices.ts'
+import { describeDevices, sampleRate, toBrowserId, toDeviceUid } from './audioDevices.ts'
+import { canChooseOutput, EngineOutput } from './EngineOutput.ts'
 import { EnginePort } from './EnginePort.ts'
+import { GapMeter } from './GapMeter.ts'
 import { LatencyMeter } from './LatencyMeter.ts'
+import { LiveEngine } from './LiveEngine.ts'
 import { LiveInput } from './LiveInput.ts'
-import { openWorkshop } from './openWorkshop.ts'
 
 const logger = new Logger('BrowserEngineHost')
 
 /** What the user does when the browser lets sound begin. A finger counts when it is lifted. */
 const touches = ['pointerdown', 'pointerup', 'keydown']
-const millisecondsBetweenEstimates = 500
-
-/** Missing in the types, and in some browsers. */
-interface OutputChoice {
-  readonly sinkId: string
-  setSinkId(id: string): Promise<void>
-}
-const canChooseOutput = (): boolean => 'setSinkId' in AudioContext.prototype
+const millisecondsBetweenLooks = 500
+const fadeMilliseconds = 100
 
 /** The engine in an audio worklet of this page, with the devices that the browser lets it have. */
 export class BrowserEngineHost implements EngineHost {
-  readonly live: EnginePort
+  readonly live: LiveEngine
   readonly deviceChanges = new Subject<void>()
   readonly deviceInformation = new Subject<DeviceInformation | undefined>()
-  private readonly context: AudioContext & Partial<OutputChoice>
-  private readonly node: AudioWorkletNode
+  private output: EngineOutput
   private readonly ended = new AbortController()
   /** Of the devices, one at a time. */
   private readonly changes = new Sequencer()
@@ -48,34 +41,22 @@ export class BrowserEngineHost implements EngineHost {
   private input: LiveInput | undefined
   /** The user has let an input be opened. */
   private allowed = false
-  private output = new LatencyMeter()
+  private latency = new LatencyMeter()
+  private gaps = new GapMeter()
 
-  private constructor(context: AudioContext) {
-    this.context = context
-    this.node = new AudioWorkletNode(context, 'engine', { outputChannelCount: [2] })
-    this.node.connect(context.destination)
-    this.live = new EnginePort(this.node.port, sampleRate, () => this.node.disconnect())
+  private constructor(output: EngineOutput) {
+    this.output = output
+    this.live = new LiveEngine(output.port)
     const { signal } = this.ended
-    signal.addEventListener('abort', openWorkshop(this.node))
-    this.node.addEventListener('processorerror', () => this.live.breakDown(), { signal })
     for (const touch of touches) addEventListener(touch, () => this.start(), { capture: true, signal })
     navigator.mediaDevices.addEventListener('devicechange', () => void this.followDevices(), { signal })
-    const estimates = setInterval(() => this.estimateLatency(), millisecondsBetweenEstimates)
-    signal.addEventListener('abort', () => clearInterval(estimates))
+    const looks = setInterval(() => this.lookAtOutput(), millisecondsBetweenLooks)
+    signal.addEventListener('abort', () => clearInterval(looks))
   }
 
   /** Fails when the engine can't be loaded. */
   static async create(): Promise<BrowserEngineHost> {
-    const context = new AudioContext({ sampleRate, latencyHint: blockSize / sampleRate })
-    try {
-      // Where sound is allowed already it would begin by itself.
-      await context.suspend()
-      await context.audioWorklet.addModule(workletUrl)
-      return new BrowserEngineHost(context)
-    } catch (error) {
-      await context.close()
-      throw error
-    }
+    return new BrowserEngineHost(await EngineOutput.create())
   }
 
   openOffline(rate: number): EngineLink {
@@ -86,9 +67,7 @@ export class BrowserEngineHost implements EngineHost {
   }
 
   heardAt(time: number): number {
-    const { contextTime = 0, performanceTime = 0 } = this.context.getOutputTimestamp()
-    // The page's own clock stands still while the device sleeps.
-    return Date.now() - performance.now() + performanceTime + (time - contextTime) * 1000
+    return this.output.heardAt(time)
   }
 
   async enumerateDevices(): Promise<readonly DeviceDescription[]> {
@@ -112,7 +91,7 @@ export class BrowserEngineHost implements EngineHost {
     return this.changes.run(async () => {
       this.wanted = undefined
       this.closeInput()
-      await this.context.suspend()
+      await this.output.stop()
       this.deviceInformation.next(undefined)
     })
   }
@@ -126,12 +105,11 @@ export class BrowserEngineHost implements EngineHost {
     this.wanted = undefined
     this.closeInput()
     this.live.close()
-    await this.context.close()
+    await this.changes.run(() => this.output.close())
   }
 
-  /** Before the first touch the browser leaves this undone, and wants to be asked again with it. */
   private start(): void {
-    if (this.wanted && this.context.state !== 'running') void this.context.resume()
+    if (this.wanted) void this.output.start()
   }
 
   private async openInput({ inputDeviceUid, numberOfInputChannels }: LiveAudioBindingsInfo): Promise<void> {
@@ -141,7 +119,7 @@ export class BrowserEngineHost implements EngineHost {
     }
     const id = toBrowserId(inputDeviceUid, 'input', this.devices)
     if (this.input?.serves(id, numberOfInputChannels)) return
-    const opened = await LiveInput.open(id, numberOfInputChannels, this.node)
+    const opened = await LiveInput.open(id, numberOfInputChannels, this.output.node)
     this.closeInput()
     if (this.ended.signal.aborted) opened.close()
     else this.useInput(opened)
@@ -165,9 +143,9 @@ export class BrowserEngineHost implements EngineHost {
 
   private async openOutput({ outputDeviceUid }: LiveAudioBindingsInfo): Promise<void> {
     const id = toBrowserId(outputDeviceUid, 'output', this.devices) ?? ''
-    if (id === this.context.sinkId) return
-    await this.context.setSinkId?.(id)
-    this.output = new LatencyMeter()
+    if (id === this.output.device) return
+    await this.output.choose(id)
+    this.latency = new LatencyMeter()
   }
 
   /** Another device takes the place of one that is gone, until that is back. */
@@ -184,22 +162,46 @@ export class BrowserEngineHost implements EngineHost {
     })
   }
 
-  private estimateLatency(): void {
-    const { state, baseLatency, outputLatency } = this.context
-    if (this.wanted && state === 'running' && this.output.add(baseLatency + outputLatency)) this.report()
+  private lookAtOutput(): void {
+    const { wanted, output, live, latency, gaps } = this
+    if (!wanted || !output.runs) return
+    if (latency.add(output.latency)) this.report()
+    if (gaps.add(output.gaps, live.memory.sounding) && !live.memory.occupied) void this.takeMoreTime()
+  }
+
+  /** Lets an engine with more sound in reserve take over, since the device can't keep up. */
+  private takeMoreTime(): Promise<void> {
+    this.gaps = new GapMeter()
+    return this.changes.run(async () => {
+      const { output, live, wanted } = this
+      const next = await output.withMorePatience()
+      if (!next) return
+      await live.prepare(next.port)
+      if (wanted) await next.start()
+      if (live.memory.occupied) {
+        live.dismissSuccessor()
+        await next.close()
+        return
+      }
+      this.output = next
+      live.handOver(output.time)
+      setTimeout(() => void output.close(), fadeMilliseconds)
+      this.closeInput()
+      if (wanted) await this.openInput(wanted).catch(noteLoss)
+      this.report()
+    })
   }
 
   private report(): void {
-    const { input, output, devices } = this
+    const { input, output, latency, devices } = this
     this.deviceInformation.next({
       sampleRate,
       numberOfInputChannels: input?.channels ?? 0,
       numberOfOutputChannels: 2,
-      outputDeviceUid: toDeviceUid(this.context.sinkId, 'output', devices),
+      outputDeviceUid: toDeviceUid(output.device, 'output', devices),
       inputDeviceUid: input && toDeviceUid(input.deviceId, 'input', devices),
       inputLatencySamples: Math.round((input?.latency ?? 0) * sampleRate),
-      // Of all that the engine does, only the limiter in front of the loudspeaker is not in its own times.
-      outputLatencySamples: Math.round(output.latency * sampleRate) + limiterLatency,
+      outputLatencySamples: Math.round(latency.latency * sampleRate),
     })
   }
 }

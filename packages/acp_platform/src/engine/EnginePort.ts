@@ -21,8 +21,8 @@ export class EnginePort implements EngineLink {
     port.onmessage = ({ data }: MessageEvent<FlatEvent>) => this.events.next(data)
   }
 
-  send(command: FlatCommand, transfer: readonly ArrayBuffer[] = []): void {
-    this.port.postMessage(command, [...transfer])
+  send(command: FlatCommand): void {
+    this.port.postMessage(command)
   }
 
   lend(audio: number, blob: AudioBlob): Promise<void> {

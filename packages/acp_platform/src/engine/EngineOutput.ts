@@ -1,0 +1,114 @@
+import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
+import workletUrl from '@quavella/engine/hosts/worklet?worker&url'
+import { sampleRate } from './audioDevices.ts'
+import { EnginePort } from './EnginePort.ts'
+import { openWorkshop } from './openWorkshop.ts'
+
+/** Missing in the types, and in some browsers. */
+interface Extras {
+  readonly sinkId: string
+  setSinkId(id: string): Promise<void>
+  readonly playbackStats: { readonly underrunEvents: number }
+}
+
+export const canChooseOutput = (): boolean => 'setSinkId' in AudioContext.prototype
+
+/**
+ * Seconds of sound that lie ready for the loudspeaker. A browser that doesn't tell when they have run out chooses
+ * by itself.
+ */
+const buffers: readonly (number | 'interactive')[] =
+  'playbackStats' in AudioContext.prototype ? [0, 0.01, 0.02, 0.04] : ['interactive']
+
+/** A way to the loudspeaker with an engine at its beginning. */
+export class EngineOutput {
+  readonly node: AudioWorkletNode
+  readonly port: EnginePort
+  private readonly context: AudioContext & Partial<Extras>
+  private readonly endWorkshop: () => void
+  private readonly patience: number
+
+  private constructor(context: AudioContext, patience: number) {
+    this.context = context
+    this.patience = patience
+    this.node = new AudioWorkletNode(context, 'engine', { outputChannelCount: [2] })
+    this.node.connect(context.destination)
+    this.port = new EnginePort(this.node.port, sampleRate, () => this.node.disconnect())
+    this.node.addEventListener('processorerror', () => this.port.breakDown())
+    this.endWorkshop = openWorkshop(this.node)
+  }
+
+  /** Silent until it is started. The more patience, the later it sounds. Fails when the engine can't be loaded. */
+  static async create(patience = 0): Promise<EngineOutput> {
+    const context = new AudioContext({ sampleRate, latencyHint: buffers[patience] ?? 'interactive' })
+    try {
+      // Where sound is allowed already it would begin by itself.
+      await context.suspend()
+      await context.audioWorklet.addModule(workletUrl)
+      return new EngineOutput(context, patience)
+    } catch (error) {
+      await context.close()
+      throw error
+    }
+  }
+
+  /** The same with more sound in reserve; none when there is no more to be had. */
+  async withMorePatience(): Promise<EngineOutput | undefined> {
+    const patience = this.patience + 1
+    if (patience >= buffers.length) return undefined
+    const output = await EngineOutput.create(patience)
+    await output.choose(this.context.sinkId ?? '')
+    return output
+  }
+
+  /** Before the first touch the browser leaves this undone, and wants to be asked again with it. */
+  async start(): Promise<void> {
+    if (!this.runs) await this.context.resume()
+  }
+
+  stop(): Promise<void> {
+    return this.context.suspend()
+  }
+
+  get runs(): boolean {
+    return this.context.state === 'running'
+  }
+
+  /** The second of the engine's clock. */
+  get time(): number {
+    return this.context.currentTime
+  }
+
+  /** Milliseconds since the epoch at which the listener hears what the engine gives at this second. */
+  heardAt(time: number): number {
+    const { contextTime = 0, performanceTime = 0 } = this.context.getOutputTimestamp()
+    // The page's own clock stands still while the device sleeps.
+    return Date.now() - performance.now() + performanceTime + (time - contextTime) * 1000
+  }
+
+  /** In seconds, from the engine to the ear, as far as the browser knows. */
+  get latency(): number {
+    const { baseLatency, outputLatency } = this.context
+    return baseLatency + outputLatency + limiterLatency / sampleRate
+  }
+
+  /** How often the loudspeaker had to wait. */
+  get gaps(): number {
+    return this.context.playbackStats?.underrunEvents ?? 0
+  }
+
+  /** The browser's id of the device, "" for its own choice. */
+  get device(): string | undefined {
+    return this.context.sinkId
+  }
+
+  async choose(device: string): Promise<void> {
+    if (device !== this.context.sinkId) await this.context.setSinkId?.(device)
+  }
+
+  async close(): Promise<void> {
+    this.port.close()
+    this.endWorkshop()
+    await this.context.close()
+  }
+}
