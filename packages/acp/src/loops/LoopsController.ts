@@ -49,6 +49,8 @@ export class LoopsController implements Controller {
   private readonly clients: ContentClients
   private readonly loader: ResourceLoaderService
   private readonly session = new AbortController()
+  /** What has been fetched, by user, project and address. */
+  private readonly audio = new Map<string, Promise<AudioData | undefined>>()
   private store!: BaseStore
 
   constructor(api: LoopApi, clients: ContentClients, loader: ResourceLoaderService) {
@@ -65,19 +67,35 @@ export class LoopsController implements Controller {
     this.session.abort()
   }
 
-  /** The loop's audio in the project's tempo and key, kept among its files. None when the user has gone meanwhile. */
+  /**
+   * The loop's audio in the project's tempo and key, kept among its files. Who adds a loop after listening to it need
+   * not wait again, and a loop that sounds in many places is one piece of audio. None when the user has gone meanwhile.
+   */
   async getAudioLoopData(loop: Loop1, project: Project): Promise<AudioData | undefined> {
-    const { userId } = this
     const adjusted = adjustToProject(loop, project)
     const { bpm, targetChord = '' } = adjusted
     const tempoAndChord = `${Math.round(bpm)}_${targetChord}`
-    const url = Origins.web + pathTo(loopCalls.audio.path, { loopId: loop.id, tempoAndChord })
-    const bytes = await this.clients.downloads.download('bytes', url, { cancelToken: this.session.signal })
+    const path = pathTo(loopCalls.audio.path, { loopId: loop.id, tempoAndChord })
+    const key = `${this.userId} ${project.id} ${path}`
+    const audio = this.audio.get(key) ?? this.fetchAudio(adjusted, project.id, path)
+    this.audio.set(key, audio)
+    try {
+      return await audio
+    } catch (error) {
+      this.audio.delete(key)
+      throw error
+    }
+  }
+
+  private async fetchAudio(loop: Loop1, projectId: string, path: string): Promise<AudioData | undefined> {
+    const { userId } = this
+    const options = { cancelToken: this.session.signal }
+    const bytes = await this.clients.downloads.download('bytes', Origins.web + path, options)
     if (userId === undefined || userId !== this.userId) return undefined
     const id = createUuid()
-    const blob = await this.loader.getStorage(project.id).storeAudioBytes(bytes, 'ogg', keyOf({ id }))
-    const ancestor = ancestorOf(adjusted)
-    return new AudioData({ id, blob, ancestor: bpm === 0 ? ancestor : ancestor.copy({ stretchBpm: bpm }) })
+    const blob = await this.loader.getStorage(projectId).storeAudioBytes(bytes, 'ogg', keyOf({ id }))
+    const stretchBpm = loop.bpm || undefined
+    return new AudioData({ id, blob, ancestor: ancestorOf(loop).copy({ stretchBpm }) })
   }
 
   /** Gives the command that adds an audio loop. It yields nothing when the track can't hold audio. */

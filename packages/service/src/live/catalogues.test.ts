@@ -138,15 +138,18 @@ test('loops keep their length in any song, and go to it when another one is open
   const placed = await addLoop(hers, loop)
   const seconds = (loop.lengthInBeats * 60) / 97
   expect(placed?.region).toMatchObject({ startBeat: 0, length: loop.lengthInBeats, dataEnd: seconds })
+  const again = { ...placeAt(4), trackId: `${placed?.track.id}`, length: 2 * loop.lengthInBeats }
+  expect((await addLoop(hers, loop, again))?.region).toMatchObject({ length: again.length, dataEnd: seconds })
   expect(await addLoop(hers, loop, { ...placeAt(8), trackId: await addDrums(hers) })).toBeUndefined()
   await hers.store.perform(new LoadProject(other), 'persist')
 
-  await his.until(() => his.project.audioRegions[0]?.audioData.isLoaded === true)
+  const audioOf = ({ project }: Member) => project.audioRegions.map(({ audioData }) => audioData)
+  await his.until(() => audioOf(his).length === 2 && audioOf(his).every(({ isLoaded }) => isLoaded))
   await hers.open(song)
-  await hers.until(() => hers.project.audioRegions[0]?.audioData.serverId !== undefined)
-  const [heard] = his.project.audioRegions
-  expect(heard?.audioData.duration).toBeCloseTo(seconds, 3)
-  expect(heard?.audioData.ancestor).toMatchObject({ loopId: loop.id, stretchBpm: 97 })
+  await hers.until(() => audioOf(hers).every(({ serverId }) => serverId !== undefined))
+  expect(new Set(audioOf(hers).map(({ serverId }) => serverId)).size).toBe(1)
+  expect(audioOf(his)[0]?.duration).toBeCloseTo(seconds, 3)
+  expect(audioOf(his)[0]?.ancestor).toMatchObject({ loopId: loop.id, stretchBpm: 97 })
   await Promise.all([hers.close(), his.close()])
 })
 
