@@ -12,6 +12,7 @@ import { CompositionAreaSlice } from '../../experiences/arranger/state/Compositi
 import { StudioSlice } from '../../experiences/studio/state/StudioSlice.ts'
 import { NoteSlice } from '../note_entry/NoteState.ts'
 import { PeakDataSlice } from '../peaks/PeakDataState.ts'
+import { FoldersSlice } from '../projects/FoldersState.ts'
 
 interface Options {
   readonly appSettings: Pick<AppSettings, 'permissionsPublicKey' | 'realtime'>
@@ -37,6 +38,12 @@ export async function createPlatform({
     audioApi: new EngineAudioApi(await BrowserEngineHost.create()),
     storageManagerFactory: new KorvaneStorageManagerFactory(),
     tracker,
-    appSlices: [new CompositionAreaSlice(), new StudioSlice(), new PeakDataSlice(), new NoteSlice()],
+    appSlices: [
+      new CompositionAreaSlice(),
+      new StudioSlice(),
+      new PeakDataSlice(),
+      new NoteSlice(),
+      new FoldersSlice(),
+    ],
   })
 }

@@ -1,15 +1,44 @@
-import { route } from '../RouteEntry.ts'
+import { route, screen } from '../RouteEntry.ts'
 import { placeholder } from './placeholder.tsx'
+
+const projectList = [
+  'AudioEngineService',
+  'DeviceService',
+  'ErrorReportingService',
+  'FoldersApi',
+  'ProjectListService',
+  'SnackBarService',
+  'TrackingService',
+] as const
 
 /** Projects and the people behind them. */
 export const organizerRoutes = [
-  route('/home', { allowAnonymous: false, allowDeeplink: true, builder: placeholder }),
+  route('/home', {
+    allowAnonymous: false,
+    allowDeeplink: true,
+    builder: screen(
+      async () => (await import('../../../experiences/organizer/home/HomeContainer.tsx')).HomeContainer,
+      [
+        ...projectList,
+        'AuthenticationService',
+        'Preferences',
+        'StudioToggleService',
+        'ThemeService',
+        'UserService',
+      ],
+    ),
+  }),
   route('/folder', {
     allowAnonymous: false,
     allowDeeplink: false,
     requires: ['folderId'],
     keeps: ['folderId'],
-    builder: placeholder,
+    builder: screen(
+      async () =>
+        (await import('../../../experiences/organizer/folders/FolderContainer.tsx')).FolderContainer,
+      projectList,
+      ({ extra: { folderId } }) => ({ folderId }),
+    ),
   }),
   route('/invites', { allowAnonymous: false, allowDeeplink: true, builder: placeholder }),
 ]

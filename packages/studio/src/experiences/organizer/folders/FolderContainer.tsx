@@ -1,0 +1,58 @@
+import type { FolderSortMode } from '@quavella/qv_api_client/contract/projects'
+import type { FolderDto } from '@quavella/qv_api_client/projects/FoldersApi'
+import { useEffect, useState } from 'react'
+import type { Named } from '../../../applications/container/Services.ts'
+import { FoldersState } from '../../../creator/projects/FoldersState.ts'
+import { useRouter } from '../../../mechanisms/router/useRouter.ts'
+import { StoreContext, useSubState } from '../../../mechanisms/store/useSubState.ts'
+import { ProjectSearchBar } from '../projects/ProjectSearchBar.tsx'
+import { type ProjectListNeeds, ProjectsContainer } from '../projects/ProjectsContainer.tsx'
+import styles from './Folder.module.css'
+
+type Props = ProjectListNeeds & Named<'AudioEngineService'> & { folderId: number }
+
+const known: readonly unknown[] = ['newest', 'oldest', 'title', 'created', 'user'] satisfies FolderSortMode[]
+const sortModeOf = ({ sortMode }: FolderDto) =>
+  known.includes(sortMode) ? (sortMode as FolderSortMode) : 'newest'
+
+export function FolderContainer({ folderId, audioEngineService, ...services }: Props) {
+  return (
+    <StoreContext value={audioEngineService.store}>
+      <Folder folderId={folderId} services={services} />
+    </StoreContext>
+  )
+}
+
+/** One folder in its own order, which the user can change. */
+function Folder({ folderId, services }: { folderId: number; services: ProjectListNeeds }) {
+  const { foldersApi, projectListService } = services
+  const { pop } = useRouter()
+  const name = useSubState(FoldersState, (folders) => folders.getFolder(folderId)?.name ?? '')
+  const [query, setQuery] = useState<string>()
+  const [folder, setFolder] = useState<FolderDto>()
+  useEffect(() => void foldersApi.getFolder1(folderId).then(setFolder), [foldersApi, folderId])
+
+  async function changeOrder(sortMode: FolderSortMode) {
+    setFolder(await foldersApi.updateFolder1(folderId, { sortMode }))
+    await projectListService.refreshFolderSearchSkeletons()
+  }
+
+  return (
+    <div className={styles.page}>
+      <ProjectSearchBar
+        title={name}
+        onBack={() => void pop()}
+        onSearch={setQuery}
+        sortMode={folder && sortModeOf(folder)}
+        onSortMode={(mode) => void changeOrder(mode)}
+      />
+      <ProjectsContainer
+        services={services}
+        query={query}
+        folderId={folderId}
+        sortMode={folder ? sortModeOf(folder) : 'newest'}
+        order={folder?.projectIds ?? []}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,60 @@
+import { useState } from 'react'
+import { t } from '../../../i18n/strings.ts'
+import { Prompt } from '../../../mechanisms/controls/Prompt.tsx'
+import { Modal } from '../../../mechanisms/modal/Modal.ts'
+import { showModal } from '../../../mechanisms/modal/showModal.ts'
+
+interface NamePromptProps {
+  title: string
+  name: string
+  /** Keeps the prompt open, with what was typed, when it fails. */
+  onConfirm: (name: string) => Promise<unknown>
+  onClose: () => void
+}
+
+function NamePrompt({ title, name, onConfirm, onClose }: NamePromptProps) {
+  const [text, setText] = useState(name)
+  const confirm = async () => {
+    if (text !== name) await onConfirm(text)
+    onClose()
+  }
+  return (
+    <Prompt
+      title={title}
+      value={text}
+      onChange={setText}
+      onConfirm={text === '' ? undefined : confirm}
+      onCancel={onClose}
+    />
+  )
+}
+
+/** Asks for a name, and closes once something has been done with it. */
+const askForName = (
+  title: string,
+  name: string,
+  isTablet: boolean,
+  onConfirm: NamePromptProps['onConfirm'],
+): Promise<void> =>
+  showModal(
+    Modal.fullscreenForDevice<void>(
+      (close) => <NamePrompt title={title} name={name} onConfirm={onConfirm} onClose={close} />,
+      isTablet,
+    ),
+    { dialogConstraints: { minWidth: 600, maxHeight: 200 } },
+  )
+
+export const askForFolderName = (isTablet: boolean, onConfirm: NamePromptProps['onConfirm']): Promise<void> =>
+  askForName(t.organizer.createFolder, '', isTablet, onConfirm)
+
+export const renameFolder = (
+  name: string,
+  isTablet: boolean,
+  onConfirm: NamePromptProps['onConfirm'],
+): Promise<void> => askForName(t.organizer.renameFolder, name, isTablet, onConfirm)
+
+export const renameProject = (
+  title: string,
+  isTablet: boolean,
+  onConfirm: NamePromptProps['onConfirm'],
+): Promise<void> => askForName(t.organizer.renameProject, title, isTablet, onConfirm)

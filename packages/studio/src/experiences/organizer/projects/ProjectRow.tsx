@@ -1,0 +1,89 @@
+import { useEffect, useState } from 'react'
+import type { ProjectSearchSkeleton } from '../../../creator/projects/FoldersState.ts'
+import type { ProjectListService } from '../../../creator/projects/ProjectListService.ts'
+import { t } from '../../../i18n/strings.ts'
+import { RoundIconButton } from '../../../mechanisms/controls/RoundIconButton.tsx'
+import { ListRow } from '../../../mechanisms/lists/ListRow.tsx'
+import { SwipeRow } from '../../../mechanisms/swipe/SwipeRow.tsx'
+import { formatTime } from '../../../mechanisms/time/time.ts'
+import { ProjectPreview } from './ProjectPreview.tsx'
+import styles from './Projects.module.css'
+
+export interface ProjectActions {
+  readonly open: (project: ProjectSearchSkeleton) => Promise<unknown>
+  readonly togglePlay: (project: ProjectSearchSkeleton) => void
+  readonly export: (project: ProjectSearchSkeleton) => void
+  readonly rename: (project: ProjectSearchSkeleton) => void
+  readonly delete: (project: ProjectSearchSkeleton) => void
+}
+
+interface Props {
+  project: ProjectSearchSkeleton
+  isPlaying: boolean
+  actions: ProjectActions
+  projectListService: ProjectListService
+}
+
+/** Rows that only fly past ask for nothing. */
+const patience = 500
+
+function useItemData(projectId: string, service: ProjectListService) {
+  const [item, setItem] = useState(() => service.getKnownItemData(projectId))
+  useEffect(() => {
+    if (item) return
+    let isGone = false
+    const timer = setTimeout(async () => {
+      const found = await service.fetchProjectListItemData(projectId)
+      if (!isGone) setItem(found)
+    }, patience)
+    return () => {
+      isGone = true
+      clearTimeout(timer)
+    }
+  }, [item, projectId, service])
+  return item
+}
+
+export function ProjectRow({ project, isPlaying, actions, projectListService }: Props) {
+  const item = useItemData(project.id, projectListService)
+  const swipeActions = [
+    {
+      label: t.organizer.export,
+      icon: 'download',
+      themeSet: 'purpleRain',
+      onPress: () => actions.export(project),
+    },
+    { label: t.organizer.rename, icon: 'name', themeSet: 'maroon', onPress: () => actions.rename(project) },
+    {
+      label: t.organizer.delete,
+      icon: 'delete',
+      themeSet: 'negative',
+      onPress: () => actions.delete(project),
+    },
+  ] as const
+  return (
+    <SwipeRow actions={item ? swipeActions : []}>
+      <ListRow
+        className={`${styles.row}`}
+        data-testid={`project_${project.id}`}
+        aria-label={t.organizer.projectRowLabel({ name: project.title })}
+        title={project.title}
+        start={
+          <RoundIconButton
+            icon={isPlaying ? 'stop' : 'play'}
+            tooltip={isPlaying ? t.studio.pause : t.studio.play}
+            onPress={item?.mixStatus === 'ready' ? () => actions.togglePlay(project) : undefined}
+          />
+        }
+        end={
+          <>
+            <ProjectPreview item={item} />
+            <span className={styles.duration}>{formatTime(Math.round(item?.mixDuration ?? 0))}</span>
+          </>
+        }
+        minimumDuration={1000}
+        onPress={() => actions.open(project)}
+      />
+    </SwipeRow>
+  )
+}

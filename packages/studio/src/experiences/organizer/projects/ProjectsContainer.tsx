@@ -1,0 +1,153 @@
+import type { FolderSortMode } from '@quavella/qv_api_client/contract/projects'
+import { useEffect, useState } from 'react'
+import type { Named } from '../../../applications/container/Services.ts'
+import {
+  type FolderSearchSkeleton,
+  FoldersState,
+  type ProjectSearchSkeleton,
+} from '../../../creator/projects/FoldersState.ts'
+import { t } from '../../../i18n/strings.ts'
+import { Button } from '../../../mechanisms/controls/Button.tsx'
+import { LoadIndicator } from '../../../mechanisms/controls/LoadIndicator.tsx'
+import { CtaDialog } from '../../../mechanisms/modal/Modal.ts'
+import { showModal } from '../../../mechanisms/modal/showModal.ts'
+import { useRouter } from '../../../mechanisms/router/useRouter.ts'
+import { useSubState } from '../../../mechanisms/store/useSubState.ts'
+import { FolderRow } from '../folders/FolderRow.tsx'
+import { renameFolder, renameProject } from '../folders/namePrompts.tsx'
+import { NewProjectButton } from './NewProjectButton.tsx'
+import { ProjectRow } from './ProjectRow.tsx'
+import styles from './Projects.module.css'
+import { ProjectsView } from './ProjectsView.tsx'
+import { byLastUpdate, groupProjectsByAge, inOrderOf } from './projectOrder.ts'
+
+export type ProjectListNeeds = Named<
+  | 'DeviceService'
+  | 'ErrorReportingService'
+  | 'FoldersApi'
+  | 'ProjectListService'
+  | 'SnackBarService'
+  | 'TrackingService'
+>
+
+interface Props {
+  services: ProjectListNeeds
+  query: string | undefined
+  /** None for the user's own folder, which also shows the others. */
+  folderId?: number
+  sortMode?: FolderSortMode
+  /** The ids of the folder's projects in its order. */
+  order?: readonly string[]
+}
+
+/** Only these orders have to do with age. */
+const hasAges = (mode: FolderSortMode | undefined) =>
+  mode === undefined || mode === 'newest' || mode === 'oldest'
+
+export function ProjectsContainer({ services, query = '', folderId, sortMode, order = [] }: Props) {
+  const { deviceService, foldersApi, projectListService, snackBarService, trackingService } = services
+  const { push } = useRouter()
+  const state = useSubState(FoldersState)
+  const [refreshes, setRefreshes] = useState(0)
+  const { isTablet } = deviceService
+
+  async function refresh() {
+    try {
+      await projectListService.refreshFolderSearchSkeletons()
+      setRefreshes((count) => count + 1)
+    } catch (error) {
+      snackBarService.showSnackBarAndReportError(t.organizer.fetchProjectsError, error)
+    }
+  }
+  useEffect(() => void refresh(), [])
+
+  async function openStudio(projectId: string) {
+    await push('/studio', { projectId })
+    await refresh()
+  }
+
+  async function createProject() {
+    const id = await projectListService.createProject()
+    if (folderId !== undefined) await foldersApi.moveProject1(id, String(folderId))
+    trackingService.logEvent('New project')
+    await openStudio(id)
+  }
+
+  const actions = {
+    open: ({ id }: ProjectSearchSkeleton) => openStudio(id),
+    togglePlay: () => void snackBarService.showSnackBar(t.studio.featureNotAvailable),
+    export: () => void snackBarService.showSnackBar(t.studio.featureNotAvailable),
+    rename: ({ id, title }: ProjectSearchSkeleton) =>
+      void renameProject(title, isTablet, async (name) => {
+        await projectListService.renameProject(id, name)
+        await refresh()
+      }),
+    delete: ({ id, title }: ProjectSearchSkeleton) =>
+      void confirmDelete(title, async () => {
+        await projectListService.deleteProject(id)
+        await refresh()
+      }),
+  }
+
+  if (!state.isLoaded) return <LoadIndicator />
+  const matches = (text: string) => text.toLowerCase().includes(query)
+  const folders = folderId === undefined ? state.foldersExceptDefault.filter(({ name }) => matches(name)) : []
+  const projects = (state.getFolder(folderId)?.projects ?? []).filter(({ title }) => matches(title))
+  const ordered = folderId === undefined ? byLastUpdate(projects) : inOrderOf(order, projects)
+  const groups = hasAges(sortMode) ? groupProjectsByAge(ordered) : [{ label: '', projects: ordered }]
+
+  const renderFolder = ({ id, name, ...rest }: FolderSearchSkeleton) => (
+    <FolderRow
+      key={id}
+      folder={{ id, name, ...rest }}
+      onOpen={() => push('/folder', { folderId: id })}
+      onRename={() =>
+        void renameFolder(name, isTablet, async (next) => {
+          await foldersApi.updateFolder1(id, { name: next })
+          await refresh()
+        })
+      }
+    />
+  )
+
+  return (
+    <div className={styles.page}>
+      <ProjectsView
+        folders={folders.toReversed()}
+        groups={groups.filter((group) => group.projects.length > 0)}
+        onRefresh={refresh}
+        emptyTitle={query ? t.organizer.searchForProjects : t.studio.startCreating}
+        renderFolder={renderFolder}
+        renderProject={(project) => (
+          <ProjectRow
+            key={`${project.id} ${refreshes}`}
+            project={project}
+            isPlaying={false}
+            actions={actions}
+            projectListService={projectListService}
+          />
+        )}
+      />
+      <div className={styles.floating}>
+        <NewProjectButton onPress={createProject} />
+      </div>
+    </div>
+  )
+}
+
+/** Closes also when it fails: the failure is told elsewhere. */
+const confirmDelete = (title: string, onConfirm: () => Promise<void>): Promise<void> =>
+  showModal(
+    new CtaDialog({
+      title: t.organizer.deleteProject,
+      content: () => t.organizer.deleteProjectConfirm({ title }),
+      actions: (close) => (
+        <>
+          <Button onPress={() => close()}>{t.organizer.cancel}</Button>
+          <Button primary onPress={() => onConfirm().finally(close)}>
+            {t.organizer.ok}
+          </Button>
+        </>
+      ),
+    }),
+  )

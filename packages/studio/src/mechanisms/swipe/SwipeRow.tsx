@@ -1,0 +1,56 @@
+import { type ReactNode, useRef } from 'react'
+import { Pressable } from '../controls/Pressable.tsx'
+import type { Press } from '../controls/usePreventDoublePress.ts'
+import { LongPressMenu } from '../menu/Menu.tsx'
+import { MenuItem } from '../menu/MenuItem.tsx'
+import type { TamaroIconName } from '../themes/TamaroIconName.ts'
+import type { ThemeSet } from '../themes/tamaroTokens.ts'
+import styles from './SwipeRow.module.css'
+
+export interface SwipeAction {
+  readonly label: string
+  readonly icon: TamaroIconName
+  readonly themeSet: ThemeSet
+  readonly onPress: Press
+}
+
+interface Props {
+  actions: readonly SwipeAction[]
+  children: ReactNode
+}
+
+/** A row that a finger pushes aside to find what else it can do. A long press offers the same in a menu. */
+export function SwipeRow({ actions, children }: Props) {
+  const row = useRef<HTMLDivElement>(null)
+  const close = () => row.current?.scrollTo({ left: 0, behavior: 'smooth' })
+  if (actions.length === 0) return children
+  return (
+    <LongPressMenu
+      menu={actions.map(({ label, icon, onPress }) => (
+        <MenuItem key={label} icon={icon} onPress={onPress}>
+          {label}
+        </MenuItem>
+      ))}
+    >
+      <div ref={row} className={styles.row}>
+        <div className={styles.content}>{children}</div>
+        <div className={styles.actions} aria-hidden="true">
+          {actions.map(({ label, themeSet, onPress }) => (
+            <Pressable
+              key={label}
+              className={styles.action}
+              data-theme-set={themeSet}
+              tabIndex={-1}
+              onPress={() => {
+                close()
+                onPress()
+              }}
+            >
+              {label}
+            </Pressable>
+          ))}
+        </div>
+      </div>
+    </LongPressMenu>
+  )
+}
