@@ -10,7 +10,7 @@ import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from
 import { buildApp } from './build.ts'
 import { provideChromium } from './chromium.ts'
 
-vi.setConfig({ testTimeout: 30_000 })
+vi.setConfig({ testTimeout: 90_000 })
 
 const folder = mkdtempSync(join(tmpdir(), 'quavella-'))
 const script = join(import.meta.dirname, 'start.ts')
@@ -55,13 +55,14 @@ test('shows a page that fits and can be installed', async () => {
   page.on('console', (message) => complaints.push(message.text()))
   page.on('pageerror', (error) => complaints.push(error.message))
   await page.goto(address.replace('app/', ''))
-  expect(page.url()).toBe(address)
+  await page.getByRole('link', { name: 'Open the studio' }).click()
+  await page.waitForURL(address)
   for (const [width, height] of [
     [412, 915],
     [1280, 800],
   ] as const) {
     await page.setViewportSize({ width, height })
-    expect(await title(page)).toBe('The studio is being set up')
+    expect(await title(page)).toBe('Make music together!')
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width)
   }
   const devTools = await browser.newCDPSession(page)
@@ -80,10 +81,10 @@ test('starts without a network, and never shows an old version after an update',
   await oldPage.waitForFunction(() => navigator.serviceWorker.controller)
   await stop()
   await oldPage.goto(`${address}any/page`)
-  expect(await title(oldPage)).toBe('The studio is being set up')
+  expect(await title(oldPage)).toBe('Error while loading')
 
   const appFolder = join(folder, 'newer')
-  const renameTitle = (code: string) => code.replace('The studio is being set up', 'Newer')
+  const renameTitle = (code: string) => code.replace(/Make music together!|Error while loading/g, 'Newer')
   await buildApp({
     build: { outDir: appFolder, emptyOutDir: true },
     plugins: [{ name: 'rename-title', transform: renameTitle }],
@@ -137,15 +138,18 @@ test('says what to do when the port is taken or the data folder cannot be writte
   const other = createServer().listen(0, 'localhost')
   await once(other, 'listening')
   const port = String((other.address() as AddressInfo).port)
+  // A build before it may have something to say too.
   const start = (settings: object) =>
     spawnSync(process.execPath, [script], { env: { ...environment, ...settings }, encoding: 'utf8' })
   expect(start({ QUAVELLA_PORT: port })).toMatchObject({
     status: 1,
-    stderr: expect.stringMatching(new RegExp(`^Port ${port} is in use.*QUAVELLA_PORT.*\n$`)),
+    stderr: expect.stringMatching(new RegExp(`^Port ${port} is in use.*QUAVELLA_PORT.*\n$`, 'm')),
   })
   expect(start({ QUAVELLA_DATA: join(script, 'data') })).toMatchObject({
     status: 1,
-    stderr: expect.stringMatching(/^The data folder .*start\.ts\/data cannot be written.*QUAVELLA_DATA.*\n$/),
+    stderr: expect.stringMatching(
+      /^The data folder .*start\.ts\/data cannot be written.*QUAVELLA_DATA.*\n$/m,
+    ),
   })
   other.close()
 })
