@@ -91,6 +91,8 @@ export function appServiceRoutes(service: FastifyInstance, parts: AppServicePart
       storeUrl: chosen.storeUrl ?? `${origin}/update`,
       supportHost: chosen.supportHost ?? null,
       errorTrackingDsn: chosen.errorTrackingDsn ?? null,
+      analyticsUrl: chosen.analyticsUrl ?? null,
+      marketingUrl: chosen.marketingUrl ?? null,
     }
   })
 

@@ -8,6 +8,8 @@ const choices = record({
   staffEmailDomain: optional(only(line, 'a domain after an "@"', (domain) => /^@./.test(domain))),
   supportHost: optional(line),
   errorTrackingDsn: optional(line),
+  analyticsUrl: optional(line),
+  marketingUrl: optional(line),
   communityUrl: optional(line),
   storeUrl: optional(line),
   /** Older apps ask for an update. */

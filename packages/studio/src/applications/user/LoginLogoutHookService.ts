@@ -49,9 +49,8 @@ export class LoginLogoutHookService {
       this.needs.studioTimeTracker.onLogin(),
       ...(studioToggleService.isNativeStudio ? [studioToggleService.refreshNativeStudioServices()] : []),
     ]
-    const firstFailure = Promise.all(hooks)
-    await Promise.all(hooks.map(ignored))
-    await firstFailure
+    // Nobody else would catch a failure that comes while others are still at work.
+    await Promise.all(hooks).finally(() => Promise.all(hooks.map(ignored)))
   }
 
   async onLogout(): Promise<void> {
