@@ -1,6 +1,8 @@
-import { MemoryRouter } from 'react-router'
 import { FullPages } from '../../mechanisms/themes/FullPages.tsx'
 import { SignupFooter } from './account_page/SignupFooter.tsx'
+import { NativeLeave } from './experience_switch/NativeLeave.tsx'
+import { NativeOptIn } from './experience_switch/NativeOptIn.tsx'
+import { NativeWelcome } from './experience_switch/NativeWelcome.tsx'
 import { Login } from './login/Login.tsx'
 import { Settings } from './settings/Settings.tsx'
 import { Signup } from './signup/Signup.tsx'
@@ -72,6 +74,11 @@ const pages = {
       footer={footer}
     />
   ),
+  Welcome: () => <NativeWelcome onStart={work} onCommunity={ignore} />,
+  'Opt in': (close: () => void) => <NativeOptIn onJoin={work} onClose={close} />,
+  Leave: (close: () => void) => (
+    <NativeLeave onFeedback={work} onLeave={work} onCommunity={ignore} onClose={close} />
+  ),
   Settings: () => (
     <Settings
       themeMode="system"
@@ -84,8 +91,4 @@ const pages = {
   ),
 }
 
-export const AccountPages = () => (
-  <MemoryRouter>
-    <FullPages pages={pages} />
-  </MemoryRouter>
-)
+export const AccountPages = () => <FullPages pages={pages} />

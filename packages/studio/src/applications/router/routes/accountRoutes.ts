@@ -1,7 +1,6 @@
 import { StartContainer } from '../../../experiences/user/start/StartContainer.tsx'
 import { getNamed } from '../../container/Services.ts'
 import { route, screen } from '../RouteEntry.ts'
-import { placeholder } from './placeholder.tsx'
 
 /** What every page on the way into an account needs. */
 const entrance = [
@@ -111,7 +110,31 @@ export const accountRoutes = [
       ({ extra }) => extra,
     ),
   }),
-  route('/native_opt_in', { ...users, builder: placeholder }),
-  route('/native_leave', { ...users, builder: placeholder }),
-  route('/native_welcome', { ...users, builder: placeholder }),
+  route('/native_opt_in', {
+    ...users,
+    builder: screen(
+      async () =>
+        (await import('../../../experiences/user/experience_switch/NativeOptInContainer.tsx'))
+          .NativeOptInContainer,
+      ['StudioToggleService', 'TrackingService'],
+    ),
+  }),
+  route('/native_leave', {
+    ...users,
+    builder: screen(
+      async () =>
+        (await import('../../../experiences/user/experience_switch/NativeLeaveContainer.tsx'))
+          .NativeLeaveContainer,
+      ['AppSettings', 'StudioToggleService', 'TrackingService'],
+    ),
+  }),
+  route('/native_welcome', {
+    ...users,
+    builder: screen(
+      async () =>
+        (await import('../../../experiences/user/experience_switch/NativeWelcomeContainer.tsx'))
+          .NativeWelcomeContainer,
+      ['AppSettings'],
+    ),
+  }),
 ]
