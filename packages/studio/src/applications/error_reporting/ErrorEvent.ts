@@ -30,11 +30,19 @@ function describeRequest(error: ApiException | RemoteException) {
   }
 }
 
+/** What a failed request had sent is for the log alone: it may say who somebody is. */
+const sentData = /^-->.*\n?/gm
+/** The service takes no longer reports, and an answer in the way of one may be a whole page. */
+const longestText = 10_000
+
+const describe = (error: unknown): string =>
+  maskSecrets(describeError(error)).replace(sentData, '').slice(0, longestText)
+
 /** `context` says in a few words what failed. */
 export function describeFailure(level: 'fatal' | 'error', error: unknown, context?: string): ErrorEvent {
   const isRequest = error instanceof ApiException || error instanceof RemoteException
   const { tags, ...request } = isRequest ? describeRequest(error) : {}
-  const text = maskSecrets(describeError(error))
+  const text = describe(error)
   return {
     level,
     type: error instanceof Error ? error.name : typeof error,

@@ -1,4 +1,5 @@
 import { ApiException } from '@quavella/qapirequest/ApiException'
+import type { HttpRequest } from '@quavella/qapirequest/HttpRequest'
 import { CanceledError } from '@quavella/qapirequest/RemoteException'
 import { answerFrom, bodyOf } from '@quavella/qapirequest/testing/answerFrom'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
@@ -68,7 +69,10 @@ test('the service learns of every error once, without secrets; the outside servi
   const { reporting, sent, connect } = await startReporting({ isDrawn: true })
   connect()
   const uri = 'https://a.b/api/user/checkSignupApple1/?jwt=head.secret.sign'
-  const error = new ApiException({ message: 'No', uri, statusCode: 500 })
+  const request = { body: '{"email":"eve@secret.example"}', headers: new Headers() } as HttpRequest
+  const call = { request, responseHeaders: new Headers() }
+  const error = new ApiException({ message: 'No', uri, statusCode: 500 }, call)
+  expect(String(error)).toContain('eve@secret.example')
   for (let frame = 0; frame < 5; frame++) reporting.reportException(error, 'Failed to check')
   await vi.waitFor(() => expect(lastReport()?.message).toContain('ApiException 500'))
   expect(lastReport()).toMatchObject({ version: 'studio-android-0.1.0', uptime: 0, os: expect.any(String) })
