@@ -1,5 +1,8 @@
 import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
+import { encoded, or, record, text } from '@quavella/qutils/codecs'
 import type { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
+
+import { readReactNativeAsyncStorage } from '../../applications/previous_app/readReactNativeAsyncStorage.ts'
 
 interface Needs {
   readonly preferences: StorageApi<string>
@@ -9,6 +12,11 @@ interface Needs {
 const key = new StorageKey('projectId')
 /** Stored in place of an id. */
 const none = '<ABSENT>'
+
+/** Where the previous generation of the app remembers it. */
+const previousState = encoded(
+  record({ session: or(encoded(record({ projectId: or(text, none) })), { projectId: none }) }),
+)
 
 /** Remembers which project the web experience has open, for the next start. */
 export class ProjectIdPersisterService {
@@ -28,8 +36,8 @@ export class ProjectIdPersisterService {
 
   /** None when the project cannot be opened any more. */
   async read(): Promise<string | undefined> {
-    const projectId = await this.needs.preferences.read(key)
-    if (projectId === undefined || projectId === none) return undefined
+    const projectId = (await this.needs.preferences.read(key)) ?? (await this.import())
+    if (projectId === none) return undefined
     try {
       await this.needs.projectApi.getProject1(projectId)
       return projectId
@@ -37,5 +45,13 @@ export class ProjectIdPersisterService {
       await this.clear()
       return undefined
     }
+  }
+
+  /** Once: from then on there is something under the key. */
+  private async import(): Promise<string> {
+    const state = await readReactNativeAsyncStorage('persist:rnstudio')
+    const { projectId } = previousState.read(state ?? '{}').session
+    await this.store(projectId)
+    return projectId
   }
 }
