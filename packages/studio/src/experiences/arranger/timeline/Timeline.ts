@@ -127,6 +127,12 @@ export class Timeline implements Parts {
     this.changes.call()
   }
 
+  /** Brings a track into view below an open editor, with two others above it. */
+  showTrack(trackId: string): void {
+    const index = this.tracks.findIndex(({ id }) => id === trackId)
+    if (index >= 0) this.vertical.jumpTo(Math.max(0, Math.min((index - 2) * 4, this.vertical.max)))
+  }
+
   get pixelsPerSecond(): number {
     return this.width / this.content.area.viewportInSeconds
   }

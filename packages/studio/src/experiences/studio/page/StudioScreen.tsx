@@ -11,8 +11,7 @@ import { CompositionAreaContainer } from '../../arranger/timeline/CompositionAre
 import { ScrollToolSheet } from '../../arranger/tools/ScrollToolSheet.tsx'
 import { FadeSheet, RenameSheet, VolumeSheet } from '../../arranger/tools/ValueToolSheets.tsx'
 import { TransportControlsContainer } from '../../arranger/transport/TransportControls.tsx'
-import { StudioEditorController } from '../editors/EditorAnimations.ts'
-import { StudioEditorStack } from '../editors/StudioEditorStack.tsx'
+import { StudioEditors } from '../editors/StudioEditors.tsx'
 import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
 import type { StudioSession } from '../StudioSession.ts'
 import { RegionInspector } from '../sheets/RegionInspector.tsx'
@@ -45,7 +44,6 @@ export function StudioScreen({ session }: { session: StudioSession }) {
     ({ undoStack, redoStack }) => undoStack.length + redoStack.length > 0,
   )
   const comesLater = () => void snackBarService.showSnackBar(t.studio.featureNotAvailable)
-  const controller = new StudioEditorController(editors, studioEditors)
 
   return (
     <>
@@ -84,7 +82,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
             togglePlay={() => void transport.togglePlay()}
           />
         }
-        editors={<StudioEditorStack panels={[]} animation={controller.resizeAnimationController} />}
+        editors={<StudioEditors session={session} />}
         bottomNavigation={
           <BottomNavigation
             onLoops={comesLater}

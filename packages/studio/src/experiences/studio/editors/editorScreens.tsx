@@ -1,0 +1,19 @@
+import { type ComponentType, lazy } from 'react'
+import type { StudioSession } from '../StudioSession.ts'
+import type { StudioEditor } from '../state/StudioState.ts'
+import type { StudioEditorController } from './EditorAnimations.ts'
+
+/** What an editor gets: a panel of `SplitViewBottomScaffold` that closes by `editorController`. */
+export interface EditorProps {
+  readonly session: StudioSession
+  readonly editorController: StudioEditorController
+  /** The selected track; the loop browser also opens without one. */
+  readonly trackId: string
+}
+
+type Screen = ComponentType<EditorProps>
+
+/** Each is loaded when somebody opens it. */
+const screen = (load: () => Promise<Screen>): Screen => lazy(async () => ({ default: await load() }))
+
+export const editorScreens: Partial<Record<StudioEditor, Screen>> = {}
