@@ -3,8 +3,14 @@ import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { t } from '../../../i18n/strings.ts'
 import { ElevatedRoundIconButton } from '../../../mechanisms/controls/ElevatedRoundIconButton.tsx'
 import { useSubState } from '../../../mechanisms/store/useSubState.ts'
+import { themedColor } from '../../../mechanisms/themes/tamaroColor.ts'
 import type { TransportActions } from './TransportActions.ts'
 import styles from './TransportControls.module.css'
+
+const cycleColors = [
+  themedColor('backgroundBase', 'primary'),
+  themedColor('backgroundPress', 'primary'),
+] as const
 
 interface Props {
   isPlaying: boolean
@@ -50,8 +56,8 @@ export function TransportControls({ isPlaying, isCycling, ...actions }: Props) {
         tooltip={showsCycle ? t.studio.disableCycle : t.studio.enableCycle}
         data-testid="cycle-button"
         aria-pressed={showsCycle}
-        data-theme-set={showsCycle ? 'primary' : undefined}
         themeSet={showsCycle ? 'primary' : undefined}
+        background={showsCycle ? cycleColors : undefined}
         onPress={actions.toggleCycle}
       />
     </div>

@@ -41,6 +41,7 @@ export function Studio({
   isRecording,
 }: Props) {
   const bar = useRef<HTMLElement>(null)
+  const navigation = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const fold = (value: number) => {
       if (!bar.current) return
@@ -48,7 +49,14 @@ export function Studio({
       bar.current.style.opacity = String(1 - value)
     }
     fold(splitView.value)
-    return splitView.onTick(fold)
+    // It lies under the editor meanwhile, and leaves its place to the timeline once that is open.
+    const foldNavigation = () =>
+      navigation.current?.toggleAttribute('data-folded', splitView.status === 'completed')
+    foldNavigation()
+    const stops = [splitView.onTick(fold), splitView.onStatus(foldNavigation)]
+    return () => {
+      for (const stop of stops) stop()
+    }
   }, [splitView])
 
   return (
@@ -75,7 +83,9 @@ export function Studio({
                 {!isEmpty && <div className={styles.transport}>{transportBar}</div>}
               </div>
               {isEmpty && <p className={styles.prompt}>{t.studio.startCreating}</p>}
-              {bottomNavigation}
+              <div ref={navigation} className={styles.navigation}>
+                {bottomNavigation}
+              </div>
             </div>
           }
           bottom={editors}
