@@ -140,7 +140,7 @@ export function appServiceRoutes(service: FastifyInstance, parts: AppServicePart
     },
   )
 
-  service.get(pushStreamPath, async ({ query, headers, user }, reply) => {
+  service.get(pushStreamPath, { exposeHeadRoute: false }, async ({ query, headers, user }, reply) => {
     // Pages of other ports get the cookies too, and would take messages away that they cannot read.
     if ((headers['sec-fetch-site'] ?? 'same-origin') !== 'same-origin') {
       throw new ServiceError('AccessDeniedException', 'Only the app may listen.')

@@ -55,7 +55,7 @@ export class Conversations {
   /** The conversation, or a refusal when the user has no part in it. */
   open(id: number, user: User): Conversation {
     const row = this.#database.get<Row>(
-      `${selectOwn} WHERE conversations.id = ?2 AND ?1 IN (first_id, second_id)`,
+      `${selectOwn} WHERE conversations.id = ?2 AND (first_id = ?1 OR second_id = ?1)`,
       user.id,
       id,
     )
@@ -68,7 +68,7 @@ export class Conversations {
     return this.#database
       .all<Row & { lastText: string; lastTime: number; isUnread: 0 | 1 }>(
         `SELECT own.*, text AS lastText, messages.created AS lastTime, NOT is_read AND author_id <> ?1 AS isUnread
-          FROM (${selectOwn} WHERE ?1 IN (first_id, second_id)) AS own
+          FROM (${selectOwn} WHERE first_id = ?1 OR second_id = ?1) AS own
           JOIN messages ON messages.id = (SELECT max(id) FROM messages WHERE conversation_id = conversationId)
           ORDER BY messages.id DESC`,
         user.id,
@@ -106,7 +106,7 @@ export class Conversations {
 
   markRead({ id, other }: Conversation) {
     this.#database.run(
-      'UPDATE messages SET is_read = 1 WHERE conversation_id = ? AND author_id = ? AND NOT is_read',
+      'UPDATE messages SET is_read = 1 WHERE conversation_id = ? AND author_id = ? AND is_read = 0',
       id,
       other.id,
     )
@@ -115,9 +115,9 @@ export class Conversations {
   /** Conversations, not messages. */
   countUnread({ id }: User): number {
     const row = this.#database.get<{ count: number }>(
-      `SELECT count(DISTINCT conversation_id) AS count FROM messages
-        JOIN conversations ON conversations.id = conversation_id
-        WHERE ?1 IN (first_id, second_id) AND author_id <> ?1 AND NOT is_read`,
+      `SELECT count(*) AS count FROM conversations
+        WHERE (first_id = ?1 OR second_id = ?1) AND EXISTS (
+          SELECT 1 FROM messages WHERE conversation_id = conversations.id AND is_read = 0 AND author_id <> ?1)`,
       id,
     )
     return row?.count ?? 0

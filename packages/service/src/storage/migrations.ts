@@ -271,4 +271,7 @@ export const migrations: readonly string[] = [
   ) STRICT;
   CREATE INDEX messages_by_conversation ON messages (conversation_id, id);
   `,
+  `
+  CREATE INDEX messages_unread ON messages (conversation_id) WHERE is_read = 0;
+  `,
 ]
