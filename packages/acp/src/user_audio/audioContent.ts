@@ -10,7 +10,8 @@ export const audioContent = new RegionContent<AudioData, AudioRegion>({
   regionsOf: (track) => track.audioRegions,
   contentOf: (region) => region.audioData,
   isMissing: (data) => data.isLoading,
-  withContent: (region, data) => region.setData(data),
+  withContent: (region, { blob, serverId }) =>
+    region.set({ audioData: region.audioData.copy({ blob, serverId }) }),
   share: (place, { audioData: data }) =>
     new SetRegionData({ ...place, ignoreOnClientIdMismatch: true, data }),
 })

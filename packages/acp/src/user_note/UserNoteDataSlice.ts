@@ -29,9 +29,9 @@ const noteContent = new RegionContent<NoteData, NoteRegion>({
   regionsOf: (track) => track.noteRegions,
   contentOf: (region) => region.noteData,
   isMissing: (data) => data.isLoading,
-  withContent(region, data, { type }) {
-    const { blob } = data
-    return region.setData(blob instanceof NoteBlob ? data.copy({ blob: blob.shiftForTrackType(type) }) : data)
+  withContent(region, { blob, serverId }, { type }) {
+    const fitting = blob instanceof NoteBlob ? blob.shiftForTrackType(type) : blob
+    return region.set({ noteData: region.noteData.copy({ blob: fitting, serverId }) })
   },
   share: (place, { noteData: data }) => new SetRegionData({ ...place, ignoreOnClientIdMismatch: true, data }),
 })

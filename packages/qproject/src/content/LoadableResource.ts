@@ -8,20 +8,11 @@ export interface LoadableResource {
 }
 
 interface Content<Blob> {
-  readonly isLoading: boolean
   readonly isLoaded: boolean
-  readonly serverId?: string | undefined
   readonly blob: Blob
-  copy(changes: { blob?: Blob; serverId?: string | undefined }): this
+  copy(changes: { blob: Blob }): this
 }
 
-/**
- * What becomes of content when word of the same comes: from others it never takes away what is loaded here, and
- * what was loaded here changes nothing that others know.
- */
-export function renewContent<Data extends Content<unknown>>(present: Data, news: Data): Data {
-  if (news.isLoading) return present.isLoaded ? news.copy({ blob: present.blob }) : news
-  return present.isLoading
-    ? present.copy({ blob: news.blob, serverId: present.serverId ?? news.serverId })
-    : news
-}
+/** What becomes of content when others tell something new of the same: what is loaded here stays. */
+export const renewContent = <Data extends Content<unknown>>(present: Data, news: Data): Data =>
+  present.isLoaded && !news.isLoaded ? news.copy({ blob: present.blob }) : news
