@@ -2,9 +2,13 @@ import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
 import { type Command, program } from '@quavella/freedux/Command'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Note } from '@quavella/qproject/content/Note'
+import { NoteBlob } from '@quavella/qproject/content/NoteBlob'
 import { NoteData } from '@quavella/qproject/content/NoteData'
+import { type Transcript, TranscriptBlob, WordInfo } from '@quavella/qproject/content/Transcript'
 import type { Project } from '@quavella/qproject/project/Project'
+import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { encodeJson, isObject, type Json, type JsonObject } from '@quavella/qutils/json'
@@ -12,7 +16,11 @@ import type { FxDefinition } from '../fx_registry/FxDefinition.ts'
 import { allFxDefinitions } from '../fx_registry/FxDefinitionsState.ts'
 import { toFxInfo } from '../fx_registry/FxStateUtil.ts'
 import { Redo, Undo } from '../history/historyCommands.ts'
-import { AddAudioRegion, AddNoteRegion } from '../project_management/commands/regionCommands.ts'
+import {
+  AddAudioRegion,
+  AddNoteRegion,
+  SetRegionData,
+} from '../project_management/commands/regionCommands.ts'
 import { audioShape } from '../project_management/journalCodecs.ts'
 import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
 import { writeProject } from '../project_management/stored/writeProject.ts'
@@ -38,6 +46,12 @@ const patches = ['Warm.s78', 'Deep.808', 'https://example.org/instrument/grand-p
 const formsOf = (types: RegExp) => forms.filter(({ type }) => types.test(type as string))
 const trackForms = formsOf(/^AddTrack$/)
 const regionForms = formsOf(/^Add\w+Region$/)
+
+/** Content that is there already. */
+interface Known {
+  readonly id: string
+  readonly serverId?: string | undefined
+}
 
 /** Where an edit takes place. */
 interface Place {
@@ -83,8 +97,9 @@ export class RandomEdits {
     const region = this.pick(tracks.flatMap(({ regions }) => regions))
     const track = (this.random(4) > 0 && region && project.trackForRegion(region.id)) || this.pick(tracks)
     const place = { project, userId, track, region }
+    const newest = this.lastId
     const [command] = marshaller.unmarshal([this.vary(form, place)]) as [Command<unknown>]
-    return this.flag() ? withContent(command, this.number()) : command
+    return this.random(9) > 0 ? withContent(command, newest) : command
   }
 
   private vary(form: JsonObject, place: Place): JsonObject {
@@ -114,10 +129,13 @@ export class RandomEdits {
       [region, this.pick(track?.regions ?? []), this.pick(project.trackRegions)].flatMap(
         (some) => some?.id ?? [],
       ),
-    clientId: ({ region }) => (this.random(3) === 0 && region?.data.id) || this.newId(),
-    blob: () => audioShape.write(audio),
-    serverId: () => this.newId(),
-    newDataUuid: () => this.newId(),
+    data: (place, example) => this.content(place.region?.data, example),
+    noteData: (place, example) => this.content(place.region?.data, example),
+    videoData: (place, example) => this.content(place.region?.data, example),
+    transcript: ({ region }, example) =>
+      this.content(region instanceof AudioRegion ? region.transcript : undefined, example),
+    dataId: ({ region }) => (region instanceof AudioRegion && region.transcript?.id) || this.newContentId(),
+    newDataUuid: () => this.newContentId(),
     userId: ({ userId }) => `${userId}`,
     partId: ({ project }) => this.pick([...project.parts.keys, this.newId()]) as string,
     trackGroupId: ({ project }) => this.pick([...project.trackGroups.keys, this.newId()]) as string,
@@ -153,6 +171,18 @@ export class RandomEdits {
     projectData: ({ project }) => encodeJson(writeProject(project)),
   }
 
+  /** What a region has already, or something new. */
+  private content(present: Known | undefined, example: Json): Json {
+    if (!isObject(example)) return example
+    const known = this.random(3) === 0 ? present : undefined
+    return {
+      ...example,
+      clientId: known?.id ?? this.newContentId(),
+      serverId: (known ? known.serverId : this.pick([undefined, undefined, this.newId()])) ?? null,
+      ...('blob' in example && { blob: audioShape.write(audio) }),
+    }
+  }
+
   private perhaps(example: Json): Json {
     return example === null && this.flag() ? null : this.number()
   }
@@ -173,6 +203,10 @@ export class RandomEdits {
 
   private newId(): string {
     return `id${++this.lastId}`
+  }
+
+  private newContentId(): string {
+    return `00000000-0000-4000-8000-${`${++this.lastId}`.padStart(12, '0')}`
   }
 
   private flag(): boolean {
@@ -213,17 +247,31 @@ function fits({ type }: JsonObject) {
   return (track: Track) => type !== 'AddTrack' && (!kind || track.type.dataType === `${kind}Based`)
 }
 
-/** For its author new content is there from the start; all others have to load it. */
-function withContent(command: Command<unknown>, beat: number): Command<unknown> {
+/** For its author what is new, with a higher number than `newest`, is there from the start; others have to load it. */
+function withContent(command: Command<unknown>, newest: number): Command<unknown> {
+  const fill = <Content extends AudioData | NoteData | Transcript>(content: Content): Content =>
+    numberOf(content) > newest ? withBlob(content) : content
   if (command instanceof AddNoteRegion) {
-    const note = new Note({ beat: Math.abs(beat), pitch: Pitch.C3, velocity: 1 })
-    return new AddNoteRegion({
-      ...command,
-      noteData: NoteData.create(command.noteData.id, undefined, [note]),
-    })
+    return new AddNoteRegion({ ...command, noteData: fill(command.noteData) })
   }
   if (command instanceof AddAudioRegion) {
-    return new AddAudioRegion({ ...command, data: command.data.copy({ blob: audio }) })
+    const { data, transcript } = command
+    return new AddAudioRegion({ ...command, data: fill(data), transcript: transcript && fill(transcript) })
   }
-  return command
+  return command instanceof SetRegionData
+    ? new SetRegionData({ ...command, data: fill(command.data) })
+    : command
+}
+
+const numberOf = ({ id }: { readonly id: string }): number => Number(id.slice(-12))
+
+function withBlob<Content extends AudioData | NoteData | Transcript>(content: Content): Content
+function withBlob(content: AudioData | NoteData | Transcript) {
+  if (content instanceof AudioData) return content.copy({ ancestor: undefined, blob: audio })
+  const start = (numberOf(content) % 1000) / 30
+  if (content instanceof NoteData) {
+    return content.copy({ blob: NoteBlob.of([new Note({ beat: start, pitch: Pitch.C3, velocity: 1 })]) })
+  }
+  const word = new WordInfo({ word: content.id, start, end: start + 1 })
+  return content.copy({ transcriptBlob: TranscriptBlob.of([word]) })
 }

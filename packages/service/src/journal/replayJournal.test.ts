@@ -45,7 +45,11 @@ test(title, { timeout: 3_600_000 }, async ({ annotate }) => {
     const recording = await editTogether(next)
     await keepIfFailing(
       () => recording,
-      async () => expect(await findDifferences(recording)).toEqual([]),
+      async () => {
+        expect(await findDifferences(recording)).toEqual([])
+        // Nobody loads or sends content here: then all know the same of it.
+        expect(new Set(Object.values(recording.people)).size).toBe(1)
+      },
     )
     count += recording.entries.length
   }

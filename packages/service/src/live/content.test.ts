@@ -14,10 +14,8 @@ import {
   SetRegionData,
   SetRegionTranscript,
 } from '@quavella/acp/project_management/commands/regionCommands'
-import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { AudioFileImportController } from '@quavella/acp/user_audio/AudioFileImportController'
 import { WavWriter } from '@quavella/acp_platform/audio_files/WavWriter'
-import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
@@ -35,7 +33,8 @@ import { SortedMap } from '@quavella/qutils/SortedMap'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
-import { Member } from '../testing/Member.ts'
+import type { Member } from '../testing/Member.ts'
+import { Phone } from '../testing/Phone.ts'
 import { TestProcess } from '../testing/TestProcess.ts'
 
 const service = new TestProcess()
@@ -61,23 +60,7 @@ const tone = (seconds: number) => {
   return new BufferAudioBlob([samples], 48000)
 }
 
-/** Somebody's phone: what the app keeps there outlives it. */
-class Phone {
-  readonly #person: Person
-  readonly #texts = new MemoryStorage()
-  #files = new MemoryFiles()
-
-  constructor(person: Person) {
-    this.#person = person
-  }
-
-  async open(projectId: string): Promise<Member> {
-    this.#files = this.#files.reopen()
-    const member = await Member.signIn(this.#person, service.port, this.#texts, this.#files)
-    await member.open(projectId)
-    return member
-  }
-}
+const phoneOf = (person: Person) => new Phone(person, service.port)
 
 const rest = {
   startBeat: 0,
@@ -146,7 +129,7 @@ function createSong(): string {
 
 test('what one records and writes the other hears, over a connection that breaks', async () => {
   const song = createSong()
-  const [hers, his] = await Promise.all([new Phone(ada).open(song), new Phone(ben).open(song)])
+  const [hers, his] = await Promise.all([phoneOf(ada).open(song), phoneOf(ben).open(song)])
   proxy.faults = Array(20)
   for (const request of [3, 5, 8, 12])
     proxy.faults[request] = request % 2 ? cutAfterRequest : cutBeforeRequest
@@ -160,7 +143,7 @@ test('what one records and writes the other hears, over a connection that breaks
 
 test('what was made without a connection goes up with the next run of the app, whatever project is open then', async () => {
   const [song, other] = [createSong(), createSong()]
-  const phone = new Phone(ada)
+  const phone = phoneOf(ada)
   const hers = await phone.open(song)
   goOffline()
   const [take, hook] = [await record(hers, 2), await write(hers, 3)]
@@ -169,7 +152,7 @@ test('what was made without a connection goes up with the next run of the app, w
   goOnline()
 
   const elsewhere = await phone.open(other)
-  const his = await new Phone(ben).open(song)
+  const his = await phoneOf(ben).open(song)
   await hears(his, take, hook)
   await elsewhere.close()
 
@@ -181,8 +164,8 @@ test('what was made without a connection goes up with the next run of the app, w
 
 test('a project that is closed in the middle of an upload, and a service that is killed, lose nothing', async () => {
   const [song, other] = [createSong(), createSong()]
-  const hers = await new Phone(ada).open(song)
-  const his = await new Phone(ben).open(song)
+  const hers = await phoneOf(ada).open(song)
+  const his = await phoneOf(ben).open(song)
   const take = await record(hers, 120)
   await new Promise((resolve) => setTimeout(resolve, 100))
   await service.kill()
@@ -197,7 +180,7 @@ test('a project that is closed in the middle of an upload, and a service that is
 
 test('a file is taken in as often as the user likes, and goes to the others', async () => {
   const song = createSong()
-  const [hers, his] = await Promise.all([new Phone(ada).open(song), new Phone(ben).open(song)])
+  const [hers, his] = await Promise.all([phoneOf(ada).open(song), phoneOf(ben).open(song)])
   const files = hers.platform.getController(AudioFileImportController)
   const wav = WavWriter.encode(tone(3))
   const imported = [await files.importAudioFile(wav, 'wav'), await files.importAudioFile(wav, 'wav')]
@@ -210,7 +193,7 @@ test('a file is taken in as often as the user likes, and goes to the others', as
 
 test('audio is found also when its place on the service is wrong', async () => {
   const song = createSong()
-  const hers = await new Phone(ada).open(song)
+  const hers = await phoneOf(ada).open(song)
   const take = await record(hers, 2)
   await isShared(hers, take)
   const [{ id: regionId }] = hers.project.audioRegions as [AudioRegion]
@@ -219,14 +202,14 @@ test('audio is found also when its place on the service is wrong', async () => {
   const command = new SetRegionData({ trackId, regionId, data, ignoreOnClientIdMismatch: false })
   await hers.store.perform(command, 'persist', 'Break')
   await hers.until(() => hers.history.unacknowledged.length === 0)
-  const his = await new Phone(ben).open(song)
+  const his = await phoneOf(ben).open(song)
   await hears(his, take)
   await Promise.all([hers.close(), his.close()])
 })
 
 test('words, videos and tracks that somebody else must render come along', async () => {
   const song = createSong()
-  const [hers, his] = await Promise.all([new Phone(ada).open(song), new Phone(ben).open(song)])
+  const [hers, his] = await Promise.all([phoneOf(ada).open(song), phoneOf(ben).open(song)])
   const take = await record(hers, 2)
   await isShared(hers, take)
 

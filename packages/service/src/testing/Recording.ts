@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { findSwitches } from '@quavella/acp/history/historyCommands'
 import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
 import '@quavella/acp/testing/quietLog'
-import { encodeJson, isObject, type Json } from '@quavella/qutils/json'
+import { encodeJson, isObject, type Json, type JsonObject } from '@quavella/qutils/json'
 import type { StoredEntry } from '../journal/Journal.ts'
 import { readEntry, replayJournal } from '../journal/replayJournal.ts'
 import type { Snapshot } from '../journal/Snapshots.ts'
@@ -32,7 +32,7 @@ export async function keepIfFailing(record: () => Recording, check: () => Promis
   }
 }
 
-/** Whose project is another one than the journal gives, and where. */
+/** Whose song is another one than the journal gives, and where; also for those who begin at a snapshot. */
 export async function findDifferences({ entries, snapshots, people }: Recording): Promise<string[]> {
   const journal = entries.map(readEntry)
   const play = async (stored: string | null, first: number) =>
@@ -48,8 +48,18 @@ export async function findDifferences({ entries, snapshots, people }: Recording)
     }
   }
   return [...projects].flatMap(([name, stored]) => {
-    const [first] = stored === expected ? [] : compare(JSON.parse(stored), JSON.parse(expected), '')
+    const [first] = stored === expected ? [] : compare(songOf(stored), songOf(expected), '')
     return first === undefined ? [] : `${name}: ${first}`
+  })
+}
+
+/** With its content in place of the names. Where the service has that, snapshots tell sooner than the journal. */
+function songOf(stored: string): JsonObject {
+  const { datas } = JSON.parse(stored)
+  return JSON.parse(stored, (name, value) => {
+    if (name === 'datas') return undefined
+    const isName = /^(data|video_data|transcript_client)_id$/.test(name)
+    return isName ? { ...datas[value], server_id: null } : value
   })
 }
 
