@@ -77,6 +77,8 @@ export default defineConfig({
   worker: { plugins: () => [notePackages()], rolldownOptions: { output: { minify } } },
   build: {
     assetsDir: 'immutable',
+    // Colours that follow the theme of the app, and not only that of the device.
+    cssTarget: ['chrome123', 'firefox120', 'safari17.5'],
     rolldownOptions: {
       input: ['index.html', 'src/main/serviceWorker.ts'],
       output: {
