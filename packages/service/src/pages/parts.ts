@@ -1,3 +1,4 @@
+import type { FastifyRequest } from 'fastify'
 import type { User } from '../accounts/User.ts'
 import { assetPath } from './assets.ts'
 import { type Html, html } from './html.ts'
@@ -31,3 +32,8 @@ export function describeAge(time: number): string {
 /** What stands where there is nothing yet. */
 export const emptyState = (name: string, title: string, text: Html | string): Html => html`
 <div class="empty">${icon(name)}<h2 class="title-large">${title}</h2><p>${text}</p></div>`
+
+/** The way into the app. There is none on pages that the app itself shows in a frame. */
+export const studioButton = ({ headers }: FastifyRequest): Html | false =>
+  headers['sec-fetch-dest'] !== 'iframe' &&
+  html`<p class="actions"><a class="button" data-theme-set="primary" href="/app/">${icon('faders')}Open the studio</a></p>`

@@ -4,7 +4,7 @@ import type { ProjectSearchSkeleton1 } from '@quavella/qv_api_client/contract/pr
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Invites } from '../collaboration/Invites.ts'
 import { type Html, html } from '../pages/html.ts'
-import { avatar, describeAge, emptyState, icon, nameOf } from '../pages/parts.ts'
+import { avatar, describeAge, emptyState, icon, nameOf, studioButton } from '../pages/parts.ts'
 import { type Site, showing } from '../pages/showing.ts'
 import type { Folders } from '../projects/Folders.ts'
 import type { Projects } from '../projects/Projects.ts'
@@ -65,7 +65,7 @@ ${downloads(id, title)}</li>`
 <h1 class="headline-large">Projects</h1>
 ${
   all.length === 0
-    ? emptyState('projects', 'No songs yet', html`Begin one in the <a href="/app/" target="_top">studio</a>.`)
+    ? html`${emptyState('projects', 'No songs yet', 'Songs that you begin in the studio show here.')}${studioButton(request)}`
     : all.map(
         (folder) => html`
 ${all.length > 1 && html`<h2 class="title-large">${folder.name}</h2>`}
@@ -87,7 +87,7 @@ ${all.length > 1 && html`<h2 class="title-large">${folder.name}</h2>`}
 <div class="song">${playButton(id, title)}
 <div><h1 class="headline-large">${title}</h1><p class="subdued">Changed ${describeAge(updated)}</p></div>
 ${downloads(id, title)}</div>
-<p class="actions"><a class="button" data-theme-set="primary" href="/app/" target="_top">${icon('faders')}Open the studio</a></p>
+${studioButton(request)}
 <section class="card"><h2 class="title-large">Who works on it</h2>
 <ul class="rows">${projects.members(project).map(
           (member) => html`
@@ -141,7 +141,7 @@ ${view.form(
         title,
         body: html`
 <section class="narrow invitation">
-${avatar(owner)}
+${session?.user ? avatar(owner) : icon('people')}
 <p class="subdued">${nameOf(owner)} invited you to</p>
 <h1 class="headline-large">${title}</h1>
 ${

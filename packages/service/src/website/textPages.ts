@@ -59,7 +59,7 @@ export async function textPages(service: FastifyInstance, { site, opinions }: Te
       'Get the latest version',
       html`
 <p>The studio brings itself up to date whenever it is opened. Close all its windows, then open it again.</p>
-<p><a class="button" data-theme-set="primary" href="/app/" target="_top">Open the studio</a></p>`,
+<p><a class="button" data-theme-set="primary" href="/app/">Open the studio</a></p>`,
     ),
   }
   for (const [path, text] of Object.entries(texts)) show({ path, access: 'anybody', show: () => text })
@@ -70,7 +70,7 @@ export async function textPages(service: FastifyInstance, { site, opinions }: Te
 <section class="hero">
 <h1 class="display-large">Make music together!</h1>
 <p class="title-large subdued">Anytime, anywhere. Record, play and mix on your phone or tablet, with friends who work on the same song at the same moment.</p>
-<p class="actions"><a class="button" data-theme-set="primary" href="/app/" target="_top">Open the studio</a>
+<p class="actions"><a class="button" data-theme-set="primary" href="/app/">Open the studio</a>
 <a class="button" href="/signup">Create an account</a></p>
 </section>
 ${drawTracks()}`,
