@@ -1,11 +1,6 @@
-import { join } from 'node:path'
-import react from '@vitejs/plugin-react'
-import { chromium } from 'playwright-core'
-import { build, type Rolldown } from 'vite'
-import { afterAll, beforeAll, test } from 'vitest'
+import { afterAll, test } from 'vitest'
+import { openBenchPage } from '../../testing/benchPage.ts'
 
-const here = import.meta.dirname
-const entry = join(here, 'page.ts')
 const page = `
   import '../themes/tokens.css'
   import '../themes/type.css'
@@ -32,29 +27,6 @@ const page = `
   }
 `
 
-/** A page and its sheet as users would get them: built for production. */
-async function buildPage(): Promise<string> {
-  const source = {
-    name: 'page',
-    resolveId: (id: string) => (id === entry ? id : null),
-    load: (id: string) => (id === entry ? page : null),
-  }
-  const { output } = (await build({
-    root: here,
-    configFile: false,
-    logLevel: 'error',
-    plugins: [react(), source],
-    build: {
-      write: false,
-      cssCodeSplit: false,
-      rolldownOptions: { input: entry, output: { codeSplitting: false } },
-    },
-  })) as Rolldown.RolldownOutput
-  const style = output.find((file) => file.type === 'asset' && file.fileName.endsWith('.css'))
-  const css = style?.type === 'asset' ? style.source : ''
-  return `<!doctype html><style>${css}</style><div id="root"></div><script type="module">${output[0].code}</script>`
-}
-
 declare const openSheet: () => Promise<() => Promise<void>>
 
 const timeFrames = async (withSheet: boolean) => {
@@ -75,16 +47,8 @@ const timeStart = async () => {
   return { overriddenDuration: end - start }
 }
 
-const browser = await chromium.launch({ executablePath: process.env.QUAVELLA_CHROMIUM ?? 'chromium' })
-const tab = await browser.newPage({ viewport: { width: 390, height: 844 } })
-beforeAll(async () => {
-  const body = await buildPage()
-  await tab.route('**/*', (route) => route.fulfill({ contentType: 'text/html', body }))
-  await tab.goto('http://localhost/')
-  const protocol = await tab.context().newCDPSession(tab)
-  await protocol.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-})
-afterAll(() => browser.close())
+const { tab, close } = await openBenchPage(import.meta.dirname, page)
+afterAll(close)
 
 test('a sheet on a processor slowed four times', { timeout: 120_000 }, async ({ bench }) => {
   await bench.compare(
