@@ -2,7 +2,6 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { collaborationCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
-import type { Visitor } from '@quavella/service/testing/TestStudio'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
@@ -65,15 +64,6 @@ test('an app that is too old for the service says so wherever one goes', async (
   expect(await heading(page).textContent()).not.toBe('Update required')
 })
 
-/** What a browser keeps of somebody who is signed in. */
-const sessionOf = ({ cookies }: Visitor) => ({
-  origins: [],
-  cookies: Array.from(cookies, ([name, value]) => ({
-    ...{ name, value, domain: new URL(app.origin).hostname, path: '/' },
-    ...{ expires: -1, httpOnly: false, secure: false, sameSite: 'Lax' as const },
-  })),
-})
-
 /** Taps the notification on screen: a browser under test has nobody who could. */
 async function tapNotification(page: Page): Promise<void> {
   const [worker] = page.context().serviceWorkers()
@@ -89,7 +79,7 @@ test('a notification tells of an invite, and leads there, also when it has to op
   const page = await app.takePhone('', {
     permissions: ['notifications'],
     serviceWorkers: 'allow',
-    storageState: sessionOf(bob),
+    storageState: app.sessionOf(bob),
   })
   await page.waitForFunction(() => navigator.serviceWorker.controller)
   const listNotifications = () =>
@@ -120,7 +110,7 @@ test.each(['Turn on notifications', 'Not now'])(
   'who answers "%s" is not asked again at once',
   async (answer) => {
     const carl = await app.studio.signIn(`carl${answer.length}`)
-    const page = await app.takePhone('about:blank', { storageState: sessionOf(carl) })
+    const page = await app.takePhone('about:blank', { storageState: app.sessionOf(carl) })
     await page.addInitScript(() => {
       // The user closes the question of the browser.
       Object.assign(Notification, { requestPermission: async () => 'default' })

@@ -21,7 +21,9 @@ export async function startUp(entry: EntryServices): Promise<StartedApp> {
   })
   const timeOut = new Promise<never>((_, reject) => setTimeout(() => reject(slow), patience))
   try {
-    return await Promise.race([start(get, entry), timeOut])
+    await Promise.race([start(get, entry), timeOut])
+    followPage(await getNamed(get, ['AuthenticatedClient', 'TrackingService']))
+    return await getNamed(get, ['Router', 'SnackBarMessenger', 'ThemeService'])
   } catch (error) {
     // Another start makes a router of its own.
     void get('Router').then((router) => router.dispose())
@@ -29,7 +31,7 @@ export async function startUp(entry: EntryServices): Promise<StartedApp> {
   }
 }
 
-async function start(get: GetService, entry: EntryServices): Promise<StartedApp> {
+async function start(get: GetService, entry: EntryServices): Promise<void> {
   const [settings, client] = await Promise.all([
     get('AppSettings'),
     get('AuthenticatedClient'),
@@ -53,9 +55,7 @@ async function start(get: GetService, entry: EntryServices): Promise<StartedApp>
     get('AppIconBadgeService'),
     get('TrackingService'),
   ])
-  followPage(await getNamed(get, ['AuthenticatedClient', 'TrackingService']))
   void get('PushNotificationService').then((service) => service.setup(router))
-  return getNamed(get, ['Router', 'SnackBarMessenger', 'ThemeService'])
 }
 
 /** What it means for the app that the page comes to the front, or goes. */

@@ -6,6 +6,7 @@ import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import { pairwise } from 'rxjs'
+import type { Router } from '../../mechanisms/router/Router.ts'
 
 type SnapshotApi = Pick<DefaultSnapshotApi, 'saveSnapshotInfoForLatestVersion'>
 
@@ -16,13 +17,15 @@ export class LifecycleService {
   private readonly platform: AudioCreationPlatform
   private readonly sync: SyncController
   private readonly snapshotApi: SnapshotApi
+  private readonly router: Pick<Router, 'subscribe'>
   /** What the last snapshot was asked for. */
   private saved: readonly JournalEntry[] | undefined
 
-  constructor(platform: AudioCreationPlatform, snapshotApi: SnapshotApi) {
+  constructor(platform: AudioCreationPlatform, snapshotApi: SnapshotApi, router: Pick<Router, 'subscribe'>) {
     this.platform = platform
     this.sync = platform.getController(SyncController)
     this.snapshotApi = snapshotApi
+    this.router = router
   }
 
   /** Answers how to stop. */
@@ -30,8 +33,9 @@ export class LifecycleService {
     const { rootStateStream } = this.platform.store
     const ended = new AbortController()
     const { signal } = ended
-    const onHide = () => document.hidden && this.inactive(rootStateStream.value)
-    document.addEventListener('visibilitychange', onHide, { signal })
+    const pause = () => this.inactive(rootStateStream.value)
+    document.addEventListener('visibilitychange', () => document.hidden && pause(), { signal })
+    signal.addEventListener('abort', this.router.subscribe(pause))
     addEventListener('beforeunload', (event) => this.warn(event), { signal })
     const changes = rootStateStream.pipe(pairwise()).subscribe(([before, after]) => {
       if (openProjectOf(before) !== openProjectOf(after)) void this.leaveProject(before)
@@ -40,7 +44,7 @@ export class LifecycleService {
     return () => ended.abort()
   }
 
-  /** The page may never come back. */
+  /** The user looks elsewhere, and may never come back. */
   private inactive(root: RootState): void {
     this.sync.hurry()
     this.askForSnapshot(root)

@@ -8,12 +8,14 @@ import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import type { SessionCookies } from '../../applications/client/SessionCookies.ts'
 import { LifecycleService } from '../../applications/lifecycle/LifecycleService.ts'
+import type { Router } from '../../mechanisms/router/Router.ts'
 import { createPlatform } from './createPlatform.ts'
 
 interface Needs {
   readonly appSettings: Pick<AppSettings, 'permissionsPublicKey' | 'realtime'>
   readonly httpClient: HttpClient
   readonly preferences: StorageApi<string>
+  readonly router: Pick<Router, 'subscribe'>
   readonly sessionCookies: SessionCookies
   readonly studioToggleService: { isNativeStudioAndUserIsLoggedIn(): Promise<boolean> }
   readonly tracker: Tracker
@@ -34,9 +36,11 @@ export class AudioEngineService {
       throw new Error('Trying to initialize ACP while not logged in or in non-native mode')
     }
     this.platform = await createPlatform(this.needs)
+    const { httpClient, router } = this.needs
     this.disconnect = new LifecycleService(
       this.platform,
-      new DefaultSnapshotApi(this.needs.httpClient),
+      new DefaultSnapshotApi(httpClient),
+      router,
     ).connect()
   }
 

@@ -20,7 +20,7 @@ export interface RouteExtras {
   /** A path of the service's web site. A page with a title, also an empty one, has an app bar. */
   '/quavella_web': { readonly path: string; readonly title?: string }
   '/folder': { readonly folderId: number }
-  '/studio': { readonly projectId?: string }
+  '/studio': { readonly projectId: string }
   '/external_web_view': { readonly page: ExternalWebPage }
   '/unexpected_error': { readonly error: unknown }
 }

@@ -51,6 +51,7 @@ export class Router {
   private readonly changes = new Listeners()
   private pages: readonly Page[] = []
   private attempts = 0
+  private isDisposed = false
 
   constructor(options: Options) {
     this.options = options
@@ -92,7 +93,9 @@ export class Router {
     await navigated(navigation.back({ info }))
   }
 
+  /** Nothing leads anywhere any more. */
   dispose(): void {
+    this.isDisposed = true
     navigation.removeEventListener('navigate', this.follow)
   }
 
@@ -114,7 +117,7 @@ export class Router {
   private async open(wanted: Place, history: 'push' | 'replace', depth: number): Promise<Page | undefined> {
     const attempt = ++this.attempts
     const place = await this.options.redirect(wanted)
-    if (attempt !== this.attempts) return undefined
+    if (attempt !== this.attempts || this.isDisposed) return undefined
     if (history === 'replace' && this.depth > depth) await this.leaveSilently(this.depth - depth)
 
     const page = new Page(place, depth, this.options.build)

@@ -22,6 +22,7 @@ export const studioServices: FactoriesOf<StudioServices> = {
     'AppSettings',
     'HttpClient',
     'Preferences',
+    'Router',
     'SessionCookies',
     'StudioToggleService',
     'Tracker',

@@ -4,6 +4,7 @@ export const studioRoutes = [
   route('/studio', {
     allowAnonymous: false,
     allowDeeplink: false,
+    requires: ['projectId'],
     keeps: ['projectId'],
     builder: screen(
       async () => (await import('../../../experiences/studio/StudioContainer.tsx')).StudioContainer,
@@ -18,7 +19,7 @@ export const studioRoutes = [
         'TransportService',
         'WakelockService',
       ],
-      ({ extra }) => ({ projectId: extra?.projectId ?? '' }),
+      ({ extra }) => extra,
     ),
   }),
 ]

@@ -1,0 +1,93 @@
+import type { Visitor } from '@quavella/service/testing/TestStudio'
+import type { Page, Route } from 'playwright-core'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { WholeApp } from './testing/WholeApp.ts'
+
+let app: WholeApp
+let ada: Visitor
+beforeAll(async () => {
+  app = await WholeApp.start()
+  ada = await app.studio.signIn('ada')
+}, 60_000)
+afterAll(() => app.close())
+
+const heading = (page: Page) => page.getByRole('heading', { level: 1 })
+const placeOf = (page: Page) => page.url().slice(`${app.origin}/app`.length)
+const isAt = (page: Page, place: string) => expect.poll(() => placeOf(page)).toBe(place)
+const isWelcomed = (page: Page) => expect.poll(() => heading(page).textContent()).toBe('Make music together!')
+
+describe('a service that', () => {
+  const broken: [string, string, (route: Route) => Promise<void>][] = [
+    ['is down', '**/settings.json', (route) => route.abort()],
+    ['fails', '**/getCSRFToken1/', (route) => route.fulfill({ status: 503, body: 'Back soon' })],
+    [
+      'answers something else',
+      '**/settings.json',
+      (route) => route.fulfill({ body: '<h1>Welcome to the hotel</h1>' }),
+    ],
+    ['gives no session', '**/getCSRFToken1/', (route) => route.fulfill({ json: {} })],
+    ['never answers', '**/getCSRFToken1/', async () => {}],
+  ]
+  test.each(broken)('%s is told of, and asked again on demand', async (_, address, answer) => {
+    const page = await app.takePhone('about:blank')
+    await page.clock.install()
+    await page.route(address, answer)
+    await page.goto(`${app.origin}/app/`)
+    const title = async () => {
+      await page.clock.runFor(1000)
+      return (await heading(page).isVisible()) && heading(page).textContent()
+    }
+    await expect.poll(title).toBe('Error while loading')
+    await page.unroute(address)
+    await page.getByRole('button', { name: 'Retry' }).tap()
+    await isWelcomed(page)
+  })
+})
+
+/** Links, with the places to which they lead users and others. */
+const links = [
+  ['/dl/home', '/home', '/'],
+  ['/dl/studio', '/push_primer', '/'],
+  ['/studio', '/push_primer', '/'],
+  ['/home/dl', '/home', '/'],
+  ['/home/x', '/push_primer', '/'],
+  ['/dl', '/push_primer', '/'],
+  ['/dl/login?next=/dl/home', '/login?next=/dl/home', '/login?next=/dl/home'],
+  ['//evil.example/home', '/push_primer', '/'],
+  ['/signup_email', '/push_primer', '/'],
+] as const
+
+test.each(['a user', 'somebody else'])('links lead %s where they may go', async (who) => {
+  const isUser = who === 'a user'
+  const page = await app.takePhone('about:blank', isUser ? { storageState: app.sessionOf(ada) } : {})
+  const places: Record<string, string> = {}
+  for (const [link] of links) {
+    await page.goto(`${app.origin}/app${link}`)
+    await heading(page).first().waitFor()
+    // From the start page users are led on.
+    await expect.poll(() => isUser && placeOf(page)).not.toBe('/')
+    places[link] = placeOf(page)
+  }
+  expect(places).toEqual(
+    Object.fromEntries(links.map(([link, forUsers, forOthers]) => [link, isUser ? forUsers : forOthers])),
+  )
+})
+
+test('a reload and the back button find every page again', async () => {
+  const page = await app.takePhone('')
+  await page.getByRole('button', { name: 'Log in' }).tap()
+  await isAt(page, '/login')
+  await page.getByRole('button', { name: 'Forgot your password?' }).tap()
+  await isAt(page, '/quavella_web')
+  const site = () => page.frames()[1]?.url()
+  await expect.poll(site).toBe(`${app.origin}/forgotpassword`)
+  await page.reload()
+  await expect.poll(site).toBe(`${app.origin}/forgotpassword`)
+  await page.goBack()
+  await isAt(page, '/login')
+  await page.goForward()
+  await expect.poll(site).toBe(`${app.origin}/forgotpassword`)
+  await page.goBack()
+  await page.goBack()
+  await isWelcomed(page)
+})
