@@ -8,7 +8,7 @@ import type { contentPage } from './contentPage.ts'
 type Content = typeof contentPage
 
 const studio = new BrowserStudio()
-beforeAll(() => studio.start(join(import.meta.dirname, 'contentPage.ts')))
+beforeAll(() => studio.start(join(import.meta.dirname, 'contentPage.ts')), 60_000)
 afterAll(() => studio.close())
 
 async function openDevice(person: Awaited<ReturnType<BrowserStudio['signIn']>>) {
