@@ -32,8 +32,8 @@ test('a newcomer signs up, and is in from then on', async () => {
   await field(page, 'Email').fill('nina@')
   await press(page, 'Start Making Music!')
   await isShown(page, 'Enter valid email.')
-  await field(page, 'Email').fill('nina@example.org')
-  await field(page, 'Email').press('Enter')
+  await page.keyboard.type('example.org')
+  await page.keyboard.press('Enter')
 
   await field(page, 'Password').fill('abcdefgh')
   await press(page, 'Sign up')
@@ -86,6 +86,50 @@ test('somebody logs in, once per press, and finds what they typed after a mistak
   expect(logins).toHaveLength(2)
 })
 
+test('the app is dark on demand, and begins anew when somebody logs out', async () => {
+  const visitor = await app.studio.signIn('ivar')
+  const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
+  const page = await app.takePhone('home', { storageState, colorScheme: 'light' })
+  const background = () => page.evaluate(() => getComputedStyle(document.documentElement).backgroundColor)
+  const light = await background()
+  await page.getByText('Settings').tap()
+  await page.getByRole('radio', { name: 'Dark theme' }).tap()
+  await expect.poll(background).not.toBe(light)
+  await isShown(page, 'Logged in user: ivar@example.org')
+  await press(page, 'Log out')
+  await isShown(page, 'Make music together!')
+  await page.goto('home')
+  await isShown(page, 'Make music together!')
+  expect(app.studio.database.all('SELECT * FROM sessions WHERE user_id = ?', visitor.user.id)).toEqual([])
+})
+
+test('a step back, a reload and a service that fails lose nothing of a sign-up', async () => {
+  const page = await app.takePhone('signup')
+  await field(page, 'Email').fill('kaja@example.org')
+  await page.route('**/checkLoginAccountExists2/', (route) => route.abort())
+  await press(page, 'Start Making Music!')
+  await isShown(page, 'No internet connection.')
+  expect(await field(page, 'Email').inputValue()).toBe('kaja@example.org')
+  await page.unroute('**/checkLoginAccountExists2/')
+  await page.route('**/getCountries1/', (route) => route.fulfill({ status: 404 }))
+  await press(page, 'Start Making Music!')
+  await isShown(page, 'Error while loading')
+  await page.unroute('**/getCountries1/')
+  await press(page, 'Retry')
+
+  await field(page, 'Password').fill('abcdefg1')
+  await page.locator('input[type=date]').fill('1990-05-17')
+  await press(page, 'Go back')
+  await press(page, 'Start Making Music!')
+  await expect.poll(() => field(page, 'Password').inputValue()).toBe('abcdefg1')
+  await isShown(page, '5/17/1990')
+  await page.reload()
+  await isShown(page, '5/17/1990')
+  expect(await field(page, 'Email').inputValue()).toBe('kaja@example.org')
+  expect(await field(page, 'Password').inputValue()).toBe('')
+  expect(await page.evaluate(() => JSON.stringify(sessionStorage))).not.toContain('abcdefg1')
+})
+
 describe('a provider', () => {
   /** Presses a button that opens the provider's window, and gives that window. */
   async function openWindow(page: Page, button: string) {
@@ -104,28 +148,28 @@ describe('a provider', () => {
 
   const isWaiting = (page: Page) => page.locator('main[aria-busy=true]').isVisible()
 
-  test.each([['Facebook'], ['Google'], ['Apple']])(
-    '%s: a new account after an age check',
-    async (provider) => {
-      const page = await app.takePhone('login')
-      const button = `Log in with ${provider}`
-      const cancelled = await openWindow(page, button)
-      await press(cancelled, 'Cancel')
-      await expect.poll(() => isWaiting(page)).toBe(false)
+  // Facebook's way is that of Google.
+  test.each([
+    ['Log in with Google', 'Sign up with Google'],
+    ['Log in with Apple', 'Sign up with Apple'],
+    ['Microsoft School Account', 'Microsoft School Account'],
+  ])('%s: a new account after an age check, and the way back in', async (logIn, signUp) => {
+    const page = await app.takePhone('login')
+    const cancelled = await openWindow(page, logIn)
+    await press(cancelled, 'Cancel')
+    await expect.poll(() => isWaiting(page)).toBe(false)
 
-      const name = `pia-${provider}`
-      await register(await openWindow(page, button), name)
-      await expect.poll(() => heading(page).last().textContent()).toBe('Age check')
-      await press(page, 'Sign up')
-      await isIn(page)
+    await register(await openWindow(page, logIn), `pia-${signUp.length}`)
+    await expect.poll(() => heading(page).last().textContent()).toBe('Age check')
+    await press(page, 'Sign up')
+    await isIn(page)
 
-      await page.context().clearCookies({ name: /^jb_/ })
-      await page.goto('signup')
-      const remembered = await openWindow(page, `Sign up with ${provider}`)
-      await press(remembered, 'Continue')
-      await isIn(page)
-    },
-  )
+    await page.context().clearCookies({ name: /^jb_/ })
+    await page.goto('signup')
+    const remembered = await openWindow(page, signUp)
+    await press(remembered, 'Continue')
+    await isIn(page)
+  })
 
   test('links an account that has the address already to its password', async () => {
     await app.studio.createUser('rita')

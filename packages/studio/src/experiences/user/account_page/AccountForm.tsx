@@ -15,6 +15,12 @@ interface Props {
   children: ReactNode
 }
 
+/** Whoever mends a text is not to lose it with the next letter. */
+function placeCursorAtEnd() {
+  const { activeElement: field } = document
+  if (field instanceof HTMLInputElement) field.setSelectionRange(field.value.length, field.value.length)
+}
+
 /** Its fields are checked when it is sent; the first one at fault gets the focus. */
 export function AccountForm({ title, submitText, onSubmit, errors, children, ...rest }: Props) {
   const sending = useRef<Promise<void>>(undefined)
@@ -31,6 +37,8 @@ export function AccountForm({ title, submitText, onSubmit, errors, children, ...
     <Form
       className={styles.form}
       {...(errors && { errors })}
+      // A field at fault gets the focus, and all of its text selected.
+      onSubmitCapture={() => setTimeout(placeCursorAtEnd)}
       onFormSubmit={() => {
         sending.current ??= send()
       }}
