@@ -1,12 +1,13 @@
-/** The engine's own way to the loudspeaker is the first that is made from now on. */
+/** Hears whatever is led to the loudspeaker from now on, the latest of it. */
 export function listenToEngine(): () => AnalyserNode {
   const prototype: { connect(this: AudioNode, target: AudioNode): AudioNode } = AudioNode.prototype
   const { connect } = prototype
   let analyser: AnalyserNode | undefined
   prototype.connect = function (target) {
-    prototype.connect = connect
-    analyser = new AnalyserNode(this.context)
-    connect.call(this, analyser)
+    if (target instanceof AudioDestinationNode) {
+      analyser = new AnalyserNode(this.context)
+      connect.call(this, analyser)
+    }
     return connect.call(this, target)
   }
   return () => analyser as AnalyserNode

@@ -232,15 +232,14 @@ test('whatever is refused, its author comes to the project of all others', async
   goOnline()
 
   const journal = new Journal(studio.database)
-  const last = journal.highestNumber(projectId)
-  await Promise.all(members.map((member) => member.until(() => member.history.lastSequenceNumber === last)))
-  const recording = () => ({
-    seed,
-    entries: journal.entries(projectId, 1, last, last),
-    snapshots: [],
-    people: Object.fromEntries(members.map(({ stored }, index) => [`Person ${index + 1}`, stored])),
-  })
-  await keepIfFailing(recording, async () => expect(await findDifferences(recording())).toEqual([]))
+  const recording = () => {
+    const last = journal.highestNumber(projectId)
+    const people = Object.fromEntries(members.map(({ stored }, index) => [`Person ${index + 1}`, stored]))
+    return { seed, entries: journal.entries(projectId, 1, last, last), snapshots: [], people }
+  }
+  // The app itself goes on for a while, and tells where notes are that it has sent.
+  const compare = () => findDifferences(recording())
+  await keepIfFailing(recording, () => expect.poll(compare, { timeout: 20_000 }).toEqual([]))
   expect(refused).toBeGreaterThan(0)
   await Promise.all(members.map((member) => member.close()))
 }, 3_600_000)
