@@ -2,6 +2,7 @@ import { AudioState } from '@quavella/acp/audio/AudioState'
 import { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
+import type { DeviceService } from '../../applications/device/DeviceService.ts'
 import type { PermissionService } from '../../applications/device/PermissionService.ts'
 import type { WakelockService } from '../../applications/device/WakelockService.ts'
 import type { ErrorReportingService } from '../../applications/error_reporting/ErrorReportingService.ts'
@@ -14,6 +15,7 @@ import type { TransportService } from '../../creator/transport/TransportService.
 import { AnimationValue } from '../../mechanisms/motion/AnimationValue.ts'
 import { gridSnap } from '../../mechanisms/scrolling/gridSnap.ts'
 import type { SnapTarget } from '../../mechanisms/scrolling/Scroller.ts'
+import type { ProjectListService } from '../../creator/projects/ProjectListService.ts'
 import type { SnackBarService } from '../../mechanisms/snack_bar/SnackBarService.tsx'
 import { snapIntervalInPixels } from '../arranger/state/scale.ts'
 import { contentOf } from '../arranger/timeline/contentOf.ts'
@@ -29,6 +31,7 @@ import { RegionActions } from './sheets/RegionActions.ts'
 import { TrackActions } from './sheets/TrackActions.tsx'
 import { PopStudioEditor, StudioState } from './state/StudioState.ts'
 import { EngineDevice } from './transport/EngineDevice.ts'
+import { ProjectActions } from './page/ProjectActions.ts'
 import { StudioTransport } from './transport/StudioTransport.ts'
 
 export interface StudioNeeds {
@@ -37,6 +40,7 @@ export interface StudioNeeds {
   readonly experimentationService: ExperimentationService
   readonly peakDataService: PeakDataService
   readonly permissionService: PermissionService
+  readonly deviceService: DeviceService
   readonly snackBarService: SnackBarService
   readonly trackingService: TrackingService
   readonly transportService: TransportService
@@ -44,6 +48,7 @@ export interface StudioNeeds {
 }
 
 /** In decibels: it is to be heard over the song. */
+  readonly projectListService: ProjectListService
 const metronomeVolume = -2
 
 /** What works together while the studio screen is open, outside of all rendering. */
@@ -69,6 +74,7 @@ export class StudioSession {
     this.store = store
     this.audioController = audioController
     const { addLoop, editors } = this
+  readonly projectActions: ProjectActions
     const timeline = new Timeline(contentOf(store.rootStateStream.value), {
       editor: editors.splitView,
       addLoop,
@@ -95,6 +101,7 @@ export class StudioSession {
   connect(): () => void {
     const { metronomeState } = this.store.rootStateStream.value.get(AudioState)
     void this.audioController.setMetronomeState(metronomeState.copy({ volume: metronomeVolume }))
+    this.projectActions = new ProjectActions(parts)
     const stops = [
       new EngineDevice(this.audioController).connect(),
       this.transport.connect(),

@@ -49,6 +49,7 @@ const navigated = ({ finished }: NavigationResult) => ignored(Promise.resolve(fi
 export class Router {
   private readonly options: Options
   private readonly changes = new Listeners()
+  private readonly holds = new Set<() => void>()
   private pages: readonly Page[] = []
   private attempts = 0
   private isDisposed = false
@@ -91,6 +92,15 @@ export class Router {
     if (this.depth === 0) return this.go('/')
     const info: Errand = { result }
     await navigated(navigation.back({ info }))
+  }
+
+  /**
+   * Calls back in place of leaving the page on top by the browser's back button, until the returned function is called.
+   * Browsers let a page do so only once after each touch.
+   */
+  readonly holdBack = (listener: () => void): (() => void) => {
+    this.holds.add(listener)
+    return () => void this.holds.delete(listener)
   }
 
   /** Nothing leads anywhere any more. */
@@ -163,6 +173,11 @@ export class Router {
       return
     }
     const { depth } = keptWith(destination)
+    const hold = [...this.holds].at(-1)
+    if (!errand && hold && depth < this.depth && event.cancelable) {
+      event.preventDefault()
+      return hold()
+    }
     const lower = depth < this.depth && this.pages.find((page) => page.depth === depth)
     const handler = lower
       ? () => this.show(lower, signal, errand?.result)

@@ -1,8 +1,8 @@
-import { createContext, useContext } from 'react'
+import { createContext, useContext, useEffect, useEffectEvent } from 'react'
 import type { Router } from './Router.ts'
 
 /** What a screen needs to lead elsewhere. */
-export type Navigator = Pick<Router, 'go' | 'push' | 'pop'>
+export type Navigator = Pick<Router, 'go' | 'push' | 'pop' | 'holdBack'>
 
 export const RouterContext = createContext<Navigator | undefined>(undefined)
 
@@ -13,4 +13,12 @@ export function useRouter(): Navigator {
   const router = useRouterIfAny()
   if (!router) throw new Error('No router above this screen')
   return router
+}
+
+/** While there is something to close, the browser's back button closes that instead of leaving the page. */
+export function useBackButton(close: (() => void) | undefined): void {
+  const { holdBack } = useRouter()
+  const closeNow = useEffectEvent(() => close?.())
+  const isHeld = close !== undefined
+  useEffect(() => (isHeld ? holdBack(closeNow) : undefined), [isHeld, holdBack])
 }

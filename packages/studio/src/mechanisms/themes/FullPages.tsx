@@ -12,7 +12,12 @@ export function FullPages({ pages }: Props) {
   const [name, setName] = useState('')
   const close = () => setName('')
   const leave = async () => close()
-  const router = { go: leave, push: leave, pop: leave } as unknown as Navigator
+  const router = {
+    go: leave,
+    push: leave,
+    pop: leave,
+    holdBack: () => () => {},
+  } as unknown as Navigator
   return (
     <RouterContext value={router}>
       <div style={{ display: 'flex', flexWrap: 'wrap', gap: 16 }}>

@@ -10,6 +10,7 @@ export const studioRoutes = [
       async () => (await import('../../../experiences/studio/StudioContainer.tsx')).StudioContainer,
       [
         'AudioEngineService',
+        'DeviceService',
         'ErrorReportingService',
         'ExperimentationService',
         'PeakDataService',
@@ -17,6 +18,7 @@ export const studioRoutes = [
         'SnackBarService',
         'TrackingService',
         'TransportService',
+        'ProjectListService',
         'WakelockService',
       ],
       ({ extra }) => extra,

@@ -16,6 +16,7 @@ import type { Project } from '@quavella/qproject/project/Project'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { filter, firstValueFrom, map, timeout } from 'rxjs'
 import type { ExperimentationService } from '../../../applications/experimentation/ExperimentationService.ts'
 import type { TrackingService } from '../../../applications/tracking/TrackingService.ts'
 import { SetNoteScale, SetSequencerTemplate } from '../../../creator/note_entry/NoteState.ts'
@@ -25,7 +26,9 @@ import {
   sixteenthSequencerTemplate,
 } from '../../../creator/note_entry/sequencer_template.ts'
 import type { TransportService } from '../../../creator/transport/TransportService.ts'
+import { t } from '../../../i18n/strings.ts'
 import { getColorIndexByTrackType } from '../../../mechanisms/project/track_colors.ts'
+import type { SnackBarService } from '../../../mechanisms/snack_bar/SnackBarService.tsx'
 import { SetSelectedRegion, SetSelectedTrack } from '../../arranger/state/CompositionAreaState.ts'
 import { type InstrumentEditor, PushStudioEditor } from '../state/StudioState.ts'
 import { type Instrument, instruments, vocals } from './instruments.ts'
@@ -36,9 +39,13 @@ interface Needs {
   readonly audioController: Pick<AudioController, 'play' | 'setCycleState'>
   readonly experimentationService: Pick<ExperimentationService, 'getBool'>
   readonly microphoneAccess: MicrophoneAccess
+  readonly snackBarService: Pick<SnackBarService, 'showSnackBarAndReportError'>
   readonly trackingService: Pick<TrackingService, 'logEvent'>
   readonly transportService: TransportService
 }
+
+/** For how long a tap waits for the sounds, in milliseconds. */
+const patience = 5_000
 
 /** The bars that are played again and again where there is no cycle yet. */
 const [barsOfFirstSong, barsOfJam] = [2, 4]
@@ -57,11 +64,13 @@ export class TrackCreationService {
   ): Promise<void> {
     const { store, trackingService } = this.needs
     const { type, baseName, presetId, undoName } = instruments[instrument]
+    const preset = await this.findPreset(presetId)
+    if (!preset) return
     const project = await store.perform(new GetProject())
     const chosen = editor ?? (this.prefersJam(instrument) ? 'jam' : 'sequencer')
     const trackId = createUuid()
     const open = chosen === 'jam' ? openJam(project, trackId, type) : this.openPattern(project, trackId, type)
-    const added = this.addTrack(baseName, this.presetOf(presetId), type, trackId)
+    const added = this.addTrack(baseName, preset, type, trackId)
     const track = await store.perform(
       added.bind((created) => open.replace(created)),
       'persist',
@@ -79,10 +88,12 @@ export class TrackCreationService {
     const { store, trackingService, microphoneAccess } = this.needs
     if (!(await microphoneAccess.ask())) return
     const { baseName, presetId, type, undoName } = vocals
+    const preset = await this.findPreset(presetId)
+    if (!preset) return
     const trackId = createUuid()
     const open = selectTrack(trackId).andThen(new PushStudioEditor('vocalEditor'))
     const track = await store.perform(
-      this.addTrack(baseName, this.presetOf(presetId), type, trackId).bind((added) => open.replace(added)),
+      this.addTrack(baseName, preset, type, trackId).bind((added) => open.replace(added)),
       'persist',
       undoName(),
     )
@@ -94,10 +105,20 @@ export class TrackCreationService {
     return isOffered && instrument !== 'drums'
   }
 
-  private presetOf(id: string): Preset {
-    const preset = this.needs.store.rootStateStream.value.get(PresetsState).getPresetById(id)
-    if (!preset) throw new ReferenceError(`No preset ${id}`)
-    return preset
+  /** The catalogue may still be on its way. None, and a word to the user, when it doesn't come. */
+  private async findPreset(id: string): Promise<Preset | undefined> {
+    const { store, snackBarService } = this.needs
+    const found = store.stateStream(PresetsState).pipe(
+      map((presets) => presets.getPresetById(id)),
+      filter((preset) => preset !== undefined),
+      timeout(patience),
+    )
+    try {
+      return await firstValueFrom(found)
+    } catch (error) {
+      snackBarService.showSnackBarAndReportError(t.common.errorLoading, error)
+      return undefined
+    }
   }
 
   private addTrack(name: string, preset: Preset, type: TrackType, trackId: string): Command<Track> {

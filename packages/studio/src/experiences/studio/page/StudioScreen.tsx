@@ -4,13 +4,15 @@ import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { trackIcon } from '../../../creator/presets/trackIcon.ts'
 import { t } from '../../../i18n/strings.ts'
-import { useRouter } from '../../../mechanisms/router/useRouter.ts'
+import { useBackButton, useRouter } from '../../../mechanisms/router/useRouter.ts'
 import { useStream } from '../../../mechanisms/store/useStream.ts'
 import { useSubState } from '../../../mechanisms/store/useSubState.ts'
 import { CompositionAreaContainer } from '../../arranger/timeline/CompositionAreaContainer.tsx'
 import { ScrollToolSheet } from '../../arranger/tools/ScrollToolSheet.tsx'
 import { FadeSheet, RenameSheet, VolumeSheet } from '../../arranger/tools/ValueToolSheets.tsx'
 import { TransportControlsContainer } from '../../arranger/transport/TransportControls.tsx'
+import { OnboardingKeys } from '../../loop_onboarding/OnboardingKeys.ts'
+import { StudioEditorController } from '../editors/EditorAnimations.ts'
 import { StudioEditors } from '../editors/StudioEditors.tsx'
 import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
 import type { StudioSession } from '../StudioSession.ts'
@@ -30,19 +32,22 @@ function helpFor(sheet: StudioSheet | undefined): string | undefined {
 }
 
 export function StudioScreen({ session }: { session: StudioSession }) {
-  const { timeline, timelineActions, transport, editors, audioController, trackCreation } = session
+  const { timeline, timelineActions, transport, editors, audioController, projectActions, trackCreation } =
+    session
   const { snackBarService, trackingService } = session.needs
   const { pop } = useRouter()
   const project = useSubState(ProjectState, (state) => state.project)
   const presets = useSubState(PresetsState)
   const { studioEditors, studioSheet } = useSubState(StudioState)
   const isPlaying = useStream(transport.isPlaying, (playing) => playing)
-  const metronomeState = useSubState(AudioState, (audio) => audio.metronomeState)
+  const isMetronomeOn = useSubState(AudioState, ({ metronomeState }) => metronomeState.enabled)
   const isRecording = useSubState(AudioState, ({ recordingState }) => recordingState.status === 'recording')
   const hasHistory = useSubState(
     HistoryState,
     ({ undoStack, redoStack }) => undoStack.length + redoStack.length > 0,
   )
+  const editorController = new StudioEditorController(editors, studioEditors)
+  useBackButton(studioEditors.length > 0 ? () => void editorController.collapseEditorView() : undefined)
   const comesLater = () => void snackBarService.showSnackBar(t.studio.featureNotAvailable)
 
   return (
@@ -53,13 +58,13 @@ export function StudioScreen({ session }: { session: StudioSession }) {
         onBack={() => void pop()}
         actions={
           <ProjectMenu
-            isMetronomeOn={metronomeState.enabled}
+            isMetronomeOn={isMetronomeOn}
             isExporting={false}
             actions={{
-              rename: comesLater,
+              rename: () => void projectActions.rename(),
               changeTempo: comesLater,
               changeKey: comesLater,
-              toggleMetronome: () => void audioController.setMetronomeState(metronomeState.toggleEnabled()),
+              toggleMetronome: () => void projectActions.toggleMetronome(),
               export: comesLater,
             }}
           />
