@@ -11,6 +11,10 @@ export class Journey<Resource extends LoadableResource> {
   readonly kind: object
   readonly transfer: Transfer<Resource>
   readonly isPrioritized: boolean
+  /** Whether it would be lost with the app. */
+  isAtRisk = false
+  /** Whether its resource went out of the project before it was sent. */
+  isDropped = false
   private readonly controller = new AbortController()
   private isRunning = false
 
@@ -82,6 +86,10 @@ export class Journeys {
 
   has({ key }: Journey<LoadableResource>): boolean {
     return this.present.has(key)
+  }
+
+  get areAnyAtRisk(): boolean {
+    return [...this.present.values()].some(({ isAtRisk }) => isAtRisk)
   }
 
   /** Aborts some journeys, and gives them. */

@@ -3,7 +3,7 @@ import type { Store } from '@quavella/freedux/Store'
 import { valueData } from '@quavella/qutils/data'
 import { NoTaskRetry } from '@quavella/qutils/TaskRetry'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { LoadProject } from '../project_management/commands/projectCommands.ts'
+import { LoadProject, SetProjectVersion } from '../project_management/commands/projectCommands.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
 import { MemoryStorage } from '../testing/MemoryStorage.ts'
 import { SetUser, type User } from '../user/UserState.ts'
@@ -36,6 +36,8 @@ class Parcels implements DownloadKind<Parcel>, UploadKind<Parcel> {
   readonly begun: string[] = []
   readonly running = new Map<string, PromiseWithResolvers<Parcel>>()
   readonly onDevice = new Set<string>()
+  /** Full devices refuse. */
+  writeToStorage = async (_: Transfer<Parcel>): Promise<void> => {}
   urgent: string | undefined
 
   toCommand = () => empty
@@ -167,4 +169,27 @@ test('what one user has made waits until that user is back', async () => {
   await expect.poll(() => parcels.begun).toEqual(['x', 'y', 'y'])
   finish('y', 'sent')
   await expect.poll(() => device.texts.size).toBe(0)
+})
+
+test('what is made is kept after its files, unless it is undone before', async () => {
+  await store.perform(new SetUser({ id: 1 } as User))
+  const files = Promise.withResolvers<void>()
+  parcels.writeToStorage = () => files.promise
+  const isAtRisk = () => slice.loader.isAnythingAtRisk
+  await store.perform(new SetProjectVersion({ version: 1 }))
+  send('a', 'x', 'y')
+  await rest()
+  expect([device.texts.size, isAtRisk()]).toEqual([0, true])
+  send('a', 'y')
+  files.resolve()
+  await expect.poll(isAtRisk).toBe(false)
+  expect([...device.texts.keys()]).toEqual([expect.stringMatching(/y$/)])
+
+  parcels.writeToStorage = () => Promise.reject(new Error('Full'))
+  send('a', 'y', 'z')
+  await expect.poll(() => parcels.begun).toEqual(['y', 'z'])
+  expect(isAtRisk()).toBe(true)
+  finish('z', 'sent')
+  await expect.poll(isAtRisk).toBe(false)
+  expect(device.texts.size).toBe(1)
 })

@@ -63,6 +63,10 @@ export class ResourceLoaderService implements Service {
     await Promise.all([this.reads, ...this.downloads.values(), this.uploads].map((tasks) => tasks.stop()))
   }
 
+  get isAnythingAtRisk(): boolean {
+    return this.sending.areAnyAtRisk
+  }
+
   get project(): Project {
     return this.store.rootStateStream.value.get(ProjectState).project
   }
@@ -103,17 +107,17 @@ export class ResourceLoaderService implements Service {
         !keys.has(journey.key) &&
         !this.loading.has(journey),
     )
-    for (const { transfer } of gone) this.forget(kind, transfer)
+    for (const journey of gone) {
+      journey.isDropped = true
+      this.forget(kind, journey.transfer)
+    }
 
     const [known, unknown] = partition(this.sending.add(wanted), ({ transfer }) =>
       isSent(this.findKnown(kind, transfer.resource)),
     )
     for (const journey of known) void this.share(kind, journey)
     if (unknown.length === 0) return
-    for (const journey of unknown) {
-      if (kind.keptForm) void this.unsent?.keep(kind.keptForm, journey.transfer)
-      void this.send(kind, journey)
-    }
+    for (const journey of unknown) void this.keep(kind, journey).then(() => this.send(kind, journey))
     // An undo may take them out of the project, and a redo bring them back.
     const remember = traverseCommand(unknown, ({ transfer }) => new SetResource(transfer.resource))
     void this.store.perform(inProject(projectId, remember))
@@ -147,6 +151,25 @@ export class ResourceLoaderService implements Service {
       } catch (error) {
         logger.warn(`${resource.id} can't be read, and is not sent yet`, error)
       }
+    }
+  }
+
+  /** Whoever finds the kept form, perhaps another window, looks for the files: they are there before it. */
+  private async keep<Resource extends LoadableResource>(
+    kind: UploadKind<Resource>,
+    journey: Journey<Resource>,
+  ): Promise<void> {
+    const { unsent } = this
+    const { transfer } = journey
+    if (!unsent || !kind.keptForm) return
+    journey.isAtRisk = true
+    try {
+      if (kind.writeToStorage) await kind.writeToStorage(transfer)
+      if (!journey.isDropped) await unsent.keep(kind.keptForm, transfer)
+      journey.isAtRisk = false
+    } catch (error) {
+      // It is still sent while the app runs.
+      logger.warn(`${transfer.resource.id} could not be kept on this device`, error)
     }
   }
 
@@ -224,6 +247,7 @@ export class ResourceLoaderService implements Service {
     const onSettled = () => this.sending.end(journey)
     try {
       const sent = await journey.run(this.uploads, () => kind.upload(transfer), kind.uploadRetry)
+      journey.isAtRisk = false
       this.forget(kind, transfer)
       this.arrivals.add(kind, transfer.projectId, sent, { level: 'persist', onSettled })
     } catch (error) {

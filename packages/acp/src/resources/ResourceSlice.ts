@@ -1,4 +1,4 @@
-import { Slice } from '@quavella/freedux/Slice'
+import { type Controller, Slice } from '@quavella/freedux/Slice'
 import { ResourceLoaderService } from './ResourceLoaderService.ts'
 import { projectResourcesInvariant, ResourcesState, resourceInterpreter } from './ResourcesState.ts'
 import type { StorageApi } from './StorageApi.ts'
@@ -11,11 +11,31 @@ export class ResourceSlice extends Slice {
   override readonly interpreters = [resourceInterpreter]
   override readonly invariants = [projectResourcesInvariant]
   override readonly services
+  override readonly controllers
 
   /** The storage holds small texts that outlive the app. */
   constructor(factory: StorageManagerFactory, storage: StorageApi<string>) {
     super()
     this.loader = new ResourceLoaderService(factory, storage)
     this.services = [this.loader]
+    this.controllers = [new ResourceController(this.loader)]
+  }
+}
+
+/** What the screens have to know of content on its way. */
+export class ResourceController implements Controller {
+  private readonly loader: ResourceLoaderService
+
+  constructor(loader: ResourceLoaderService) {
+    this.loader = loader
+  }
+
+  async init(): Promise<void> {}
+
+  async dispose(): Promise<void> {}
+
+  /** Whether something that the user made would be lost with the app: it is neither on the service nor on the device. */
+  get isAnythingAtRisk(): boolean {
+    return this.loader.isAnythingAtRisk
   }
 }

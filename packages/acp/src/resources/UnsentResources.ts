@@ -27,12 +27,7 @@ export class UnsentResources {
     { name, codec }: KeptForm<Resource>,
     { projectId, resource }: Unsent<Resource>,
   ): Promise<void> {
-    try {
-      await this.storage.write(this.toKey(name, projectId, resource.id), encodeJson(codec.write(resource)))
-    } catch (error) {
-      // It is still sent while the app runs.
-      logger.warn(`${resource.id} could not be kept on this device`, error)
-    }
+    await this.storage.write(this.toKey(name, projectId, resource.id), encodeJson(codec.write(resource)))
   }
 
   async forget(

@@ -79,21 +79,25 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
     return sendOnce(transfer, async () => {
       const added = await this.addLoop(transfer)
       if (added !== undefined) return added
-      const blob = await this.keep(transfer)
-      return uploadAudioData(this.clients, this.tracking, transfer, blob)
+      return uploadAudioData(this.clients, this.tracking, transfer, await this.findSamples(transfer))
     })
   }
 
-  /** A recording lives in memory: until it is on the device too, the end of the app would be its end. */
-  private async keep({ resource, storage }: Transfer<AudioData>): Promise<AudioBlob> {
-    const { id, blob } = resource
+  /** Those in the file, if there is one: to send them from memory would take as much of it again. */
+  private async findSamples(transfer: Transfer<AudioData>): Promise<AudioBlob> {
+    const { id, blob } = transfer.resource
     try {
-      const stored = await storage.readPlatformAudioBlob(keyOf(resource), 'project')
-      return stored ?? (await saveAudioBlob(blob, id, storage))
+      return (await this.readFromStorage(transfer))?.blob ?? blob
     } catch (error) {
-      logger.warn(`Audio ${id} is not kept on this device`, error)
+      logger.warn(`The file of audio ${id} can't be read`, error)
       return blob
     }
+  }
+
+  /** A recording lives in memory: until it is on the device too, the end of the app would be its end. */
+  async writeToStorage(transfer: Transfer<AudioData>): Promise<void> {
+    const { id, blob } = transfer.resource
+    if (!(await this.readFromStorage(transfer))) await saveAudioBlob(blob, id, transfer.storage)
   }
 
   private async fetch(transfer: Transfer<AudioData>): Promise<FetchedAudio> {

@@ -18,7 +18,7 @@ export async function saveAudioBlob(
   const key = keyOf({ id })
   const wav = await storage.readAudioBytes(blob, 'wav', key, 'project')
   if (!wav) throw new Error(`The samples of ${id} can't be written`)
-  return storage.storeAudioBytes(wav, 'wav', key, { nonLoadedBlob: blob })
+  return storage.storeAudioBytes(wav, 'wav', key, { nonLoadedBlob: blob, metadata: { isRecording: true } })
 }
 
 /** Gives audio the server id under which this device has sent it, perhaps before it could tell the others. */

@@ -1,6 +1,6 @@
 import { CanceledError } from '@quavella/qapirequest/RemoteException'
 import { NoRetry } from '@quavella/qapirequest/Retry'
-import { type AudioBlob, BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import type { AudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { whenFailed } from '@quavella/qutils/promises'
 import { fileExtension, preferredAudioFormat } from '../resources/AudioFileFormat.ts'
@@ -17,9 +17,11 @@ export async function uploadAudioData(
   blob: AudioBlob,
 ): Promise<string> {
   const { id, duration } = resource
-  // A recording keeps its quality.
-  const format = resource.blob instanceof BufferAudioBlob ? 'wav' : preferredAudioFormat
-  const file = await storage.readAudioBytes(blob, format, keyOf(resource), 'project')
+  const key = keyOf(resource)
+  // A recording keeps its quality, also when another run of the app made it.
+  const { isRecording } = await storage.getMetadata(key, 'project')
+  const format = isRecording === true ? 'wav' : preferredAudioFormat
+  const file = await storage.readAudioBytes(blob, format, key, 'project')
   if (!file) throw new Error(`Could not find audio data ${id} to be uploaded for project ${projectId}`)
   const extension = fileExtension(file.type)
   if (!extension) throw new Error(`File of type ${file.type} is not supported`)

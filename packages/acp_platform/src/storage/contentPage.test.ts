@@ -26,6 +26,7 @@ async function openDevice(person: Awaited<ReturnType<BrowserStudio['signIn']>>) 
     context: page.context(),
     open,
     look,
+    isSafe: () => run((content) => content.isSafe(), 0),
     record: () => run((content, seconds) => content.record(seconds), 30),
   }
 }
@@ -38,8 +39,7 @@ test('a take outlives its page, and sounds on another device', { timeout: 60_000
   await hers.open()
   await hers.context.setOffline(true)
   const take = await hers.record()
-  // Time to write it down.
-  await new Promise((resolve) => setTimeout(resolve, 1000))
+  await expect.poll(hers.isSafe).toBe(true)
   await hers.context.setOffline(false)
   await hers.open()
   await his.open()

@@ -4,6 +4,7 @@ import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
 import { SilentAudioApi } from '@quavella/acp/testing/SilentAudioApi'
 import { SetUser, User } from '@quavella/acp/user/UserState'
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
@@ -91,6 +92,11 @@ export const contentPage = {
     const addTrack = new AddTrack('Take', Preset.empty, TrackType.vocals, { trackId })
     await platform.store.perform(addTrack.andThen(new AddAudioRegion(region)), 'persist', 'Record')
     return data.id
+  },
+
+  /** Whether the page may end without losing a take. */
+  async isSafe(): Promise<boolean> {
+    return !platform.getController(ResourceController).isAnythingAtRisk
   },
 
   /** What the project knows of a take. */

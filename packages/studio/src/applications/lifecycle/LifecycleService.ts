@@ -1,6 +1,7 @@
 import type { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
 import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { RootState } from '@quavella/freedux/RootState'
@@ -16,6 +17,7 @@ const openProjectOf = (root: RootState): string => root.get(ProjectState).projec
 export class LifecycleService {
   private readonly platform: AudioCreationPlatform
   private readonly sync: SyncController
+  private readonly resources: ResourceController
   private readonly snapshotApi: SnapshotApi
   private readonly router: Pick<Router, 'subscribe'>
   /** What the last snapshot was asked for. */
@@ -24,6 +26,7 @@ export class LifecycleService {
   constructor(platform: AudioCreationPlatform, snapshotApi: SnapshotApi, router: Pick<Router, 'subscribe'>) {
     this.platform = platform
     this.sync = platform.getController(SyncController)
+    this.resources = platform.getController(ResourceController)
     this.snapshotApi = snapshotApi
     this.router = router
   }
@@ -64,9 +67,9 @@ export class LifecycleService {
     this.snapshotApi.saveSnapshotInfoForLatestVersion(openProjectOf(root))
   }
 
-  /** Lets the browser ask whether to leave when that would lose edits. */
+  /** Lets the browser ask whether to leave when that would lose edits or recordings. */
   private warn(event: BeforeUnloadEvent): void {
     this.sync.hurry()
-    if (this.sync.isAnythingAtRisk) event.preventDefault()
+    if (this.sync.isAnythingAtRisk || this.resources.isAnythingAtRisk) event.preventDefault()
   }
 }
