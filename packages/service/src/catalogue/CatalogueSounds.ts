@@ -66,8 +66,8 @@ export class CatalogueSounds {
   }
 
   #findRecording(id: string): string {
-    const files = ['flac', 'ogg'].map((ending) => join(seedFolder, `loops/${id}.${ending}`))
-    return files.find((file) => existsSync(file)) ?? this.#files.path(id)
+    const file = join(seedFolder, `loops/${id}.ogg`)
+    return existsSync(file) ? file : this.#files.path(id)
   }
 
   getPreview({ id, preview }: SeedPreset, waiter: Waiter): Promise<string> {

@@ -100,8 +100,7 @@ test.each(loops.map((loop) => [loop.row[1], loop] as const))(
       chords.filter((chord) => Chord.parse(chord)).length,
     ])
     expect([tempo, beats].every(Number.isInteger)).toBe(true)
-    const isRecorded = ['flac', 'ogg'].some((ending) => existsSync(join(seedFolder, `loops/${id}.${ending}`)))
-    expect(isRecorded).toBe(parts === undefined)
+    expect(existsSync(join(seedFolder, `loops/${id}.ogg`))).toBe(parts === undefined)
     if (kind === 2) expect(parts).toHaveLength(1)
     if (parts) expect(tempo).toBeGreaterThan(0)
     for (const { presetId, notes } of parts ?? []) {

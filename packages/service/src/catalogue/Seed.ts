@@ -10,7 +10,7 @@ import type { Notes } from '@quavella/qv_api_client/contract/content'
  * - `instruments.json`: the names of the sampled instruments by their ids
  * - `instruments/{id}/`: a key map, `keymap_l_single.json`, and the Ogg files that it names
  * - `loops/*.json`: lists of `SeedLoop`
- * - `loops/{id}.flac` or `loops/{id}.ogg`: the recording of a loop without parts
+ * - `loops/{id}.ogg`: the recording of a loop without parts
  *
  * Lists may be cut into any number of files. All of it is published.
  */

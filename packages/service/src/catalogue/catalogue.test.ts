@@ -61,8 +61,8 @@ test('the app reads the whole catalogue', async () => {
     expect(assetsUrl).toBe(`${Origins.web}/user-assets/si/v2/${id}/`)
   const loops = await loopApi(ada).callSearchApi('public')
   expect(loops).toHaveLength(seed.loops.length)
-  expect(loops.filter(({ isNew }) => isNew).map(({ id }) => id)).toEqual(
-    seed.loops.filter(({ isNew }) => isNew).map(({ row: [id] }) => id),
+  expect(new Set(loops.filter(({ isNew }) => isNew).map(({ id }) => id))).toEqual(
+    new Set(seed.loops.filter(({ isNew }) => isNew).map(({ row: [id] }) => id)),
   )
   const [notes] = loops.filter(({ type }) => type === 'midi')
   expect(

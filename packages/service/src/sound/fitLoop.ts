@@ -35,7 +35,7 @@ function cut({ channels, sampleRate }: BufferAudioBlob, frames: number): BufferA
 }
 
 /** Bends the end until it meets the beginning. */
-function joinEnds(loop: BufferAudioBlob): BufferAudioBlob {
+export function joinEnds(loop: BufferAudioBlob): BufferAudioBlob {
   const length = Math.min(Math.round(fade * loop.sampleRate), loop.frames)
   for (const samples of loop.channels) {
     const step = (samples[0] as number) - (samples.at(-1) as number)

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { afterAll, expect, test, vi } from 'vitest'
-import { readSeed, seedFolder } from '../catalogue/Seed.ts'
+import { seedFolder } from '../catalogue/Seed.ts'
 import { findOnsets } from './findOnsets.ts'
 import { fitLoop } from './fitLoop.ts'
 import { SoundCache } from './SoundCache.ts'
@@ -22,9 +22,8 @@ afterAll(async () => {
 })
 
 const stretcher = await Stretcher.load()
-/** The recording of some drums in the catalogue. */
-const drums = readSeed().loops.find(({ row, parts }) => !parts && row[3] === '' && row[4] > 0)?.row[0]
-const recording = join(seedFolder, `loops/${drums}.flac`)
+/** Four beats of drums. */
+const recording = join(seedFolder, 'loops/broken-street.ogg')
 
 const loudest = (samples: Float32Array, start: number, end: number) =>
   samples.slice(Math.max(0, start), end).reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)

@@ -1,0 +1,43 @@
+import type { Notes } from '@quavella/qv_api_client/contract/content'
+import type { SeedLoop, SeedPreset } from '../../catalogue/Seed.ts'
+import { playPattern } from '../../sound/playPattern.ts'
+import { instrumentFolder } from '../keyMaps.ts'
+import { findPreset } from '../presets/findPreset.ts'
+import { gainOf } from './gainOf.ts'
+import type { LoopDraft } from './LoopDraft.ts'
+import { toRow } from './toRow.ts'
+
+/** Notes that are only a little late or early stand in the grid, where people edit them. */
+const tidy = ({ v, data }: Notes): Notes => ({
+  v,
+  data: data.map((note) => {
+    const [beat = '0', ...rest] = note.split(',')
+    const nearest = Math.round(Number(beat) * 4) / 4
+    return [Math.abs(Number(beat) - nearest) < 0.02 ? nearest : beat, ...rest].join(',')
+  }),
+})
+
+const rounded = (value: number) => Number(value.toFixed(1))
+
+/** A loop of presets whose parts together are as loud as its kind should be. Notes keep their preset's own level. */
+export async function levelLoop(draft: LoopDraft, presets: readonly SeedPreset[]): Promise<SeedLoop> {
+  const { isNotes, isNew, tempo, bars, tags } = draft
+  const beats = bars * 4
+  const loop = { row: toRow({ ...draft, beats }), ...(isNew && { isNew }) }
+  const parts = draft.parts.map(({ preset, notes, volume = 0 }) => ({
+    preset: findPreset(presets, preset),
+    notes: isNotes ? tidy(notes) : notes,
+    volume,
+  }))
+  if (isNotes) return { ...loop, parts: parts.map(({ preset, notes }) => ({ presetId: preset.id, notes })) }
+  const played = parts.map((part) => ({ ...part, semitones: 0 }))
+  const gain = gainOf(await playPattern({ tempo, beats, instrumentFolder, parts: played }), tags)
+  return {
+    ...loop,
+    parts: parts.map(({ preset, notes, volume }) => ({
+      presetId: preset.id,
+      notes,
+      volume: rounded(volume + gain),
+    })),
+  }
+}

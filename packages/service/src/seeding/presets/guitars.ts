@@ -1,0 +1,82 @@
+import { chorus, compress, cuts, echo, effect, hall, room, tone, warm } from './effects.ts'
+import { group } from './PresetDraft.ts'
+
+const plucked = { amprelease: 0.14, velsens: 28, velfilterenv: 13, velfilterfreq: 1300 }
+const driven = { amprelease: 0.07, velsens: 8 }
+
+const acoustic = group('Guitar/Acoustic', 'guitar', { 'Steel String': 'keyboard79' })
+const electric = group('Guitar/Electric', 'guitar')
+const heavy = group('Guitar/Driven', 'power')
+const world = group('Guitar/World', 'mallets')
+
+export const guitars = [
+  acoustic.sampled('Steel String', 'steel-guitar', plucked, [
+    tone({ warmth: [220, -2], presence: [3500, 1.5], air: [9000, 2] }),
+    room('Medium Room', 0.05),
+  ]),
+  acoustic.sampled('Campfire', 'steel-guitar', { ...plucked, spread: 0.006 }, [
+    compress(-24, 3, { gain: 3, attack: 0.008 }),
+    tone({ low: [100, -3], air: [8000, 3] }),
+    effect('doublerfx', { strength: 0.16 }),
+    room('Close Room', 0.07),
+  ]),
+  acoustic.sampled('Nylon Fingers', 'nylon-guitar', plucked, [room('Wide Room', 0.06)]),
+  acoustic.sampled('Bossa Afternoon', 'nylon-guitar', { ...plucked, velsens: 22 }, [
+    tone({ low: [110, 2], presence: [2800, -2] }),
+    room('Small Plate', 0.08),
+  ]),
+  electric.sampled('Clean Sparkle', 'clean-guitar', plucked, [
+    compress(-26, 3, { gain: 4 }),
+    chorus(0.7, 0.003, 0.6),
+    room('Medium Spring', 0.07),
+  ]),
+  electric.sampled('Jazz Archtop', 'jazz-guitar', { ...plucked, velfilterfreq: 900 }, [
+    cuts(70, 5000),
+    room('Close Room', 0.07),
+  ]),
+  electric.sampled('Muted Groove', 'muted-guitar', { ...plucked, amprelease: 0.05 }, [
+    compress(-24, 4, { gain: 4, attack: 0.004 }),
+    effect('autowahfx', { rate: 1.2, mix: 0.2 }),
+    room('Close Room', 0.05),
+  ]),
+  electric.sampled('Surf Spring', 'clean-guitar', plucked, [
+    effect('tremolofx', { rate: 6, depth: 0.4 }),
+    tone({ presence: [2500, 3] }),
+    room('Big Spring', 0.16, 250),
+  ]),
+  electric.sampled('Endless Coast', 'clean-guitar', { ...plucked, ampattack: 0.06, amprelease: 0.8 }, [
+    chorus(0.4, 0.005, 0.8),
+    echo(0.75, 0.28, 0.45),
+    hall(0.28, 0.85),
+  ]),
+  heavy.sampled('Garage Crunch', 'overdriven-guitar', driven, [
+    cuts(90, 5600),
+    tone({ warmth: [350, -2], presence: [2200, 2] }),
+    room('Medium Room', 0.05),
+  ]),
+  heavy.sampled('Wall of Amps', 'distorted-guitar', driven, [
+    cuts(100, 6000),
+    tone({ body: [700, -3], presence: [2600, 2] }),
+    effect('doublerfx', { strength: 0.32 }),
+    room('Wide Room', 0.05),
+  ]),
+  {
+    ...heavy.sampled('Lead Sustain', 'distorted-guitar', driven, [
+      cuts(160, 6500),
+      echo(0.75, 0.16),
+      room('Big Plate', 0.07),
+    ]),
+    phrase: 'solo' as const,
+  },
+  {
+    ...heavy.sampled('Blues Bite', 'overdriven-guitar', driven, [
+      cuts(120, 5200),
+      warm(0.6, 0.4),
+      room('Medium Spring', 0.08),
+    ]),
+    phrase: 'solo' as const,
+  },
+  world.sampled('Banjo', 'folk-banjo', { ...plucked, amprelease: 0.1 }, [room('Close Room', 0.05)]),
+  world.sampled('Sitar', 'raga-sitar', { ...plucked, amprelease: 0.4 }, [hall(0.08, 0.5)]),
+  world.sampled('Koto', 'silk-koto', { ...plucked, amprelease: 0.5 }, [room('Medium Plate', 0.07)]),
+]

@@ -1,0 +1,8 @@
+import { makeInstrument } from './instruments.ts'
+import { levelLoop } from './loops/levelLoop.ts'
+import { recordLoop } from './loops/recordLoop.ts'
+import { matchLoudness } from './matchLoudness.ts'
+
+/** What takes long, and so is done in many threads at once. */
+export const seedTasks = { makeInstrument, matchLoudness, levelLoop, recordLoop }
+export type SeedTasks = typeof seedTasks
