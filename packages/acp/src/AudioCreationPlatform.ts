@@ -18,6 +18,7 @@ import { SoftwareInstrumentRegistrySlice } from './instrument_registry/SoftwareI
 import { InstrumentsSlice } from './instruments/InstrumentsSlice.ts'
 import { LoopsSlice } from './loops/LoopsSlice.ts'
 import { PresetSlice } from './presets/PresetSlice.ts'
+import { PreviewsSlice } from './previews/PreviewsSlice.ts'
 import { ProjectManagementSlice } from './project_management/ProjectManagementSlice.ts'
 import { ContentClients } from './resources/ContentClients.ts'
 import { ResourceSlice } from './resources/ResourceSlice.ts'
@@ -88,6 +89,7 @@ export class AudioCreationPlatform {
       new TranscriptSlice(clients, loader),
       new VideoSlice(clients, loader),
       new UserNoteDataSlice(clients, loader),
+      new PreviewsSlice(),
       new InstrumentsSlice(),
       new PresetSlice(new PresetApi(options.client, parser)),
       loops,

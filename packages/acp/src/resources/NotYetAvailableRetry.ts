@@ -60,5 +60,5 @@ const upload = new ForeverTaskRetry({ delay: 500, maxDelay: 10_000 })
 
 export const audioDataRetry: ResourceRetryConfig = { download: new NotYetAvailableRetry(10_000), upload }
 export const keyMapRetry: ResourceRetryConfig = { download: new NotYetAvailableRetry(3000), upload }
-export const transcriptRetry = keyMapRetry
+export const transcriptRetry: ResourceRetryConfig = { download: new NotYetAvailableRetry(3000), upload }
 export const noteDataRetry: ResourceRetryConfig = { download: new NotYetAvailableRetry(1000), upload }

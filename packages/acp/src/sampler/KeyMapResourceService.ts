@@ -97,12 +97,12 @@ const findMissing = (project: Project): KeyMapResource[] =>
     return isMissing ? KeyMapResource.unloaded(profile) : undefined
   })
 
-/** Gives a key map, or word that it can't be had, to all tracks that wait for it. */
+/** Gives a key map, or word that it can't be had, to all tracks that have none; what seemed lost may be found later. */
 const putKeyMap = ({ profile: { instrumentId }, keyMap }: KeyMapResource): Command<unknown> =>
   program(function* () {
     for (const track of (yield* new GetProject()).tracks.values) {
       const profile = sampledProfileOf(track)
-      if (profile?.instrumentId !== instrumentId || keyMapDataOf(track)) continue
+      if (profile?.instrumentId !== instrumentId || keyMapDataOf(track)?.keymap instanceof KeyMap) continue
       const instrumentData = KeyMapInstrumentData.withoutSamples(profile.engine, keyMap)
       const change = { trackId: track.id, instrumentData, instrumentId }
       yield* track.type === TrackType.sampler && keyMap instanceof KeyMap
