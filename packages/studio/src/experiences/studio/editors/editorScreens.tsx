@@ -16,4 +16,9 @@ type Screen = ComponentType<EditorProps>
 /** Each is loaded when somebody opens it. */
 const screen = (load: () => Promise<Screen>): Screen => lazy(async () => ({ default: await load() }))
 
-export const editorScreens: Partial<Record<StudioEditor, Screen>> = {}
+export const editorScreens: Partial<Record<StudioEditor, Screen>> = {
+  loopBrowser: screen(
+    async () => (await import('../../loop_browser/LoopBrowserContainer.tsx')).LoopBrowserContainer,
+  ),
+  jam: screen(async () => (await import('../../jam/JamContainer.tsx')).JamContainer),
+}

@@ -1,0 +1,31 @@
+import { useEffect, useRef } from 'react'
+import { drumIconNameForPitch, pitchesOf } from '../../creator/note_entry/note_scale.ts'
+import { TamaroIcon } from '../../mechanisms/themes/TamaroIcon.tsx'
+import { connectFingers, keyOf } from './connectFingers.ts'
+import styles from './Jam.module.css'
+import type { KeysProps } from './PianoLayout.tsx'
+
+/** The bass drum first. */
+const pads = pitchesOf('drum').toReversed().slice(0, 16)
+
+/** Four rows of pads on an upright screen, with the bass drum below, or a single one. */
+export function DrumLayout({ fingers, activePitches }: KeysProps) {
+  const board = useRef<HTMLDivElement>(null)
+  useEffect(() => connectFingers(board.current as HTMLElement, fingers, { slides: false }), [fingers])
+  return (
+    <div ref={board} className={styles.pads}>
+      {pads.map((pitch) => {
+        const isActive = activePitches.has(pitch)
+        return (
+          <div key={`${pitch}`} {...keyOf(pitch)} className={styles.pad} data-active={isActive || undefined}>
+            <TamaroIcon
+              icon={drumIconNameForPitch(pitch) ?? 'instrumentDrums'}
+              width={20}
+              token={isActive ? 'textBase' : 'essentialSubdued'}
+            />
+          </div>
+        )
+      })}
+    </div>
+  )
+}

@@ -1,0 +1,14 @@
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { RootState } from '@quavella/freedux/RootState'
+import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import { CompositionAreaState } from '../arranger/state/CompositionAreaState.ts'
+import { selectedRegion } from '../arranger/state/scale.ts'
+
+/** How far a jam is: nothing played, notes that only this device has, or a region of the song. */
+export type JamStage = 'idle' | 'jamming' | 'saved'
+
+export function jamStageOf(root: RootState): JamStage {
+  const area = root.get(CompositionAreaState)
+  if (area.jamRegionId !== undefined) return 'jamming'
+  return selectedRegion(area, root.get(ProjectState).project) instanceof NoteRegion ? 'saved' : 'idle'
+}
