@@ -82,7 +82,8 @@ test('two users see each other and what they do, also after a broken connection'
   await a.provider.enterChannel('{"senderName":"Ada"}')
   const b = await join(ben)
   expect(await a.provider.channelHasMultipleConnections(projectId)).toBe(true)
-  await until(() => expect(b.presence).toEqual([{ name: 'present', data: '{"senderName":"Ada"}' }]))
+  const sender = { userId: String(ada.user.id), connectionId: a.id }
+  await until(() => expect(b.presence).toEqual([{ name: 'present', data: '{"senderName":"Ada"}', sender }]))
 
   await a.save('first')
   await b.save('second')
@@ -99,7 +100,7 @@ test('two users see each other and what they do, also after a broken connection'
 
   await a.provider.unsubscribe()
   expect(a.provider.connectionState).toBe('closed')
-  await until(() => expect(b.presence.at(-1)).toEqual({ name: 'leave', data: '{"senderName":"Ada"}' }))
+  await until(() => expect(b.presence.at(-1)).toMatchObject({ name: 'leave', data: '{"senderName":"Ada"}' }))
   await b.save('fourth')
   expect(a.heard).toHaveLength(1)
   expect(a.states.slice(5)).toEqual(['closing', 'closed'])

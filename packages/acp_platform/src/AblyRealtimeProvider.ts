@@ -109,7 +109,8 @@ export class AblyRealtimeProvider implements RealtimeProvider {
     this.channel = channel
     const forward = (stream: Subject<Message>, name: string | undefined, message: Received) => {
       if (channel !== this.channel) return
-      if (name && isComplete(message)) stream.next({ name, data: message.data })
+      const sender = senderOf(message)
+      if (name && sender) stream.next({ name, data: message.data, sender })
       else logger.warn('Tried to publish a message with missing fields; skipping')
     }
     await Promise.all([
@@ -168,8 +169,11 @@ async function connect(connection: Ably.Connection): Promise<void> {
   await promise.finally(() => clearTimeout(timer))
 }
 
-const isComplete = ({ id, connectionId, clientId, timestamp }: Received): boolean =>
-  Boolean((connectionId || id?.split(':')[0]) && clientId && timestamp)
+/** None when any of the message's marks is missing. */
+function senderOf({ id, connectionId, clientId, timestamp }: Received): Message['sender'] | undefined {
+  const connection = connectionId || id?.split(':')[0]
+  return connection && clientId && timestamp ? { userId: clientId, connectionId: connection } : undefined
+}
 
 type TokenQuery = Omit<typeof realtimeCalls.authenticate.fields, 'projectId'>
 

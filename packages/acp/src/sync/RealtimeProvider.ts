@@ -16,6 +16,8 @@ export type ConnectionState =
 export interface Message {
   readonly name: string
   readonly data: Json | undefined
+  /** One user may have several connections. */
+  readonly sender: { readonly userId: string; readonly connectionId: string }
 }
 
 /** The live connection to one project at a time. */

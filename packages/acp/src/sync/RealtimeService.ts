@@ -18,12 +18,16 @@ interface Options {
   readonly onEntries: (projectId: string, entries: readonly JournalEntry[]) => void
   /** Something may have been missed. */
   readonly onGap: (projectId: string) => void
+  /** The ids of those who have the project open too. */
+  readonly onPresence: (userIds: ReadonlySet<string>) => void
 }
 
 /** The live connection to the others in the open project. Without it the project works all the same. */
 export class RealtimeService implements Presence {
   private readonly options: Options
   private readonly subscriptions: readonly Subscription[]
+  /** Who is there, by their connections. */
+  private readonly others = new Map<string, string>()
   private projectId = ''
   private opened = new AbortController()
   private hasEntered = false
@@ -36,7 +40,10 @@ export class RealtimeService implements Presence {
     const { provider } = options
     this.subscriptions = [
       provider.channelMessageStream.subscribe((message) => this.receive(message)),
-      provider.presenceMessageStream.subscribe(({ name }) => this.notice(name === 'enter')),
+      provider.presenceMessageStream.subscribe((message) => {
+        this.follow(message)
+        this.notice(message.name === 'enter')
+      }),
       provider.connectionStateStream.subscribe((state) => {
         if (state === 'connected') this.notice(true)
       }),
@@ -68,6 +75,8 @@ export class RealtimeService implements Presence {
     this.projectId = ''
     this.isPresent = false
     this.hasEntered = false
+    this.others.clear()
+    this.options.onPresence(new Set())
     // A connection that is closed in the midst of entering fails where nobody can catch it.
     await Promise.race([this.entered, pause(1000, signal)])
     await ignored(this.options.provider.unsubscribe())
@@ -85,6 +94,12 @@ export class RealtimeService implements Presence {
     }
     if (!signal.aborted) this.notice(true)
     return true
+  }
+
+  private follow({ name, sender: { userId, connectionId } }: Message): void {
+    if (name === 'leave') this.others.delete(connectionId)
+    else this.others.set(connectionId, userId)
+    this.options.onPresence(new Set(this.others.values()))
   }
 
   /** The others or the connection have changed; perhaps something was missed meanwhile. */

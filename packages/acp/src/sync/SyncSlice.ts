@@ -18,7 +18,7 @@ import { ProjectJournal } from './ProjectJournal.ts'
 import { ProjectSyncService } from './ProjectSyncService.ts'
 import type { RealtimeProvider } from './RealtimeProvider.ts'
 import { RealtimeService } from './RealtimeService.ts'
-import { EndSaveFailure, SyncState, syncInterpreter, syncInvariant } from './SyncState.ts'
+import { EndSaveFailure, SetPresentUserIds, SyncState, syncInterpreter, syncInvariant } from './SyncState.ts'
 
 interface Options {
   readonly client: HttpClient
@@ -106,6 +106,7 @@ function connect(store: BaseStore, { client, provider, storage, marshallers }: O
     getSenderName: () => store.rootStateStream.value.get(UserState).user?.fullName ?? '',
     onEntries: (projectId, entries) => void projects.receive(projectId, entries),
     onGap: (projectId) => void projects.catchUp(projectId),
+    onPresence: (userIds) => void store.perform(new SetPresentUserIds(userIds)),
   })
   const uploader: JournalUploader = new JournalUploader({
     journalApi: journal.journalApi,

@@ -28,9 +28,13 @@ export class SyncState extends data<{
   loadFailure?: ProjectFailure | undefined
   /** The latest trouble with saving. That of waiting edits ends with it; the others stay until the user knows. */
   saveFailure?: SaveFailure | undefined
+  /** The ids of the users who have the open project before them, this one too once others are there. */
+  presentUserIds: ReadonlySet<string>
 }>(SubState) {
-  static readonly empty = new SyncState({})
+  static readonly empty = new SyncState({ presentUserIds: new Set() })
 }
+
+export class SetPresentUserIds extends ValueCommand<ReadonlySet<string>> {}
 
 export class SetLoadFailure extends ValueCommand<ProjectFailure> {}
 
@@ -43,6 +47,9 @@ export class EndSaveFailure extends ValueCommand<string> {}
 export const syncInterpreter = new Interpreter(RootState.lens(SyncState))
   .on(SetLoadFailure, ({ value: loadFailure }, run) =>
     run.modifySlice((state) => state.copy({ loadFailure })),
+  )
+  .on(SetPresentUserIds, ({ value: presentUserIds }, run) =>
+    run.modifySlice((state) => state.copy({ presentUserIds })),
   )
   .on(SetSaveFailure, ({ value: saveFailure }, run) =>
     run.modifySlice((state) => state.copy({ saveFailure })),

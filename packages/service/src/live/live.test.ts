@@ -34,6 +34,9 @@ test('two people edit one project, and see and undo their own work', { timeout: 
   await Promise.all(members.map((member) => member.open('song')))
   expect(second.project.title).toBe('Song')
 
+  const seenBy = (member: Member) => member.store.rootStateStream.value.get(SyncState).presentUserIds
+  await second.until(() => seenBy(second).has(String(ada.user.id)))
+
   await first.store.perform(addTrack('a'), 'persist', 'Add track')
   await second.until(() => second.project.tracks.has('a'))
   await second.store.perform(new SetTrackColor({ trackId: 'a', color: 'predefined:1' }), 'persist', 'Colour')
@@ -44,7 +47,9 @@ test('two people edit one project, and see and undo their own work', { timeout: 
   await first.store.perform(new Redo(), 'persist', 'Redo')
   await second.until(() => second.project.tracks.get('a')?.color === 'predefined:1')
   expect(second.history.undoStack.map(({ name }) => name)).toEqual(['Colour'])
-  await Promise.all(members.map((member) => member.close()))
+  await first.close()
+  await second.until(() => !seenBy(second).has(String(ada.user.id)))
+  await second.close()
 })
 
 test('an edit that cannot be published is saved, and reaches the others', { timeout: 30_000 }, async () => {

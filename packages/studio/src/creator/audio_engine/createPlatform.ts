@@ -10,6 +10,8 @@ import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import type { SessionCookies } from '../../applications/client/SessionCookies.ts'
 import { CompositionAreaSlice } from '../../experiences/arranger/state/CompositionAreaSlice.ts'
 import { StudioSlice } from '../../experiences/studio/state/StudioSlice.ts'
+import { CollaboratorSlice } from '../collaboration/CollaboratorState.ts'
+import { LoopBrowserSlice } from '../loops/LoopBrowserState.ts'
 import { NoteSlice } from '../note_entry/NoteState.ts'
 import { PeakDataSlice } from '../peaks/PeakDataState.ts'
 import { FoldersSlice } from '../projects/FoldersState.ts'
@@ -39,6 +41,7 @@ export async function createPlatform({
     storageManagerFactory: new KorvaneStorageManagerFactory(),
     tracker,
     appSlices: [
+      new CollaboratorSlice(),
       new CompositionAreaSlice(),
       new StudioSlice(),
       new PeakDataSlice(),

@@ -4,11 +4,18 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { DeviceService } from '../../applications/device/DeviceService.ts'
 import type { PermissionService } from '../../applications/device/PermissionService.ts'
+import type { ShareService } from '../../applications/device/ShareService.ts'
 import type { WakelockService } from '../../applications/device/WakelockService.ts'
 import type { ErrorReportingService } from '../../applications/error_reporting/ErrorReportingService.ts'
 import type { ExperimentationService } from '../../applications/experimentation/ExperimentationService.ts'
 import type { TrackingService } from '../../applications/tracking/TrackingService.ts'
 import type { AudioEngineService } from '../../creator/audio_engine/AudioEngineService.ts'
+import type { CollaboratorService } from '../../creator/collaboration/CollaboratorService.ts'
+import type { InviteService } from '../../creator/collaboration/InviteService.ts'
+import type { FavouriteLoopsService } from '../../creator/loops/FavouriteLoopsService.ts'
+import { ResetLoopBrowserState } from '../../creator/loops/LoopBrowserState.ts'
+import type { LoopRecommendationService } from '../../creator/loops/LoopRecommendationService.ts'
+import type { LoopSearchService } from '../../creator/loops/LoopSearchService.ts'
 import type { PeakDataService } from '../../creator/peaks/PeakDataService.ts'
 import { ClearPeakData } from '../../creator/peaks/PeakDataState.ts'
 import type { TransportService } from '../../creator/transport/TransportService.ts'
@@ -23,6 +30,7 @@ import { Timeline } from '../arranger/timeline/Timeline.ts'
 import { TimelineActions } from '../arranger/timeline/TimelineActions.ts'
 import { SheetTools } from '../arranger/tools/SheetTools.ts'
 import { TransportActions } from '../arranger/transport/TransportActions.ts'
+import { CollaborationActions } from '../collaboration/CollaborationActions.tsx'
 import { CopyPasteService } from './clipboard/CopyPasteService.ts'
 import { MicrophoneAccess } from './creation/MicrophoneAccess.ts'
 import { TrackCreationService } from './creation/TrackCreationService.ts'
@@ -36,11 +44,18 @@ import { StudioTransport } from './transport/StudioTransport.ts'
 
 export interface StudioNeeds {
   readonly audioEngineService: AudioEngineService
+  readonly collaboratorService: CollaboratorService
+  readonly deviceService: DeviceService
   readonly errorReportingService: ErrorReportingService
   readonly experimentationService: ExperimentationService
+  readonly favouriteLoopsService: FavouriteLoopsService
+  readonly inviteService: InviteService
+  readonly loopRecommendationService: LoopRecommendationService
+  readonly loopSearchService: LoopSearchService
   readonly peakDataService: PeakDataService
   readonly permissionService: PermissionService
-  readonly deviceService: DeviceService
+  readonly projectListService: ProjectListService
+  readonly shareService: ShareService
   readonly snackBarService: SnackBarService
   readonly trackingService: TrackingService
   readonly transportService: TransportService
@@ -66,6 +81,8 @@ export class StudioSession {
   readonly regionActions: RegionActions
   readonly trackActions: TrackActions
   readonly trackCreation: TrackCreationService
+  readonly projectActions: ProjectActions
+  readonly collaboration: CollaborationActions
 
   constructor(needs: StudioNeeds) {
     const { store } = needs.audioEngineService
@@ -92,6 +109,8 @@ export class StudioSession {
     })
     const microphoneAccess = new MicrophoneAccess(needs)
     const copyPasteService = new CopyPasteService(parts)
+    this.projectActions = new ProjectActions(parts)
+    this.collaboration = new CollaborationActions(parts)
     this.regionActions = new RegionActions({ ...parts, copyPasteService })
     this.trackActions = new TrackActions({ ...parts, microphoneAccess })
     this.trackCreation = new TrackCreationService({ ...parts, microphoneAccess })
@@ -107,6 +126,7 @@ export class StudioSession {
       this.transport.connect(),
       this.tools.connect(),
       this.editors.onCollapsed(() => void this.store.perform(new PopStudioEditor())),
+      this.collaboration.connect(),
     ]
     const projects = this.store
       .stateStream(ProjectState)

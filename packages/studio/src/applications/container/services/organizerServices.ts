@@ -2,26 +2,37 @@ import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJourn
 import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import { FoldersApi } from '@quavella/qv_api_client/projects/FoldersApi'
 import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
+import type { CollaboratorService } from '../../../creator/collaboration/CollaboratorService.ts'
+import { DiscussionService } from '../../../creator/collaboration/DiscussionService.ts'
+import { InviteService } from '../../../creator/collaboration/InviteService.ts'
 import { ProjectClient } from '../../../creator/projects/ProjectClient.ts'
 import type { ProjectListService } from '../../../creator/projects/ProjectListService.ts'
 import { type FactoriesOf, service } from '../Services.ts'
 
 /** Projects, folders, and people who make music together. */
 export interface OrganizerServices {
+  CollaboratorService: CollaboratorService
   DefaultJournalApi: DefaultJournalApi
   DefaultSnapshotApi: DefaultSnapshotApi
   FoldersApi: FoldersApi
   ProjectApi: ProjectApi
+  InviteService: InviteService
   ProjectClient: ProjectClient
   ProjectListService: ProjectListService
 }
 
 export const organizerServices: FactoriesOf<OrganizerServices> = {
   DefaultJournalApi: async (get) => new DefaultJournalApi(await get('HttpClient')),
+  CollaboratorService: service(
+    async () => (await import('../../../creator/collaboration/CollaboratorService.ts')).CollaboratorService,
+    'AudioEngineService',
+    'HttpClient',
+  ),
   DefaultSnapshotApi: async (get) => new DefaultSnapshotApi(await get('HttpClient')),
   FoldersApi: async (get) => new FoldersApi(await get('HttpClient')),
   ProjectApi: async (get) => new ProjectApi(await get('HttpClient')),
   ProjectClient: async (get) => new ProjectClient(await get('HttpClient')),
+  InviteService: async (get) => new InviteService(await get('HttpClient')),
   ProjectListService: service(
     async () => (await import('../../../creator/projects/ProjectListService.ts')).ProjectListService,
     'AudioEngineService',

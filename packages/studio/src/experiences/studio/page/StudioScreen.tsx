@@ -11,6 +11,7 @@ import { CompositionAreaContainer } from '../../arranger/timeline/CompositionAre
 import { ScrollToolSheet } from '../../arranger/tools/ScrollToolSheet.tsx'
 import { FadeSheet, RenameSheet, VolumeSheet } from '../../arranger/tools/ValueToolSheets.tsx'
 import { TransportControlsContainer } from '../../arranger/transport/TransportControls.tsx'
+import { Collaborators } from '../../collaboration/Collaborators.tsx'
 import { OnboardingKeys } from '../../loop_onboarding/OnboardingKeys.ts'
 import { StudioEditorController } from '../editors/EditorAnimations.ts'
 import { StudioEditors } from '../editors/StudioEditors.tsx'
@@ -57,17 +58,20 @@ export function StudioScreen({ session }: { session: StudioSession }) {
         splitView={editors.splitView}
         onBack={() => void pop()}
         actions={
-          <ProjectMenu
-            isMetronomeOn={isMetronomeOn}
-            isExporting={false}
-            actions={{
-              rename: () => void projectActions.rename(),
-              changeTempo: comesLater,
-              changeKey: comesLater,
-              toggleMetronome: () => void projectActions.toggleMetronome(),
-              export: comesLater,
-            }}
-          />
+          <>
+            <Collaborators actions={session.collaboration} />
+            <ProjectMenu
+              isMetronomeOn={isMetronomeOn}
+              isExporting={false}
+              actions={{
+                rename: () => void projectActions.rename(),
+                changeTempo: comesLater,
+                changeKey: comesLater,
+                toggleMetronome: () => void projectActions.toggleMetronome(),
+                export: comesLater,
+              }}
+            />
+          </>
         }
         contextualTitle={helpFor(studioSheet)}
         timeline={

@@ -1,0 +1,81 @@
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { User1 } from '@quavella/qv_api_client/users/User1'
+import type { ShareService } from '../../applications/device/ShareService.ts'
+import type { CollaboratorService } from '../../creator/collaboration/CollaboratorService.ts'
+import { ResetCollaboratorState } from '../../creator/collaboration/CollaboratorState.ts'
+import type { InviteService } from '../../creator/collaboration/InviteService.ts'
+import { ErrorClass } from '../../mechanisms/error_reporting/ErrorClass.ts'
+import { DynamicSizeSheet } from '../../mechanisms/modal/Modal.ts'
+import { showModal } from '../../mechanisms/modal/showModal.ts'
+import type { SnackBarService } from '../../mechanisms/snack_bar/SnackBarService.tsx'
+import { StoreContext } from '../../mechanisms/store/useSubState.ts'
+import { AvatarList } from './AvatarList.tsx'
+import { InviteUsers } from './InviteUsers.tsx'
+
+interface Needs {
+  readonly store: BaseStore
+  readonly collaboratorService: CollaboratorService
+  readonly errorReportingService: { reportException(error: unknown): void }
+  readonly inviteService: InviteService
+  readonly shareService: ShareService
+  readonly snackBarService: SnackBarService
+}
+
+/** What one does with the people of the open project. */
+export class CollaborationActions {
+  private readonly needs: Needs
+
+  constructor(needs: Needs) {
+    this.needs = needs
+  }
+
+  /** Finds out who they are. Answers how to forget them. */
+  connect(): () => void {
+    const { store, errorReportingService } = this.needs
+    this.refresh().catch((error) => errorReportingService.reportException(error))
+    return () => void store.perform(new ResetCollaboratorState())
+  }
+
+  readonly openInvite = (): Promise<void> =>
+    this.show((close) => <InviteUsers onClose={close} onInvite={this.invite} onShareLink={this.shareLink} />)
+
+  readonly openCollaborators = (): Promise<void> => this.show((close) => <AvatarList onClose={close} />)
+
+  private readonly invite = (user: User1): Promise<void> =>
+    this.tellFailure(async () => {
+      await this.needs.inviteService.inviteUser(this.project.id, user)
+      await this.refresh()
+    })
+
+  private readonly shareLink = (): Promise<void> =>
+    this.tellFailure(async () => {
+      const { inviteService, shareService } = this.needs
+      const link = await inviteService.publicInvite(this.project.id)
+      if (link) await shareService.shareUri(link)
+    })
+
+  private get project() {
+    return this.needs.store.rootStateStream.value.get(ProjectState).project
+  }
+
+  private refresh(): Promise<void> {
+    return this.needs.collaboratorService.refreshCollaborators(this.project)
+  }
+
+  private show(content: ConstructorParameters<typeof DynamicSizeSheet<void>>[0]): Promise<void> {
+    const { store } = this.needs
+    return showModal(
+      new DynamicSizeSheet<void>((close) => <StoreContext value={store}>{content(close)}</StoreContext>),
+    )
+  }
+
+  private async tellFailure(work: () => Promise<void>): Promise<void> {
+    try {
+      await work()
+    } catch (error) {
+      const { userFacingDescription } = ErrorClass.fromError(error)
+      this.needs.snackBarService.showSnackBarAndReportError(userFacingDescription, error)
+    }
+  }
+}

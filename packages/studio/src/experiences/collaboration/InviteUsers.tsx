@@ -1,0 +1,54 @@
+import type { User1 } from '@quavella/qv_api_client/users/User1'
+import { CollaboratorState } from '../../creator/collaboration/CollaboratorState.ts'
+import { t } from '../../i18n/strings.ts'
+import { Avatar } from '../../mechanisms/avatar/Avatar.tsx'
+import { AsyncButton } from '../../mechanisms/controls/AsyncButton.tsx'
+import { ScrollIndicator } from '../../mechanisms/controls/ScrollIndicator.tsx'
+import { SheetWithHeader } from '../../mechanisms/controls/SheetWithHeader.tsx'
+import { IconTile } from '../../mechanisms/lists/IconTile.tsx'
+import { ListRow } from '../../mechanisms/lists/ListRow.tsx'
+import { useSubState } from '../../mechanisms/store/useSubState.ts'
+import styles from './Collaboration.module.css'
+
+interface Props {
+  onClose: () => void
+  onInvite: (user: User1) => Promise<void>
+  onShareLink: () => Promise<void>
+}
+
+/** Brings others into the song: people one knows with one tap, everybody else by a link. */
+export function InviteUsers({ onClose, onInvite, onShareLink }: Props) {
+  const people = useSubState(CollaboratorState, (state) => state.invitableRecentCollaborators)
+  return (
+    <SheetWithHeader title={t.collaborator.inviteCollaborators} onClose={onClose}>
+      {people.length > 0 && (
+        <ScrollIndicator
+          axis="horizontal"
+          fadeLength={30}
+          color="var(--background-elevated-base)"
+          className={styles.people}
+        >
+          {people.map((user) => (
+            <AsyncButton
+              key={user.id}
+              className={styles.person}
+              aria-label={user.fullName || user.username}
+              onPress={() => onInvite(user)}
+            >
+              <Avatar name={user.fullName || user.username} colorIndex={user.id ?? 0} />
+              <span className={styles.shortName}>{user.shortName}</span>
+            </AsyncButton>
+          ))}
+        </ScrollIndicator>
+      )}
+      <div className={styles.rows}>
+        <ListRow
+          start={<IconTile icon="link" />}
+          title={t.collaborator.shareCollaborationLink}
+          subtitle={t.collaborator.shareCollaborationLinkSubtitle}
+          onPress={onShareLink}
+        />
+      </div>
+    </SheetWithHeader>
+  )
+}
