@@ -14,6 +14,7 @@ import {
   type Country,
   type MeForPartner,
   type UserExists,
+  type UserProperty,
 } from '@quavella/qv_api_client/contract/account'
 import type { Call } from '@quavella/qv_api_client/contract/call'
 import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
@@ -30,6 +31,7 @@ const meForPartner = record({
   encryptedPartnerUid: text,
   email: optional(text),
 } satisfies MembersOf<MeForPartner>)
+const userProperty = record({ propertyKey: text, propertyValue: text } satisfies MembersOf<UserProperty>)
 const existence = record({ userExists: flag } satisfies MembersOf<UserExists>)
 
 /** What the service says about users. */
@@ -75,6 +77,19 @@ export class UserClient extends ServiceApi {
   /** Also answers when nobody is signed in. */
   async getUserDetails1(): Promise<StudioUserDetails1> {
     return this.ask(accountCalls.userDetails, {}, studioUserDetails1, { idempotent: true })
+  }
+
+  /** What the app keeps on the service for the user; fails with a `NotFoundException` for what was never set. */
+  async getUserProperty1(propertyKey: string): Promise<string> {
+    const fields = { propertyKey }
+    const { propertyValue } = await this.ask(accountCalls.userProperty, fields, userProperty, {
+      idempotent: true,
+    })
+    return propertyValue
+  }
+
+  async setUserProperty1(propertyKey: string, propertyValue: string): Promise<void> {
+    await this.send(accountCalls.setUserProperty, { propertyKey, propertyValue }, { idempotent: true })
   }
 
   private async askWhetherUserExists<Fields extends Codecs>(

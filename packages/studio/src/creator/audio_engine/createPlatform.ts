@@ -43,6 +43,7 @@ export async function createPlatform({
     appSlices: [
       new CollaboratorSlice(),
       new CompositionAreaSlice(),
+      new LoopBrowserSlice(),
       new StudioSlice(),
       new PeakDataSlice(),
       new NoteSlice(),

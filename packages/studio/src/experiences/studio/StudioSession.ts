@@ -44,10 +44,14 @@ import { StudioTransport } from './transport/StudioTransport.ts'
 
 export interface StudioNeeds {
   readonly audioEngineService: AudioEngineService
+  readonly deviceService: DeviceService
   readonly collaboratorService: CollaboratorService
   readonly deviceService: DeviceService
   readonly errorReportingService: ErrorReportingService
   readonly experimentationService: ExperimentationService
+  readonly favouriteLoopsService: FavouriteLoopsService
+  readonly loopRecommendationService: LoopRecommendationService
+  readonly loopSearchService: LoopSearchService
   readonly favouriteLoopsService: FavouriteLoopsService
   readonly inviteService: InviteService
   readonly loopRecommendationService: LoopRecommendationService
@@ -65,6 +69,10 @@ export interface StudioNeeds {
 /** In decibels: it is to be heard over the song. */
   readonly projectListService: ProjectListService
 const metronomeVolume = -2
+
+const resetScreens = new ClearPeakData()
+  .andThen(new ResetLoopBrowserState({ keepsSearch: false }))
+  .andThen(new PopStudioEditor())
 
 /** What works together while the studio screen is open, outside of all rendering. */
 export class StudioSession {
@@ -134,7 +142,7 @@ export class StudioSession {
     return () => {
       projects.unsubscribe()
       for (const stop of stops) stop()
-      void this.store.perform(new ClearPeakData().andThen(new PopStudioEditor()))
+      void this.store.perform(resetScreens)
     }
   }
 

@@ -1,4 +1,9 @@
 import type { AudioEngineService } from '../../../creator/audio_engine/AudioEngineService.ts'
+import type { FavouriteLoopsService } from '../../../creator/loops/FavouriteLoopsService.ts'
+import type { LoopOrderClient } from '../../../creator/loops/LoopOrderClient.ts'
+import type { LoopRecommendationClient } from '../../../creator/loops/LoopRecommendationClient.ts'
+import type { LoopRecommendationService } from '../../../creator/loops/LoopRecommendationService.ts'
+import type { LoopSearchService } from '../../../creator/loops/LoopSearchService.ts'
 import type { PeakDataService } from '../../../creator/peaks/PeakDataService.ts'
 import type { TransportService } from '../../../creator/transport/TransportService.ts'
 import { type FactoriesOf, service } from '../Services.ts'
@@ -6,6 +11,11 @@ import { type FactoriesOf, service } from '../Services.ts'
 /** The open project, its sound and its screens. */
 export interface StudioServices {
   AudioEngineService: AudioEngineService
+  FavouriteLoopsService: FavouriteLoopsService
+  LoopOrderClient: LoopOrderClient
+  LoopRecommendationClient: LoopRecommendationClient
+  LoopRecommendationService: LoopRecommendationService
+  LoopSearchService: LoopSearchService
   PeakDataService: PeakDataService
   StudioService: StudioService
   TransportService: TransportService
@@ -26,6 +36,32 @@ export const studioServices: FactoriesOf<StudioServices> = {
     'SessionCookies',
     'StudioToggleService',
     'Tracker',
+  ),
+  FavouriteLoopsService: service(
+    async () => (await import('../../../creator/loops/FavouriteLoopsService.ts')).FavouriteLoopsService,
+    'AudioEngineService',
+    'UserClient',
+  ),
+  LoopOrderClient: async (get) => {
+    const { LoopOrderClient } = await import('../../../creator/loops/LoopOrderClient.ts')
+    return new LoopOrderClient(await get('HttpClient'))
+  },
+  LoopRecommendationClient: async (get) => {
+    const { LoopRecommendationClient } = await import('../../../creator/loops/LoopRecommendationClient.ts')
+    return new LoopRecommendationClient(await get('HttpClient'))
+  },
+  LoopRecommendationService: service(
+    async () =>
+      (await import('../../../creator/loops/LoopRecommendationService.ts')).LoopRecommendationService,
+    'AudioEngineService',
+    'LoopRecommendationClient',
+  ),
+  LoopSearchService: service(
+    async () => (await import('../../../creator/loops/LoopSearchService.ts')).LoopSearchService,
+    'AudioEngineService',
+    'ErrorReportingService',
+    'FavouriteLoopsService',
+    'LoopOrderClient',
   ),
   PeakDataService: async (get) => {
     const { PeakDataService } = await import('../../../creator/peaks/PeakDataService.ts')

@@ -14,13 +14,14 @@ import { TransportControlsContainer } from '../../arranger/transport/TransportCo
 import { Collaborators } from '../../collaboration/Collaborators.tsx'
 import { OnboardingKeys } from '../../loop_onboarding/OnboardingKeys.ts'
 import { StudioEditorController } from '../editors/EditorAnimations.ts'
+import { OnboardingKeys } from '../../loop_onboarding/OnboardingKeys.ts'
 import { StudioEditors } from '../editors/StudioEditors.tsx'
 import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
 import type { StudioSession } from '../StudioSession.ts'
 import { RegionInspector } from '../sheets/RegionInspector.tsx'
 import { StudioSheets } from '../sheets/StudioSheets.tsx'
 import { TrackInspector } from '../sheets/TrackInspector.tsx'
-import { type StudioSheet, StudioState } from '../state/StudioState.ts'
+import { PushStudioEditor, type StudioSheet, StudioState } from '../state/StudioState.ts'
 import { ProjectMenu } from './ProjectMenu.tsx'
 import { Studio } from './Studio.tsx'
 
@@ -94,7 +95,8 @@ export function StudioScreen({ session }: { session: StudioSession }) {
         editors={<StudioEditors session={session} />}
         bottomNavigation={
           <BottomNavigation
-            onLoops={comesLater}
+            onLoops={() => void session.store.perform(new PushStudioEditor('loopBrowser'))}
+            loopsRef={OnboardingKeys.loopsNavItem}
             onInstrument={(instrument) => void trackCreation.openInstrument(instrument)}
             onVoice={() => void trackCreation.openVoice()}
             onImport={comesLater}

@@ -1,0 +1,100 @@
+import { AudioPreviewController } from '@quavella/acp/audio/mixdown/AudioPreviewController'
+import { LoopsController } from '@quavella/acp/loops/LoopsController'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { LoopBrowserState } from '../../creator/loops/LoopBrowserState.ts'
+import { scrollToCenterByKey } from '../../mechanisms/controls/scroll_utils.ts'
+import { SplitViewBottomScaffold } from '../../mechanisms/split_view/SplitViewBottomScaffold.tsx'
+import { SplitViewCloseButton } from '../../mechanisms/split_view/SplitViewCloseButton.tsx'
+import { useStream } from '../../mechanisms/store/useStream.ts'
+import { useSubState } from '../../mechanisms/store/useSubState.ts'
+import type { EditorProps } from '../studio/editors/editorScreens.tsx'
+import { LoopBrowser } from './LoopBrowser.tsx'
+import { LoopBrowserSession } from './LoopBrowserSession.ts'
+import { type LoopActions, LoopItem } from './LoopItem.tsx'
+
+const whole = <Value,>(value: Value) => value
+
+/** Finds loops, lets people hear them in the song, and puts them there. */
+export function LoopBrowserContainer({ session, editorController }: EditorProps) {
+  const { needs, store } = session
+  const { isTablet } = needs.deviceService
+  const [browser] = useState(() => {
+    const { audioEngineService } = needs
+    return new LoopBrowserSession({
+      ...needs,
+      ...session,
+      audioPreviewController: audioEngineService.getController(AudioPreviewController),
+      loopsController: audioEngineService.getController(LoopsController),
+    })
+  })
+  useEffect(() => browser.connect(), [browser])
+  const { searchQuery, selectedTagNames } = useSubState(LoopBrowserState)
+  const results = useStream(browser.results, whole)
+  const recommendations = useStream(browser.recommendations, whole)
+  const { item: previewed, state: previewState } = useStream(browser.preview.previewed, whole)
+  const favouriteIds = useStream(needs.favouriteLoopsService.favouriteIds, whole)
+  const addingLoop = useStream(browser.addingLoop, whole)
+  const lists = useMemo(() => ({ results, recommendations }), [results, recommendations])
+
+  const list = useRef<HTMLDivElement>(null)
+  const tags = useRef<HTMLDivElement>(null)
+  const [keptKey, setKeptKey] = useState<string>()
+  useEffect(() => {
+    const [first] = store.rootStateStream.value.get(LoopBrowserState).selectedTagNames
+    if (first !== undefined) scrollToCenterByKey(tags.current, `loop-tag-${first}`)
+  }, [store])
+
+  const [actions] = useState((): LoopActions => {
+    /** Other loops are looked at from the first one on, unless they are looked for from one of them. */
+    const startFrom = (row?: string) => {
+      setKeptKey(row)
+      if (row === undefined) list.current?.scrollTo(0, 0)
+    }
+    return {
+      togglePreview: browser.togglePreview,
+      toggleFavourite: browser.toggleFavourite,
+      add: browser.add,
+      search(text) {
+        startFrom()
+        browser.search(text)
+      },
+      toggleTag(key, row) {
+        startFrom(row)
+        browser.toggleTag(key)
+      },
+    }
+  })
+
+  return (
+    <SplitViewBottomScaffold
+      editor="loopBrowser"
+      editorController={editorController}
+      header={<SplitViewCloseButton onPress={() => void editorController.collapseEditorView()} />}
+      body={
+        <LoopBrowser
+          lists={lists}
+          searchQuery={searchQuery}
+          selectedTagNames={selectedTagNames}
+          isTablet={isTablet}
+          onSearch={actions.search}
+          onToggleTag={actions.toggleTag}
+          renderLoop={(loop, key) => (
+            <LoopItem
+              loop={loop}
+              rowKey={key}
+              preview={loop.id === previewed?.id ? previewState : 'notPlaying'}
+              isFavourite={favouriteIds.has(loop.id)}
+              isAdding={loop === addingLoop}
+              isTablet={isTablet}
+              selectedTagNames={selectedTagNames}
+              actions={actions}
+            />
+          )}
+          listRef={list}
+          tagsRef={tags}
+          keptKey={keptKey}
+        />
+      }
+    />
+  )
+}

@@ -1,0 +1,111 @@
+import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
+import { memo } from 'react'
+import { loopTags } from '../../creator/loops/loopTags.ts'
+import type { PreviewState } from '../../creator/previews/Previews.ts'
+import { t } from '../../i18n/strings.ts'
+import { IconButton } from '../../mechanisms/controls/IconButton.tsx'
+import { LoadIndicator } from '../../mechanisms/controls/LoadIndicator.tsx'
+import { Pressable } from '../../mechanisms/controls/Pressable.tsx'
+import { RoundIconButton } from '../../mechanisms/controls/RoundIconButton.tsx'
+import { TamaroIcon } from '../../mechanisms/themes/TamaroIcon.tsx'
+import { OnboardingKeys } from '../loop_onboarding/OnboardingKeys.ts'
+import styles from './LoopBrowser.module.css'
+
+/** Each of them stays the same function. */
+export interface LoopActions {
+  readonly search: (text: string) => void
+  readonly togglePreview: (loop: Loop1) => void
+  readonly add: (loop: Loop1) => void
+  readonly toggleFavourite: (isFavourite: boolean, loop: Loop1) => void
+  /** From a row, which then stays in its place. */
+  readonly toggleTag: (key: string, row?: string) => void
+}
+
+interface Props {
+  loop: Loop1
+  /** That of the row among all rows. */
+  rowKey: string
+  preview: PreviewState
+  isFavourite: boolean
+  /** On its way into the song. */
+  isAdding: boolean
+  /** Only tablets have room for the loop's tags. */
+  isTablet: boolean
+  selectedTagNames: readonly string[]
+  actions: LoopActions
+}
+
+const tagsByKey = loopTags.filter(({ matches }) => !matches).sort((a, b) => (a.key < b.key ? -1 : 1))
+
+/** A loop to hear, and while it sounds to add. */
+export const LoopItem = memo(
+  ({ loop, rowKey, preview, isFavourite, isAdding, isTablet, selectedTagNames, actions }: Props) => {
+    const { id, name, type } = loop
+    const isPlaying = preview === 'playing'
+    const heart = (
+      <IconButton
+        icon={isFavourite ? 'heart' : 'heartInactive'}
+        aria-label="Favourite"
+        aria-pressed={isFavourite}
+        data-testid={`favourite-loop-${id}-button`}
+        onPress={() => actions.toggleFavourite(!isFavourite, loop)}
+      />
+    )
+    return (
+      <div className={styles.item} data-playing={isPlaying || undefined} data-testid={rowKey}>
+        <Pressable
+          className={styles.press}
+          aria-label={name}
+          aria-pressed={isPlaying}
+          data-testid={`play_${id}`}
+          onPress={() => actions.togglePreview(loop)}
+        />
+        <span className={styles.state}>
+          {preview === 'loading' ? (
+            <LoadIndicator strokeWidth={3} color="var(--text-base)" backgroundColor="transparent" />
+          ) : (
+            <TamaroIcon icon={isPlaying ? 'pause' : 'play'} width={12} />
+          )}
+        </span>
+        <TamaroIcon icon={type === 'audio' ? 'audio' : 'music'} width={12} token="textSubdued" />
+        <span className={styles.name} data-testid={id}>
+          {name}
+        </span>
+        {isPlaying ? (
+          <>
+            {heart}
+            <div ref={OnboardingKeys.addLoopButton}>
+              <RoundIconButton
+                icon="add"
+                themeSet="primary"
+                data-theme-set="primary"
+                background={['var(--background-base)', 'var(--background-press)']}
+                decoration={{ borderRadius: 22 }}
+                disabledToken="decorativeSubdued"
+                tooltip={t.contributor.addLoop}
+                data-testid={`add-loop-${id}-button`}
+                onPress={isAdding ? undefined : () => actions.add(loop)}
+              />
+            </div>
+          </>
+        ) : isFavourite ? (
+          heart
+        ) : (
+          isTablet &&
+          tagsByKey
+            .filter(({ key }) => loop.tags.includes(key))
+            .map(({ key, label }) => (
+              <Pressable
+                key={key}
+                className={styles.tag}
+                aria-pressed={selectedTagNames.includes(key)}
+                onPress={() => actions.toggleTag(key, rowKey)}
+              >
+                <span>{label}</span>
+              </Pressable>
+            ))
+        )}
+      </div>
+    )
+  },
+)
