@@ -18,11 +18,11 @@ import type { LoopRecommendationService } from '../../creator/loops/LoopRecommen
 import type { LoopSearchService } from '../../creator/loops/LoopSearchService.ts'
 import type { PeakDataService } from '../../creator/peaks/PeakDataService.ts'
 import { ClearPeakData } from '../../creator/peaks/PeakDataState.ts'
+import type { ProjectListService } from '../../creator/projects/ProjectListService.ts'
 import type { TransportService } from '../../creator/transport/TransportService.ts'
 import { AnimationValue } from '../../mechanisms/motion/AnimationValue.ts'
 import { gridSnap } from '../../mechanisms/scrolling/gridSnap.ts'
 import type { SnapTarget } from '../../mechanisms/scrolling/Scroller.ts'
-import type { ProjectListService } from '../../creator/projects/ProjectListService.ts'
 import type { SnackBarService } from '../../mechanisms/snack_bar/SnackBarService.tsx'
 import { snapIntervalInPixels } from '../arranger/state/scale.ts'
 import { contentOf } from '../arranger/timeline/contentOf.ts'
@@ -35,23 +35,19 @@ import { CopyPasteService } from './clipboard/CopyPasteService.ts'
 import { MicrophoneAccess } from './creation/MicrophoneAccess.ts'
 import { TrackCreationService } from './creation/TrackCreationService.ts'
 import { EditorAnimations } from './editors/EditorAnimations.ts'
+import { ProjectActions } from './page/ProjectActions.ts'
 import { RegionActions } from './sheets/RegionActions.ts'
 import { TrackActions } from './sheets/TrackActions.tsx'
 import { PopStudioEditor, StudioState } from './state/StudioState.ts'
 import { EngineDevice } from './transport/EngineDevice.ts'
-import { ProjectActions } from './page/ProjectActions.ts'
 import { StudioTransport } from './transport/StudioTransport.ts'
 
 export interface StudioNeeds {
   readonly audioEngineService: AudioEngineService
-  readonly deviceService: DeviceService
   readonly collaboratorService: CollaboratorService
   readonly deviceService: DeviceService
   readonly errorReportingService: ErrorReportingService
   readonly experimentationService: ExperimentationService
-  readonly favouriteLoopsService: FavouriteLoopsService
-  readonly loopRecommendationService: LoopRecommendationService
-  readonly loopSearchService: LoopSearchService
   readonly favouriteLoopsService: FavouriteLoopsService
   readonly inviteService: InviteService
   readonly loopRecommendationService: LoopRecommendationService
@@ -67,7 +63,6 @@ export interface StudioNeeds {
 }
 
 /** In decibels: it is to be heard over the song. */
-  readonly projectListService: ProjectListService
 const metronomeVolume = -2
 
 const resetScreens = new ClearPeakData()
@@ -86,11 +81,11 @@ export class StudioSession {
   readonly tools: SheetTools
   readonly timelineActions: TimelineActions
   readonly transportActions: TransportActions
+  readonly projectActions: ProjectActions
+  readonly collaboration: CollaborationActions
   readonly regionActions: RegionActions
   readonly trackActions: TrackActions
   readonly trackCreation: TrackCreationService
-  readonly projectActions: ProjectActions
-  readonly collaboration: CollaborationActions
 
   constructor(needs: StudioNeeds) {
     const { store } = needs.audioEngineService
@@ -99,7 +94,6 @@ export class StudioSession {
     this.store = store
     this.audioController = audioController
     const { addLoop, editors } = this
-  readonly projectActions: ProjectActions
     const timeline = new Timeline(contentOf(store.rootStateStream.value), {
       editor: editors.splitView,
       addLoop,
@@ -115,10 +109,10 @@ export class StudioSession {
       showMessage: (message) => void needs.snackBarService.showSnackBar(message),
       position: () => needs.transportService.transportPositionStream.value,
     })
-    const microphoneAccess = new MicrophoneAccess(needs)
-    const copyPasteService = new CopyPasteService(parts)
     this.projectActions = new ProjectActions(parts)
     this.collaboration = new CollaborationActions(parts)
+    const microphoneAccess = new MicrophoneAccess(needs)
+    const copyPasteService = new CopyPasteService(parts)
     this.regionActions = new RegionActions({ ...parts, copyPasteService })
     this.trackActions = new TrackActions({ ...parts, microphoneAccess })
     this.trackCreation = new TrackCreationService({ ...parts, microphoneAccess })
@@ -128,13 +122,12 @@ export class StudioSession {
   connect(): () => void {
     const { metronomeState } = this.store.rootStateStream.value.get(AudioState)
     void this.audioController.setMetronomeState(metronomeState.copy({ volume: metronomeVolume }))
-    this.projectActions = new ProjectActions(parts)
     const stops = [
       new EngineDevice(this.audioController).connect(),
       this.transport.connect(),
       this.tools.connect(),
-      this.editors.onCollapsed(() => void this.store.perform(new PopStudioEditor())),
       this.collaboration.connect(),
+      this.editors.onCollapsed(() => void this.store.perform(new PopStudioEditor())),
     ]
     const projects = this.store
       .stateStream(ProjectState)
