@@ -9,6 +9,7 @@ import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import type { SessionCookies } from '../../applications/client/SessionCookies.ts'
 import { CompositionAreaSlice } from '../../experiences/arranger/state/CompositionAreaSlice.ts'
+import { PresetBrowserSlice } from '../../experiences/preset_browser/PresetBrowserState.ts'
 import { StudioSlice } from '../../experiences/studio/state/StudioSlice.ts'
 import { CollaboratorSlice } from '../collaboration/CollaboratorState.ts'
 import { LoopBrowserSlice } from '../loops/LoopBrowserState.ts'
@@ -46,6 +47,7 @@ export async function createPlatform({
       new LoopBrowserSlice(),
       new StudioSlice(),
       new PeakDataSlice(),
+      new PresetBrowserSlice(),
       new NoteSlice(),
       new FoldersSlice(),
     ],

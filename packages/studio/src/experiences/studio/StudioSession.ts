@@ -18,6 +18,7 @@ import type { LoopRecommendationService } from '../../creator/loops/LoopRecommen
 import type { LoopSearchService } from '../../creator/loops/LoopSearchService.ts'
 import type { PeakDataService } from '../../creator/peaks/PeakDataService.ts'
 import { ClearPeakData } from '../../creator/peaks/PeakDataState.ts'
+import type { DecodeToBlobService } from '../../creator/previews/DecodeToBlobService.ts'
 import type { ProjectListService } from '../../creator/projects/ProjectListService.ts'
 import type { TransportService } from '../../creator/transport/TransportService.ts'
 import { AnimationValue } from '../../mechanisms/motion/AnimationValue.ts'
@@ -31,6 +32,7 @@ import { TimelineActions } from '../arranger/timeline/TimelineActions.ts'
 import { SheetTools } from '../arranger/tools/SheetTools.ts'
 import { TransportActions } from '../arranger/transport/TransportActions.ts'
 import { CollaborationActions } from '../collaboration/CollaborationActions.tsx'
+import { ResetPresetBrowserState } from '../preset_browser/PresetBrowserState.ts'
 import { CopyPasteService } from './clipboard/CopyPasteService.ts'
 import { MicrophoneAccess } from './creation/MicrophoneAccess.ts'
 import { TrackCreationService } from './creation/TrackCreationService.ts'
@@ -45,6 +47,7 @@ import { StudioTransport } from './transport/StudioTransport.ts'
 export interface StudioNeeds {
   readonly audioEngineService: AudioEngineService
   readonly collaboratorService: CollaboratorService
+  readonly decodeToBlobService: DecodeToBlobService
   readonly deviceService: DeviceService
   readonly errorReportingService: ErrorReportingService
   readonly experimentationService: ExperimentationService
@@ -66,6 +69,7 @@ export interface StudioNeeds {
 const metronomeVolume = -2
 
 const resetScreens = new ClearPeakData()
+  .andThen(new ResetPresetBrowserState())
   .andThen(new ResetLoopBrowserState({ keepsSearch: false }))
   .andThen(new PopStudioEditor())
 

@@ -5,12 +5,14 @@ import type { LoopRecommendationClient } from '../../../creator/loops/LoopRecomm
 import type { LoopRecommendationService } from '../../../creator/loops/LoopRecommendationService.ts'
 import type { LoopSearchService } from '../../../creator/loops/LoopSearchService.ts'
 import type { PeakDataService } from '../../../creator/peaks/PeakDataService.ts'
+import type { DecodeToBlobService } from '../../../creator/previews/DecodeToBlobService.ts'
 import type { TransportService } from '../../../creator/transport/TransportService.ts'
 import { type FactoriesOf, service } from '../Services.ts'
 
 /** The open project, its sound and its screens. */
 export interface StudioServices {
   AudioEngineService: AudioEngineService
+  DecodeToBlobService: DecodeToBlobService
   FavouriteLoopsService: FavouriteLoopsService
   LoopOrderClient: LoopOrderClient
   LoopRecommendationClient: LoopRecommendationClient
@@ -36,6 +38,10 @@ export const studioServices: FactoriesOf<StudioServices> = {
     'SessionCookies',
     'StudioToggleService',
     'Tracker',
+  ),
+  DecodeToBlobService: service(
+    async () => (await import('../../../creator/previews/DecodeToBlobService.ts')).DecodeToBlobService,
+    'HttpClient',
   ),
   FavouriteLoopsService: service(
     async () => (await import('../../../creator/loops/FavouriteLoopsService.ts')).FavouriteLoopsService,

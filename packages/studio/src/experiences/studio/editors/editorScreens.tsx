@@ -20,5 +20,8 @@ export const editorScreens: Partial<Record<StudioEditor, Screen>> = {
   loopBrowser: screen(
     async () => (await import('../../loop_browser/LoopBrowserContainer.tsx')).LoopBrowserContainer,
   ),
+  presetBrowser: screen(
+    async () => (await import('../../preset_browser/PresetBrowserContainer.tsx')).PresetBrowserContainer,
+  ),
   jam: screen(async () => (await import('../../jam/JamContainer.tsx')).JamContainer),
 }

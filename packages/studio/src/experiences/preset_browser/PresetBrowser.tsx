@@ -1,0 +1,88 @@
+import type { Preset } from '@quavella/qproject/presets/Preset'
+import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { PresetGroup } from '../../creator/presets/searchPresets.ts'
+import type { PreviewState } from '../../creator/previews/Previews.ts'
+import { scrollTo } from '../../mechanisms/controls/scroll_utils.ts'
+import { LongList } from '../../mechanisms/long_list/LongList.tsx'
+import { CategoryTabs } from './CategoryTabs.tsx'
+import styles from './PresetBrowser.module.css'
+import { type PresetActions, PresetItem } from './PresetItem.tsx'
+import { groupAt, type PresetRow, placeOfPreset, placesOf, toPresetRows } from './presetRows.ts'
+
+interface Props {
+  groups: readonly PresetGroup[]
+  /** The track's own. The list opens there. */
+  applied: Preset | undefined
+  previewed: { readonly item: Preset | undefined; readonly state: PreviewState }
+  actions: PresetActions
+  onDone: () => void
+}
+
+const heightOf = ({ height }: PresetRow) => height
+const keyOf = ({ key }: PresetRow) => key
+
+/** Sounds by their kinds, with tabs that follow the list and lead through it. */
+export function PresetBrowser({ groups, applied, previewed, actions, onDone }: Props) {
+  const list = useRef<HTMLDivElement>(null)
+  const hasOpened = useRef(false)
+  const isLed = useRef(false)
+  const [listHeight, setListHeight] = useState(0)
+  const [selected, setSelected] = useState<string>()
+  const names = useMemo(() => groups.map(({ name }) => name), [groups])
+  const rows = useMemo(() => toPresetRows(groups, listHeight), [groups, listHeight])
+
+  const follow = useEffectEvent(() => {
+    if (!isLed.current && list.current) setSelected(groupAt(groups, list.current.scrollTop))
+  })
+  useLayoutEffect(() => {
+    const element = list.current as HTMLDivElement
+    const measure = () =>
+      setListHeight(element.clientHeight - Number.parseFloat(getComputedStyle(element).paddingBottom))
+    const size = new ResizeObserver(measure)
+    size.observe(element)
+    measure()
+    element.addEventListener('scroll', follow, { passive: true })
+    return () => {
+      size.disconnect()
+      element.removeEventListener('scroll', follow)
+    }
+  }, [])
+  const openAtPreset = useEffectEvent(() => {
+    if (hasOpened.current || groups.length === 0 || listHeight === 0) return
+    hasOpened.current = true
+    if (applied && list.current) list.current.scrollTop = placeOfPreset(groups, applied)
+  })
+  useEffect(() => {
+    openAtPreset()
+    follow()
+  }, [groups, listHeight])
+
+  async function select(name: string) {
+    setSelected(name)
+    isLed.current = true
+    const place = placesOf(groups)[names.indexOf(name)] ?? 0
+    await scrollTo(list.current as HTMLDivElement, place)
+    isLed.current = false
+  }
+
+  return (
+    <div className={styles.browser}>
+      <CategoryTabs names={names} selected={selected} onSelect={(name) => void select(name)} />
+      <LongList ref={list} className={styles.list} items={rows} heightOf={heightOf} keyOf={keyOf}>
+        {({ title, preset }) =>
+          preset ? (
+            <PresetItem
+              preset={preset}
+              isApplied={preset.id === applied?.id}
+              previewState={preset.id === previewed.item?.id ? previewed.state : 'notPlaying'}
+              actions={actions}
+              onDone={preset.id === applied?.id ? onDone : undefined}
+            />
+          ) : (
+            title !== undefined && <div className={styles.group}>{title}</div>
+          )
+        }
+      </LongList>
+    </div>
+  )
+}

@@ -1,0 +1,116 @@
+import { AudioPreviewController } from '@quavella/acp/audio/mixdown/AudioPreviewController'
+import { PresetsState } from '@quavella/acp/presets/PresetsState'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { Origins } from '@quavella/qapirequest/Origins'
+import type { Preset } from '@quavella/qproject/presets/Preset'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { useEffect, useMemo, useState } from 'react'
+import { type PresetTopCategory, presetTopCategories } from '../../creator/presets/PresetTopCategory.ts'
+import { searchPresets, topCategoryFromTrack } from '../../creator/presets/searchPresets.ts'
+import { Previews } from '../../creator/previews/Previews.ts'
+import { LoadIndicator } from '../../mechanisms/controls/LoadIndicator.tsx'
+import { SplitViewBottomScaffold } from '../../mechanisms/split_view/SplitViewBottomScaffold.tsx'
+import { useStream } from '../../mechanisms/store/useStream.ts'
+import { useSubState } from '../../mechanisms/store/useSubState.ts'
+import type { EditorProps } from '../studio/editors/editorScreens.tsx'
+import type { StudioSession } from '../studio/StudioSession.ts'
+import { changePreset } from './changePreset.ts'
+import { PresetBrowser } from './PresetBrowser.tsx'
+import { PresetBrowserHeader } from './PresetBrowserHeader.tsx'
+import { PresetBrowserState, SetPresetSearchQuery } from './PresetBrowserState.ts'
+import type { PresetActions } from './PresetItem.tsx'
+
+/** Finds another sound for the selected track. */
+export function PresetBrowserContainer(props: EditorProps) {
+  const isLoaded = useSubState(PresetsState, (presets) => presets.viewHasBeenLoaded)
+  return isLoaded ? <LoadedPresets {...props} /> : <LoadIndicator />
+}
+
+function LoadedPresets({ session, editorController, trackId }: EditorProps) {
+  const { store } = session
+  const presets = useSubState(PresetsState)
+  const track = useSubState(ProjectState, ({ project }) => project.tracks.get(trackId))
+  const [topCategory, setTopCategory] = useState(() => topCategoryFromTrack(presets, track))
+  const [isSearching, setSearching] = useState(false)
+  const storedQuery = useSubState(
+    PresetBrowserState,
+    (state) => state.searchQueryByTrackId.get(trackId) ?? '',
+  )
+  const query = isSearching ? storedQuery : undefined
+  const groups = useMemo(() => searchPresets(presets, query, topCategory), [presets, query, topCategory])
+  const [previews] = useState(() => createPreviews(session))
+  useEffect(() => () => void previews.stop(), [previews])
+  const previewed = useStream(previews.previewed, (preview) => preview)
+
+  const close = () => void editorController.collapseEditorView()
+  const [actions] = useState(
+    (): PresetActions => ({
+      apply(preset) {
+        void previews.stop()
+        void changePreset(store, trackId, preset)
+      },
+      togglePreview: (preset) =>
+        void (previews.previewed.value.item?.id === preset.id ? previews.stop() : previews.start(preset)),
+    }),
+  )
+
+  /** A search is always for what suits the track, whatever was looked at before. */
+  function search(isOn: boolean) {
+    setSearching(isOn)
+    setTopCategory(topCategoryFromTrack(presets, track))
+  }
+
+  return (
+    <SplitViewBottomScaffold
+      editor="presetBrowser"
+      editorController={editorController}
+      header={
+        <PresetBrowserHeader
+          topCategory={topCategory}
+          topCategories={categoriesFor(track)}
+          onTopCategory={setTopCategory}
+          isSearching={isSearching}
+          query={storedQuery}
+          onQuery={(text) => {
+            search(true)
+            void store.perform(new SetPresetSearchQuery(trackId, text))
+          }}
+          onSearch={() => search(true)}
+          onCancel={() => search(false)}
+          onClose={close}
+        />
+      }
+      body={
+        <PresetBrowser
+          groups={groups}
+          applied={track && presets.getPresetById(track.trackPreset.id)}
+          previewed={previewed}
+          actions={actions}
+          onDone={close}
+        />
+      }
+    />
+  )
+}
+
+const categoriesFor = (track: Track | undefined): readonly PresetTopCategory[] =>
+  Object.values(presetTopCategories).filter(({ trackType }) =>
+    track?.isAudio ? trackType.dataType === 'AudioBased' : trackType === TrackType.keyboard,
+  )
+
+function createPreviews({ needs }: StudioSession): Previews<Preset> {
+  const { audioEngineService, decodeToBlobService, errorReportingService } = needs
+  return new Previews({
+    audioPreviewController: audioEngineService.getController(AudioPreviewController),
+    async prepare(preset) {
+      const [url] = preset.getPreviewUrls(Origins.static)
+      if (url === undefined) return undefined
+      const blob = await decodeToBlobService.downloadToBlob(url)
+      const { duration } = blob
+      return { blob, duration, loop: false, followTransport: false, startBeat: 0 }
+    },
+    onFailure: (error, { displayName }) =>
+      errorReportingService.reportException(error, `Failed to preview preset ${displayName}`),
+  })
+}
