@@ -14,25 +14,27 @@ export interface OrganizerServices {
   CollaboratorService: CollaboratorService
   DefaultJournalApi: DefaultJournalApi
   DefaultSnapshotApi: DefaultSnapshotApi
+  DiscussionService: DiscussionService
   FoldersApi: FoldersApi
-  ProjectApi: ProjectApi
   InviteService: InviteService
+  ProjectApi: ProjectApi
   ProjectClient: ProjectClient
   ProjectListService: ProjectListService
 }
 
 export const organizerServices: FactoriesOf<OrganizerServices> = {
-  DefaultJournalApi: async (get) => new DefaultJournalApi(await get('HttpClient')),
   CollaboratorService: service(
     async () => (await import('../../../creator/collaboration/CollaboratorService.ts')).CollaboratorService,
     'AudioEngineService',
     'HttpClient',
   ),
+  DefaultJournalApi: async (get) => new DefaultJournalApi(await get('HttpClient')),
   DefaultSnapshotApi: async (get) => new DefaultSnapshotApi(await get('HttpClient')),
+  DiscussionService: async (get) => new DiscussionService(await get('HttpClient')),
   FoldersApi: async (get) => new FoldersApi(await get('HttpClient')),
+  InviteService: async (get) => new InviteService(await get('HttpClient')),
   ProjectApi: async (get) => new ProjectApi(await get('HttpClient')),
   ProjectClient: async (get) => new ProjectClient(await get('HttpClient')),
-  InviteService: async (get) => new InviteService(await get('HttpClient')),
   ProjectListService: service(
     async () => (await import('../../../creator/projects/ProjectListService.ts')).ProjectListService,
     'AudioEngineService',

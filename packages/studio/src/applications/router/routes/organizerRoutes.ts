@@ -1,11 +1,12 @@
 import { route, screen } from '../RouteEntry.ts'
-import { placeholder } from './placeholder.tsx'
 
 const projectList = [
   'AudioEngineService',
   'DeviceService',
+  'DiscussionService',
   'ErrorReportingService',
   'FoldersApi',
+  'InviteService',
   'ProjectListService',
   'SnackBarService',
   'TrackingService',
@@ -40,5 +41,13 @@ export const organizerRoutes = [
       ({ extra: { folderId } }) => ({ folderId }),
     ),
   }),
-  route('/invites', { allowAnonymous: false, allowDeeplink: true, builder: placeholder }),
+  route('/invites', {
+    allowAnonymous: false,
+    allowDeeplink: true,
+    builder: screen(
+      async () =>
+        (await import('../../../experiences/organizer/invites/InvitesContainer.tsx')).InvitesContainer,
+      ['ErrorReportingService', 'InviteService', 'QuavellaWebService', 'SnackBarService', 'TrackingService'],
+    ),
+  }),
 ]

@@ -1,6 +1,7 @@
 import type { FolderSortMode } from '@quavella/qv_api_client/contract/projects'
 import { useEffect, useState } from 'react'
 import type { Named } from '../../../applications/container/Services.ts'
+import type { Invite } from '../../../creator/collaboration/InviteService.ts'
 import {
   type FolderSearchSkeleton,
   FoldersState,
@@ -9,12 +10,13 @@ import {
 import { t } from '../../../i18n/strings.ts'
 import { Button } from '../../../mechanisms/controls/Button.tsx'
 import { LoadIndicator } from '../../../mechanisms/controls/LoadIndicator.tsx'
-import { CtaDialog } from '../../../mechanisms/modal/Modal.ts'
+import { CtaDialog, DynamicSizeSheet } from '../../../mechanisms/modal/Modal.ts'
 import { showModal } from '../../../mechanisms/modal/showModal.ts'
 import { useRouter } from '../../../mechanisms/router/useRouter.ts'
 import { useSubState } from '../../../mechanisms/store/useSubState.ts'
 import { FolderRow } from '../folders/FolderRow.tsx'
 import { renameFolder, renameProject } from '../folders/namePrompts.tsx'
+import { InviteAction } from '../invites/InviteAction.tsx'
 import { NewProjectButton } from './NewProjectButton.tsx'
 import { ProjectRow } from './ProjectRow.tsx'
 import styles from './Projects.module.css'
@@ -23,8 +25,10 @@ import { byLastUpdate, groupProjectsByAge, inOrderOf } from './projectOrder.ts'
 
 export type ProjectListNeeds = Named<
   | 'DeviceService'
+  | 'DiscussionService'
   | 'ErrorReportingService'
   | 'FoldersApi'
+  | 'InviteService'
   | 'ProjectListService'
   | 'SnackBarService'
   | 'TrackingService'
@@ -40,20 +44,29 @@ interface Props {
   order?: readonly string[]
 }
 
+/** That show in the list; a notification leads to all of them. */
+const mostInvites = 5
+
 /** Only these orders have to do with age. */
 const hasAges = (mode: FolderSortMode | undefined) =>
   mode === undefined || mode === 'newest' || mode === 'oldest'
 
 export function ProjectsContainer({ services, query = '', folderId, sortMode, order = [] }: Props) {
-  const { deviceService, foldersApi, projectListService, snackBarService, trackingService } = services
+  const { deviceService, foldersApi, inviteService, projectListService, snackBarService, trackingService } =
+    services
   const { push } = useRouter()
   const state = useSubState(FoldersState)
   const [refreshes, setRefreshes] = useState(0)
+  const [invites, setInvites] = useState<readonly Invite[]>([])
   const { isTablet } = deviceService
 
   async function refresh() {
     try {
-      await projectListService.refreshFolderSearchSkeletons()
+      const [found] = await Promise.all([
+        folderId === undefined ? inviteService.getInvites() : [],
+        projectListService.refreshFolderSearchSkeletons(),
+      ])
+      setInvites(found)
       setRefreshes((count) => count + 1)
     } catch (error) {
       snackBarService.showSnackBarAndReportError(t.organizer.fetchProjectsError, error)
@@ -73,8 +86,43 @@ export function ProjectsContainer({ services, query = '', folderId, sortMode, or
     await openStudio(id)
   }
 
+  async function accept({ id, project }: Invite) {
+    try {
+      await inviteService.acceptInvite(id)
+    } catch (error) {
+      return snackBarService.showSnackBarAndReportError(t.collaborator.failedToAcceptInvite, error)
+    }
+    trackingService.logEvent('Invite', { action: 'Accepted' })
+    await openStudio(project.id)
+  }
+
+  async function decline({ id }: Invite) {
+    try {
+      await inviteService.declineInvite(id)
+    } catch (error) {
+      return snackBarService.showSnackBarAndReportError(t.collaborator.failedToDeclineInvite, error)
+    }
+    trackingService.logEvent('Invite', { action: 'Rejected' })
+    await refresh()
+  }
+
+  /** Asks first if there is something in the project that the studio doesn't show. */
+  async function openProject({ id }: ProjectSearchSkeleton) {
+    if ((await hasDiscussions(id)) && !(await askAboutDiscussions())) return
+    await openStudio(id)
+  }
+
+  async function hasDiscussions(projectId: string): Promise<boolean> {
+    try {
+      return await services.discussionService.projectHasRegionDiscussions(projectId)
+    } catch (error) {
+      services.errorReportingService.reportException(error)
+      return false
+    }
+  }
+
   const actions = {
-    open: ({ id }: ProjectSearchSkeleton) => openStudio(id),
+    open: openProject,
     togglePlay: () => void snackBarService.showSnackBar(t.studio.featureNotAvailable),
     export: () => void snackBarService.showSnackBar(t.studio.featureNotAvailable),
     rename: ({ id, title }: ProjectSearchSkeleton) =>
@@ -114,6 +162,8 @@ export function ProjectsContainer({ services, query = '', folderId, sortMode, or
     <div className={styles.page}>
       <ProjectsView
         folders={folders.toReversed()}
+        invites={invites.slice(0, mostInvites)}
+        onInvite={(invite) => void askAboutInvite(invite, accept, decline)}
         groups={groups.filter((group) => group.projects.length > 0)}
         onRefresh={refresh}
         emptyTitle={query ? t.organizer.searchForProjects : t.studio.startCreating}
@@ -134,6 +184,42 @@ export function ProjectsContainer({ services, query = '', folderId, sortMode, or
     </div>
   )
 }
+
+const askAboutDiscussions = (): Promise<boolean | undefined> =>
+  showModal(
+    new CtaDialog<boolean>({
+      title: t.organizer.projectHasComments,
+      content: () => t.organizer.projectCommentsWarning,
+      actions: (close) => (
+        <>
+          <Button onPress={() => close(false)}>{t.organizer.goBack}</Button>
+          <Button primary onPress={() => close(true)}>
+            {t.organizer.goToProject}
+          </Button>
+        </>
+      ),
+    }),
+  )
+
+type Answer = (invite: Invite) => Promise<unknown>
+
+const askAboutInvite = (invite: Invite, accept: Answer, decline: Answer): Promise<void> =>
+  showModal(
+    new DynamicSizeSheet<void>((close) => {
+      const closeAnd = (answer: Answer) => () => {
+        close()
+        void answer(invite)
+      }
+      return (
+        <InviteAction
+          invite={invite}
+          onAccept={closeAnd(accept)}
+          onDecline={closeAnd(decline)}
+          onClose={close}
+        />
+      )
+    }),
+  )
 
 /** Closes also when it fails: the failure is told elsewhere. */
 const confirmDelete = (title: string, onConfirm: () => Promise<void>): Promise<void> =>
