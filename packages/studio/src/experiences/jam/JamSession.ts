@@ -16,6 +16,7 @@ import { Sequencer } from '@quavella/qutils/Sequencer'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
 import { addTrackByExample } from '../../creator/edit/track_copies.ts'
+import { touchVelocity } from '../../creator/note_entry/touchVelocity.ts'
 import type { TransportService } from '../../creator/transport/TransportService.ts'
 import { t } from '../../i18n/strings.ts'
 import {
@@ -30,9 +31,6 @@ import { addNoteToJam, createGhostRegion, openInSequencer } from './jam_commands
 import { type JamStage, jamStageOf } from './jamStage.ts'
 import { placeNote } from './placeNote.ts'
 import { saveJam } from './saveJam.ts'
-
-/** What a touch gives an instrument, whatever is stored of it. */
-export const touchVelocity = 90 / 127
 
 const silenceBeforeNudge = 3000
 

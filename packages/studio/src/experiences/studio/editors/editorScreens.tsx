@@ -23,5 +23,9 @@ export const editorScreens: Partial<Record<StudioEditor, Screen>> = {
   presetBrowser: screen(
     async () => (await import('../../preset_browser/PresetBrowserContainer.tsx')).PresetBrowserContainer,
   ),
+  sequencer: screen(async () => (await import('../../sequencer/SequencerContainer.tsx')).SequencerContainer),
+  effectBrowser: screen(
+    async () => (await import('../../effect_browser/EffectBrowserContainer.tsx')).EffectBrowserContainer,
+  ),
   jam: screen(async () => (await import('../../jam/JamContainer.tsx')).JamContainer),
 }
