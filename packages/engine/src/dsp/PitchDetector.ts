@@ -13,6 +13,12 @@ const voiced = 0.75
 const nearlyHighest = 0.9
 /** How alike they are while a voice holds its pitch. */
 const steady = 0.95
+/** A voice that goes on may change as much as this, as from a vowel to the next, before its pitch counts as lost. */
+const lasting = 0.45
+/** By so much of itself the period may have changed meanwhile. */
+const longestStep = 0.08
+/** So many times in a row a voice may be unlike itself, as where two sounds of a word meet. */
+const mostMisses = 3
 const quietest = 1e-3
 const faintestGround = 0.001
 const hissing = 0.1
@@ -31,6 +37,7 @@ export class PitchDetector {
   private frames = 0
   /** How alike the periods were at the latest summit. */
   private height = 0
+  private misses = 0
 
   /** With `longestRepetition`, in seconds, it also finds out how other sounds repeat themselves. */
   constructor(sampleRate: number, longestRepetition = 0) {
@@ -54,7 +61,9 @@ export class PitchDetector {
     if (++this.frames % thinning === 0) this.thin.push(smooth)
     if (this.frames < this.hop) return false
     this.frames = 0
-    this.period = this.find()
+    const found = this.thin.power < quietest ** 2 ? 0 : this.find()
+    this.misses = found > 0 ? 0 : this.misses + 1
+    if (found > 0 || this.misses > mostMisses || this.hisses) this.period = found
     return true
   }
 
@@ -64,6 +73,7 @@ export class PitchDetector {
     this.thin.reset()
     this.frames = 0
     this.period = 0
+    this.misses = 0
   }
 
   /** Frames since the voice was loudest within its latest period. */
@@ -95,23 +105,24 @@ export class PitchDetector {
   }
 
   private find(): number {
-    if (this.thin.power < quietest ** 2) return 0
-    return this.goOn() || this.search()
+    if (this.period === 0) return this.search()
+    // Most voices go on near where they were, which is heard fast.
+    const next = this.climb(Math.round(this.period))
+    const likeness = this.height
+    if (likeness >= steady && !this.isMultiple(next, likeness)) return next
+    const goesOn = likeness >= lasting && Math.abs(next / this.period - 1) < longestStep
+    return this.search() || (goesOn ? next : 0)
   }
 
-  /** Most voices go on near where they were, which is heard fast. Gives 0 when this one may have gone elsewhere. */
-  private goOn(): number {
-    if (this.period === 0) return 0
+  /** Whether the sound repeats itself about as well after a half or a third of that time. */
+  private isMultiple(lag: number, likeness: number): boolean {
     const { thin, shortest } = this
-    const lag = this.climb(Math.round(this.period))
-    const likeness = this.height
-    if (likeness < steady) return 0
     for (let part = 2; part <= 3; part++) {
       const shorter = Math.round(lag / thinning / part)
       for (let at = Math.max(shorter - 1, shortest); at <= shorter + 1; at++)
-        if (thin.likenessTo(at) > likeness * nearlyHighest) return 0
+        if (thin.likenessTo(at) > likeness * nearlyHighest) return true
     }
-    return lag
+    return false
   }
 
   private search(): number {

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { Noise } from '../dsp/Noise.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
+import { sampleRate } from '../testing/EngineRun.ts'
 import { formantsOff, pitchesOf, saw, sing, singer } from '../testing/singing.ts'
 
 const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length
@@ -53,6 +54,18 @@ describe('the vocal tuner', () => {
     const sound = sing(singer, 1.5, () => from)
     const [output] = new EffectRun('vocaltunerfx', { strength: 1, notemask: onlyC }).hear(sound)
     expect(formantsOff(output, to)).toBeLessThan(2.5)
+  })
+
+  test('goes on after a consonant as if there had been none', () => {
+    const noise = new Noise(3)
+    const isConsonant = (time: number) => time > 1 && time < 1.03
+    const sound = sing(singer, 2, () => 64.6).map((sample, i) =>
+      isConsonant(i / sampleRate) ? 0.1 * noise.next() : sample,
+    )
+    const [output] = new EffectRun('vocaltunerfx', { notemask: onlyC }).hear(sound)
+    const pitches = pitchesOf(output).filter(Number.isFinite)
+    expect(pitches.length).toBeGreaterThan(280)
+    for (const pitch of pitches) expect(pitch).toBeCloseTo(60.92, 0)
   })
 
   test('lets noise and silence through', () => {

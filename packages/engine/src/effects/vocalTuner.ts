@@ -14,6 +14,8 @@ const attention = 0.06
 const leap = 0.8
 /** What lies in the middle goes up in a major key and down in a minor one. */
 const preference = 0.08
+/** So many hearings without a pitch are only a consonant, after which the same note may go on. */
+const patience = 8
 const allNotes = 0xfff
 /** From so many semitones on one would hear that formants move too. It goes back a little earlier. */
 const far = 2
@@ -65,6 +67,7 @@ class Tuning {
   moved = 0
   private ratio = 1
   private share = 0
+  private hearingsWithout = 0
 
   constructor(sampleRate: number) {
     this.sampleRate = sampleRate
@@ -73,11 +76,12 @@ class Tuning {
   /** 0 stands for no pitch. */
   hear(period: number): void {
     this.share = 1 - Math.exp(-1 / (this.sampleRate * (fastest + (slowest - fastest) * (1 - this.strength))))
-    this.wanted = 0
-    if (period === 0 || this.mask === 0) {
+    this.hearingsWithout = period === 0 ? this.hearingsWithout + 1 : 0
+    if (this.mask === 0 || this.hearingsWithout > patience) {
       this.forget()
       return
     }
+    if (period === 0) return
     const pitch = 69 + 12 * Math.log2(this.sampleRate / period / 440)
     this.meant = Math.abs(pitch - this.meant) < leap ? this.meant + (pitch - this.meant) * attention : pitch
     this.note = this.noteFor(this.meant)
@@ -96,14 +100,15 @@ class Tuning {
 
   reset(): void {
     this.forget()
-    this.wanted = 0
     this.moved = 0
     this.ratio = 1
+    this.hearingsWithout = 0
   }
 
   private forget(): void {
     this.note = Number.NaN
     this.meant = Number.NaN
+    this.wanted = 0
   }
 
   private noteFor(pitch: number): number {
