@@ -14,16 +14,17 @@ export function CategoryTabs({ names, selected, onSelect }: Props) {
   const bar = useRef<HTMLDivElement>(null)
   const line = useRef<HTMLSpanElement>(null)
   const isPlaced = useRef(false)
-  const index = names.findIndex((name) => name === selected)
+  const index = selected === undefined ? -1 : names.indexOf(selected)
 
   useLayoutEffect(() => {
     const text = bar.current?.querySelector<HTMLElement>('[aria-selected="true"] > span')
     if (!bar.current || !line.current || !text) return
-    const { offsetLeft, offsetWidth } = text
-    line.current.style.width = `${offsetWidth}px`
-    line.current.style.translate = `${offsetLeft}px`
+    const { width, left } = text.getBoundingClientRect()
+    const start = left - (line.current.offsetParent as HTMLElement).getBoundingClientRect().left
+    line.current.style.width = `${width}px`
+    line.current.style.translate = `${start}px`
     const { clientWidth, scrollWidth } = bar.current
-    const middle = offsetLeft + offsetWidth / 2 - clientWidth / 2
+    const middle = start + width / 2 - clientWidth / 2
     const target = Math.min(Math.max(0, middle), scrollWidth - clientWidth)
     void scrollTo(bar.current, target, { side: 'scrollLeft', animate: isPlaced.current, curve: easeOutQuad })
     isPlaced.current = true
