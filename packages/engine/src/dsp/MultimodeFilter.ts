@@ -10,11 +10,18 @@ const restraint = 0.06
  */
 export class MultimodeFilter extends SweptFilter {
   /** 1 / Q. */
-  damping = Math.SQRT2
+  private damping = Math.SQRT2
+  private dampingStep = 0
   private s1 = 0
   private s2 = 0
   /** `s1` a sample ago. */
   private former = 0
+
+  /** Reaches 1 / Q after `frames` samples, by when the next call has to come; 0 takes it at once. */
+  dampTo(damping: number, frames: number): void {
+    if (frames === 0) this.damping = damping
+    this.dampingStep = frames === 0 ? 0 : (damping - this.damping) / frames
+  }
 
   /** Gives a mixture of the filter's three outputs. */
   process(
@@ -24,10 +31,11 @@ export class MultimodeFilter extends SweptFilter {
     bandShare: number,
     highShare: number,
   ): void {
-    const { gStep, damping } = this
-    let { g, s1, s2, former } = this
+    const { gStep, dampingStep } = this
+    let { g, damping, s1, s2, former } = this
     for (let i = 0; i < frames; i++) {
       g += gStep
+      damping += dampingStep
       // A sample's delay costs nothing here and lets the division begin early.
       const d = g + damping + restraint * former * former
       former = s1
@@ -39,6 +47,7 @@ export class MultimodeFilter extends SweptFilter {
       samples[i] = lowShare * low + bandShare * band + highShare * high
     }
     this.g = g
+    this.damping = damping
     this.former = withoutDenormals(former)
     this.s1 = withoutDenormals(s1)
     this.s2 = withoutDenormals(s2)

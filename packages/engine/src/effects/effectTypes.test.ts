@@ -116,6 +116,7 @@ test.each([
   ['clipfx', { mix: 0, amount: 1, makeupfactor: 1 }, { mix: 0.2 }],
   ['clipperprofx', { pentode: 0, triode: 0 }, { pentode: 1, triode: 1 }],
   ['dynamicscompressor', { gain: 0 }, { gain: 6 }],
+  ['envelopefilterfx', { resonance: 4 }, { resonance: 20 }],
   ['tremolofx', { shape: 0 }, { shape: 0.5 }],
   ['tubesaturationfx', { bias: 0 }, { bias: 0.2 }],
 ])('%s goes from %o to %o without a click', (name, before, after) => {

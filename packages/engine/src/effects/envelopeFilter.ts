@@ -1,6 +1,7 @@
 import { DryWet } from '../dsp/DryWet.ts'
 import { gainToDecibels } from '../dsp/decibels.ts'
 import { PeakHold } from '../dsp/GainRider.ts'
+import { GlidingGain } from '../dsp/GlidingGain.ts'
 import { MultimodeFilter } from '../dsp/MultimodeFilter.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { withDry } from './withDry.ts'
@@ -41,6 +42,7 @@ export const envelopeFilter = controlledEffect(
     const first = pair()
     const second = pair()
     const peaks = new PeakHold(sampleRate)
+    const volume = new GlidingGain()
     const state = { open: 0, fresh: true }
 
     /** How far the sound opens the filter, from 0 to 1. */
@@ -59,12 +61,13 @@ export const envelopeFilter = controlledEffect(
       cutoff: number,
       q: number,
     ) => {
-      filter.damping = 1 / q
-      if (state.fresh) filter.sweepTo(cutoff, 0)
+      if (state.fresh) {
+        filter.sweepTo(cutoff, 0)
+        filter.dampTo(1 / q, 0)
+      }
       filter.sweepTo(cutoff, frames)
-      // A resonance is loud, and a narrow band soft.
-      const outer = Math.min(1, q ** -0.25)
-      filter.process(samples, frames, low * outer, band * q ** -0.4, high * outer)
+      filter.dampTo(1 / q, frames)
+      filter.process(samples, frames, low, band, high)
     }
 
     const wah = {
@@ -78,9 +81,12 @@ export const envelopeFilter = controlledEffect(
         run(second[0], left, frames, cutoff, q)
         run(second[1], right, frames, cutoff, q)
         state.fresh = false
+        // A resonance is loud, and a narrow band soft.
+        volume.gain = band === 1 ? resonance.value ** -0.4 : Math.min(1, q ** -0.25)
+        volume.process(left, right, frames)
       },
       reset() {
-        for (const part of [...first, ...second, peaks]) part.reset()
+        for (const part of [...first, ...second, peaks, volume]) part.reset()
         state.open = 0
         state.fresh = true
       },

@@ -100,7 +100,7 @@ export class Synth78Voice extends SynthVoice {
     this.source2 = new Source(sampleRate, sound.tone2, 2 * index + 1)
     this.filter = new MultimodeFilter(sampleRate)
     this.secondFilter = new MultimodeFilter(sampleRate)
-    this.secondFilter.damping = 1.848
+    this.secondFilter.dampTo(1.848, 0)
     this.drift = driftOf(index)
   }
 
@@ -117,11 +117,10 @@ export class Synth78Voice extends SynthVoice {
     const envelope = this.filterEnvelope.next() * sound.envelopeOctaves * this.envelopeShare
     const frequency = this.cutoff(sound.cutoff + envelope, sound.filterTracking)
     filter.sweepTo(frequency, frames)
-    filter.damping = sound.damping
-    if (sound.filterType !== steepLowpass) return
-    // Without resonance, the two are flat together up to their frequency.
-    filter.damping *= 0.541
-    secondFilter.sweepTo(frequency, frames)
+    const isSteep = sound.filterType === steepLowpass
+    // Without resonance, the two of a steep one are flat together up to their frequency.
+    filter.dampTo(isSteep ? sound.damping * 0.541 : sound.damping, frames)
+    if (isSteep) secondFilter.sweepTo(frequency, frames)
   }
 
   render(mono: Float32Array, at: number, frames: number): void {
