@@ -9,6 +9,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { type PresetTopCategory, presetTopCategories } from '../../creator/presets/PresetTopCategory.ts'
 import { searchPresets, topCategoryFromTrack } from '../../creator/presets/searchPresets.ts'
 import { Previews } from '../../creator/previews/Previews.ts'
+import { t } from '../../i18n/strings.ts'
 import { LoadIndicator } from '../../mechanisms/controls/LoadIndicator.tsx'
 import { SplitViewBottomScaffold } from '../../mechanisms/split_view/SplitViewBottomScaffold.tsx'
 import { useStream } from '../../mechanisms/store/useStream.ts'
@@ -48,7 +49,7 @@ function LoadedPresets({ session, editorController, trackId }: EditorProps) {
     (): PresetActions => ({
       apply(preset) {
         void previews.stop()
-        void changePreset(store, trackId, preset)
+        void store.perform(changePreset(trackId, preset), 'persist', t.contributor.changePreset)
       },
       togglePreview: (preset) =>
         void (previews.previewed.value.item?.id === preset.id ? previews.stop() : previews.start(preset)),
