@@ -1,5 +1,6 @@
 import type { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
 import type { StorageApi } from '@quavella/acp/resources/StorageApi'
+import type { StorageManagerFactory } from '@quavella/acp/resources/StorageManager'
 import type { Tracker } from '@quavella/acp/resources/TrackingHelper'
 import type { Controller } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
@@ -17,6 +18,7 @@ interface Needs {
   readonly preferences: StorageApi<string>
   readonly router: Pick<Router, 'subscribe'>
   readonly sessionCookies: SessionCookies
+  readonly storageManagerFactory: StorageManagerFactory
   readonly studioToggleService: { isNativeStudioAndUserIsLoggedIn(): Promise<boolean> }
   readonly tracker: Tracker
 }

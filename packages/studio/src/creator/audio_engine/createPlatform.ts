@@ -1,9 +1,9 @@
 import { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
 import type { StorageApi } from '@quavella/acp/resources/StorageApi'
+import type { StorageManagerFactory } from '@quavella/acp/resources/StorageManager'
 import type { Tracker } from '@quavella/acp/resources/TrackingHelper'
 import { AblyRealtimeProvider } from '@quavella/acp_platform/AblyRealtimeProvider'
 import { BrowserEngineHost } from '@quavella/acp_platform/engine/BrowserEngineHost'
-import { KorvaneStorageManagerFactory } from '@quavella/acp_platform/storage/KorvaneStorageManagerFactory'
 import { EngineAudioApi } from '@quavella/korvane_audio_api/EngineAudioApi'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
@@ -22,6 +22,7 @@ interface Options {
   readonly httpClient: HttpClient
   readonly preferences: StorageApi<string>
   readonly sessionCookies: SessionCookies
+  readonly storageManagerFactory: StorageManagerFactory
   readonly tracker: Tracker
 }
 
@@ -31,6 +32,7 @@ export async function createPlatform({
   httpClient: client,
   preferences: storage,
   sessionCookies,
+  storageManagerFactory,
   tracker,
 }: Options): Promise<AudioCreationPlatform> {
   return AudioCreationPlatform.withDefaultSlices({
@@ -39,7 +41,7 @@ export async function createPlatform({
     permissionsPublicKey,
     storage,
     audioApi: new EngineAudioApi(await BrowserEngineHost.create()),
-    storageManagerFactory: new KorvaneStorageManagerFactory(),
+    storageManagerFactory,
     tracker,
     appSlices: [
       new CollaboratorSlice(),

@@ -20,6 +20,7 @@ import type { PeakDataService } from '../../creator/peaks/PeakDataService.ts'
 import { ClearPeakData } from '../../creator/peaks/PeakDataState.ts'
 import type { DecodeToBlobService } from '../../creator/previews/DecodeToBlobService.ts'
 import type { ProjectListService } from '../../creator/projects/ProjectListService.ts'
+import type { TimestretchService } from '../../creator/timestretch/TimestretchService.ts'
 import type { TransportService } from '../../creator/transport/TransportService.ts'
 import { AnimationValue } from '../../mechanisms/motion/AnimationValue.ts'
 import { gridSnap } from '../../mechanisms/scrolling/gridSnap.ts'
@@ -37,7 +38,7 @@ import { CopyPasteService } from './clipboard/CopyPasteService.ts'
 import { MicrophoneAccess } from './creation/MicrophoneAccess.ts'
 import { TrackCreationService } from './creation/TrackCreationService.ts'
 import { EditorAnimations } from './editors/EditorAnimations.ts'
-import { ProjectActions } from './page/ProjectActions.ts'
+import { ProjectActions } from './page/ProjectActions.tsx'
 import { RegionActions } from './sheets/RegionActions.ts'
 import { TrackActions } from './sheets/TrackActions.tsx'
 import { PopStudioEditor, StudioState } from './state/StudioState.ts'
@@ -62,6 +63,7 @@ export interface StudioNeeds {
   readonly snackBarService: SnackBarService
   readonly trackingService: TrackingService
   readonly transportService: TransportService
+  readonly timestretchService: TimestretchService
   readonly wakelockService: WakelockService
 }
 

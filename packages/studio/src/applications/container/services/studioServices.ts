@@ -1,3 +1,4 @@
+import type { StorageManagerFactory } from '@quavella/acp/resources/StorageManager'
 import type { AudioEngineService } from '../../../creator/audio_engine/AudioEngineService.ts'
 import type { FavouriteLoopsService } from '../../../creator/loops/FavouriteLoopsService.ts'
 import type { LoopOrderClient } from '../../../creator/loops/LoopOrderClient.ts'
@@ -6,6 +7,7 @@ import type { LoopRecommendationService } from '../../../creator/loops/LoopRecom
 import type { LoopSearchService } from '../../../creator/loops/LoopSearchService.ts'
 import type { PeakDataService } from '../../../creator/peaks/PeakDataService.ts'
 import type { DecodeToBlobService } from '../../../creator/previews/DecodeToBlobService.ts'
+import type { TimestretchService } from '../../../creator/timestretch/TimestretchService.ts'
 import type { TransportService } from '../../../creator/transport/TransportService.ts'
 import { type FactoriesOf, service } from '../Services.ts'
 
@@ -21,7 +23,9 @@ export interface StudioServices {
   PeakDataService: PeakDataService
   StudioService: StudioService
   TransportService: TransportService
+  StorageManagerFactory: StorageManagerFactory
 }
+  TimestretchService: TimestretchService
 
 /** Knows which project is open in the studio, if any. */
 interface StudioService {
@@ -38,6 +42,7 @@ export const studioServices: FactoriesOf<StudioServices> = {
     'SessionCookies',
     'StudioToggleService',
     'Tracker',
+    'StorageManagerFactory',
   ),
   DecodeToBlobService: service(
     async () => (await import('../../../creator/previews/DecodeToBlobService.ts')).DecodeToBlobService,
@@ -77,3 +82,15 @@ export const studioServices: FactoriesOf<StudioServices> = {
   TransportService: async () =>
     new (await import('../../../creator/transport/TransportService.ts')).TransportService(),
 }
+  StorageManagerFactory: async () => {
+    const { KorvaneStorageManagerFactory } = await import(
+      '@quavella/acp_platform/storage/KorvaneStorageManagerFactory'
+    )
+    return new KorvaneStorageManagerFactory()
+  },
+  TimestretchService: service(
+    async () => (await import('../../../creator/timestretch/TimestretchService.ts')).TimestretchService,
+    'AudioEngineService',
+    'HttpClient',
+    'StorageManagerFactory',
+  ),

@@ -25,6 +25,7 @@ export const studioRoutes = [
         'ShareService',
         'SnackBarService',
         'TrackingService',
+        'TimestretchService',
         'TransportService',
         'WakelockService',
       ],

@@ -65,8 +65,8 @@ export function StudioScreen({ session }: { session: StudioSession }) {
               isExporting={false}
               actions={{
                 rename: () => void projectActions.rename(),
-                changeTempo: comesLater,
-                changeKey: comesLater,
+                changeTempo: () => void projectActions.changeTempo(),
+                changeKey: () => void projectActions.changeKey(),
                 toggleMetronome: () => void projectActions.toggleMetronome(),
                 export: comesLater,
               }}

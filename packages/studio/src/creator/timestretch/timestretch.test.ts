@@ -1,0 +1,63 @@
+import { SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
+import { Chord } from '@quavella/qpitch/Chord'
+import { MusicKey } from '@quavella/qpitch/MusicKey'
+import { Ancestor } from '@quavella/qproject/content/Ancestor'
+import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
+import { expect, test } from 'vitest'
+import { notes, openSong, recording } from '../../testing/studioStore.ts'
+import { timestretchAllRegions } from './project_util.ts'
+import { TransposeByChord } from './TransposeByChord.ts'
+
+const keyOf = (name: string | undefined) => (name === undefined ? undefined : MusicKey.getByShortName(name))
+
+test.each([
+  ['C', 'G', undefined, -5, 'G'],
+  ['C', 'F#', undefined, 6, 'F#'],
+  ['Am', 'C', undefined, 0, 'Am'],
+  ['C', 'Cm', undefined, 3, 'Eb'],
+  [undefined, 'G', undefined, 0, 'G'],
+  ['C', 'D', 'Am', 2, 'Bm'],
+  ['C', 'D', 'F7', 0, 'D'],
+])('from %s to %s, material in %s moves by %s semitones, into %s', (from, to, chord, semitones, next) => {
+  const transpose = new TransposeByChord(keyOf(from), keyOf(to) as MusicKey)
+  const own = chord === undefined ? undefined : Chord.parse(chord)
+  expect(transpose.semiDiff(own)).toBe(semitones)
+  expect(String(transpose.newChord(own))).toBe(next)
+})
+
+const loop = new Ancestor({ loopId: 'hat', shouldNotStretch: true })
+
+/** As if the service had made everything anew. */
+const madeAnew = (...regions: readonly (AudioRegion | undefined)[]) =>
+  new Map(
+    regions.flatMap((region) =>
+      region ? [[region.data.id, region.data.derive(region.data.blob)] as const] : [],
+    ),
+  )
+
+test('recordings follow the tempo, hits keep their length in seconds, and notes stay', async () => {
+  const hit = recording({ startBeat: 8 })
+  const song = await openSong({
+    voice: { voice: recording(), hit: hit.copy({ audioData: hit.data.copy({ ancestor: loop }) }) },
+    keys: { keys: notes() },
+  })
+  const audioRegion = (id: string) => song.region(id) as AudioRegion
+  const before = song.region('keys')
+  const audio = madeAnew(audioRegion('voice'), audioRegion('hit'))
+  await song.edit(timestretchAllRegions({ audio, tempoRatio: 1.2 }).andThen(new SetBpm({ newBpm: 144 })))
+  expect(audioRegion('voice')).toMatchObject({ dataStart: 0, length: 4 })
+  expect(audioRegion('voice').dataEnd).toBeCloseTo(2 / 1.2, 5)
+  expect(audioRegion('hit')).toMatchObject({ dataStart: 0, dataEnd: 2 })
+  expect(audioRegion('hit').length).toBeCloseTo(4.8, 5)
+  expect(song.region('keys')?.data).toBe(before?.data)
+  await expect(song.edit(timestretchAllRegions({ audio: new Map(), tempoRatio: 2 }))).rejects.toThrow(
+    'No timestretched data provided',
+  )
+})
+
+test('a new key moves notes and the chords in names, but no other words', async () => {
+  const song = await openSong({ keys: { keys: notes({ name: 'Riff [C] [live] [Am]' }) } })
+  const transpose = new TransposeByChord(keyOf('C'), keyOf('D') as MusicKey)
+  await song.edit(timestretchAllRegions({ audio: new Map(), tempoRatio: 1, transpose }))
+  expect(song.region('keys')?.name).toBe('Riff [D] [live] [Bm]')
+})

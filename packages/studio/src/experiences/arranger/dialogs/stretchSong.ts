@@ -1,0 +1,36 @@
+import { CompositeProgress } from '@quavella/qapirequest/CompositeProgress'
+import type { StretchOptions } from '../../../creator/timestretch/TimestretchService.ts'
+import { ErrorClass } from '../../../mechanisms/error_reporting/ErrorClass.ts'
+import { ProgressIndicatorArea } from '../../../mechanisms/modal/ProgressIndicatorArea.tsx'
+import type { SnackBarService } from '../../../mechanisms/snack_bar/SnackBarService.tsx'
+
+interface Needs {
+  readonly snackBarService: SnackBarService
+  readonly title: string
+  readonly adjustsAudio: boolean
+  readonly change: (options: StretchOptions) => Promise<void>
+}
+
+/** Changes the song below a sheet that shows how far that is. Answers false when the user, or a failure, ended it. */
+export async function stretchSong({ snackBarService, title, adjustsAudio, change }: Needs): Promise<boolean> {
+  const cancellation = new AbortController()
+  const progress = new CompositeProgress()
+  const sheet = ProgressIndicatorArea.showAsModalBottomSheet({
+    title,
+    progress: progress.onProgress,
+    onCancel(close) {
+      cancellation.abort()
+      close()
+    },
+  })
+  try {
+    await change({ adjustsAudio, progress, cancelToken: cancellation.signal })
+    return !cancellation.signal.aborted
+  } catch (error) {
+    const { userFacingDescription } = ErrorClass.fromError(error)
+    snackBarService.showSnackBarAndReportError(userFacingDescription, error)
+    return false
+  } finally {
+    sheet.close()
+  }
+}
