@@ -21,11 +21,11 @@ export interface StudioServices {
   LoopRecommendationService: LoopRecommendationService
   LoopSearchService: LoopSearchService
   PeakDataService: PeakDataService
-  StudioService: StudioService
-  TransportService: TransportService
   StorageManagerFactory: StorageManagerFactory
-}
+  StudioService: StudioService
   TimestretchService: TimestretchService
+  TransportService: TransportService
+}
 
 /** Knows which project is open in the studio, if any. */
 interface StudioService {
@@ -40,9 +40,9 @@ export const studioServices: FactoriesOf<StudioServices> = {
     'Preferences',
     'Router',
     'SessionCookies',
+    'StorageManagerFactory',
     'StudioToggleService',
     'Tracker',
-    'StorageManagerFactory',
   ),
   DecodeToBlobService: service(
     async () => (await import('../../../creator/previews/DecodeToBlobService.ts')).DecodeToBlobService,
@@ -78,19 +78,19 @@ export const studioServices: FactoriesOf<StudioServices> = {
     const { PeakDataService } = await import('../../../creator/peaks/PeakDataService.ts')
     return new PeakDataService((await get('AudioEngineService')).store)
   },
-  StudioService: () => ({}),
-  TransportService: async () =>
-    new (await import('../../../creator/transport/TransportService.ts')).TransportService(),
-}
   StorageManagerFactory: async () => {
     const { KorvaneStorageManagerFactory } = await import(
       '@quavella/acp_platform/storage/KorvaneStorageManagerFactory'
     )
     return new KorvaneStorageManagerFactory()
   },
+  StudioService: () => ({}),
   TimestretchService: service(
     async () => (await import('../../../creator/timestretch/TimestretchService.ts')).TimestretchService,
     'AudioEngineService',
     'HttpClient',
     'StorageManagerFactory',
   ),
+  TransportService: async () =>
+    new (await import('../../../creator/transport/TransportService.ts')).TransportService(),
+}
