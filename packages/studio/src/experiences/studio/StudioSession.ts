@@ -33,6 +33,7 @@ import { TimelineActions } from '../arranger/timeline/TimelineActions.ts'
 import { SheetTools } from '../arranger/tools/SheetTools.ts'
 import { TransportActions } from '../arranger/transport/TransportActions.ts'
 import { CollaborationActions } from '../collaboration/CollaborationActions.tsx'
+import type { LoopOnboardingStateMachine } from '../loop_onboarding/LoopOnboardingStateMachine.ts'
 import { ResetPresetBrowserState } from '../preset_browser/PresetBrowserState.ts'
 import { CopyPasteService } from './clipboard/CopyPasteService.ts'
 import { MicrophoneAccess } from './creation/MicrophoneAccess.ts'
@@ -54,6 +55,7 @@ export interface StudioNeeds {
   readonly experimentationService: ExperimentationService
   readonly favouriteLoopsService: FavouriteLoopsService
   readonly inviteService: InviteService
+  readonly loopOnboardingStateMachine: LoopOnboardingStateMachine
   readonly loopRecommendationService: LoopRecommendationService
   readonly loopSearchService: LoopSearchService
   readonly peakDataService: PeakDataService
@@ -61,9 +63,9 @@ export interface StudioNeeds {
   readonly projectListService: ProjectListService
   readonly shareService: ShareService
   readonly snackBarService: SnackBarService
+  readonly timestretchService: TimestretchService
   readonly trackingService: TrackingService
   readonly transportService: TransportService
-  readonly timestretchService: TimestretchService
   readonly wakelockService: WakelockService
 }
 
@@ -138,7 +140,10 @@ export class StudioSession {
     const projects = this.store
       .stateStream(ProjectState)
       .subscribe(({ project }) => this.needs.peakDataService.generatePeakDataForProject(project))
+    const { loopOnboardingStateMachine } = this.needs
+    void loopOnboardingStateMachine.start()
     return () => {
+      loopOnboardingStateMachine.stop()
       projects.unsubscribe()
       for (const stop of stops) stop()
       void this.store.perform(resetScreens)

@@ -76,7 +76,7 @@ function Step({ step }: { step: TutorialStep }) {
 
   return (
     <>
-      {showBarrier && <div ref={barrier} className={styles.barrier} />}
+      {showBarrier && <div ref={barrier} className={styles.barrier} onPointerUp={step.onTapBarrier} />}
       <div ref={tooltip} className={styles.tooltip} data-placement={placement} data-theme-set="inverted">
         <svg ref={caret} className={styles.caret} viewBox="0 0 14 7" aria-hidden="true">
           <path d={placement === 'above' ? 'M0 0H14L7 7Z' : 'M0 7H14L7 0Z'} />

@@ -10,5 +10,7 @@ export interface TutorialStep {
   readonly placement: TutorialTooltipPlacement
   /** Darkens the screen but for a round hole over the target, and lets only taps in the hole through. */
   readonly showBarrier: boolean
+  /** A tap on what the barrier darkens. */
+  readonly onTapBarrier?: (() => void) | undefined
   readonly onDismiss?: (() => void) | undefined
 }

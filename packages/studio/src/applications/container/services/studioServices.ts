@@ -9,6 +9,7 @@ import type { PeakDataService } from '../../../creator/peaks/PeakDataService.ts'
 import type { DecodeToBlobService } from '../../../creator/previews/DecodeToBlobService.ts'
 import type { TimestretchService } from '../../../creator/timestretch/TimestretchService.ts'
 import type { TransportService } from '../../../creator/transport/TransportService.ts'
+import type { LoopOnboardingStateMachine } from '../../../experiences/loop_onboarding/LoopOnboardingStateMachine.ts'
 import { type FactoriesOf, service } from '../Services.ts'
 
 /** The open project, its sound and its screens. */
@@ -16,6 +17,7 @@ export interface StudioServices {
   AudioEngineService: AudioEngineService
   DecodeToBlobService: DecodeToBlobService
   FavouriteLoopsService: FavouriteLoopsService
+  LoopOnboardingStateMachine: LoopOnboardingStateMachine
   LoopOrderClient: LoopOrderClient
   LoopRecommendationClient: LoopRecommendationClient
   LoopRecommendationService: LoopRecommendationService
@@ -52,6 +54,15 @@ export const studioServices: FactoriesOf<StudioServices> = {
     async () => (await import('../../../creator/loops/FavouriteLoopsService.ts')).FavouriteLoopsService,
     'AudioEngineService',
     'UserClient',
+  ),
+  LoopOnboardingStateMachine: service(
+    async () =>
+      (await import('../../../experiences/loop_onboarding/LoopOnboardingStateMachine.ts'))
+        .LoopOnboardingStateMachine,
+    'AudioEngineService',
+    'ExperimentationService',
+    'Preferences',
+    'TrackingService',
   ),
   LoopOrderClient: async (get) => {
     const { LoopOrderClient } = await import('../../../creator/loops/LoopOrderClient.ts')

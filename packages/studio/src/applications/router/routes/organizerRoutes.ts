@@ -7,6 +7,7 @@ const projectList = [
   'ErrorReportingService',
   'FoldersApi',
   'InviteService',
+  'LoopOnboardingStateMachine',
   'ProjectListService',
   'SnackBarService',
   'TrackingService',

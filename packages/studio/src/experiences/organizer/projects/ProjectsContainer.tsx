@@ -13,7 +13,8 @@ import { LoadIndicator } from '../../../mechanisms/controls/LoadIndicator.tsx'
 import { CtaDialog, DynamicSizeSheet } from '../../../mechanisms/modal/Modal.ts'
 import { showModal } from '../../../mechanisms/modal/showModal.ts'
 import { useRouter } from '../../../mechanisms/router/useRouter.ts'
-import { useSubState } from '../../../mechanisms/store/useSubState.ts'
+import { useStore, useSubState } from '../../../mechanisms/store/useSubState.ts'
+import { isNewcomer } from '../../loop_onboarding/isNewcomer.ts'
 import { FolderRow } from '../folders/FolderRow.tsx'
 import { renameFolder, renameProject } from '../folders/namePrompts.tsx'
 import { InviteAction } from '../invites/InviteAction.tsx'
@@ -29,6 +30,7 @@ export type ProjectListNeeds = Named<
   | 'ErrorReportingService'
   | 'FoldersApi'
   | 'InviteService'
+  | 'LoopOnboardingStateMachine'
   | 'ProjectListService'
   | 'SnackBarService'
   | 'TrackingService'
@@ -55,6 +57,7 @@ export function ProjectsContainer({ services, query = '', folderId, sortMode, or
   const { deviceService, foldersApi, inviteService, projectListService, snackBarService, trackingService } =
     services
   const { push } = useRouter()
+  const store = useStore()
   const state = useSubState(FoldersState)
   const [refreshes, setRefreshes] = useState(0)
   const [invites, setInvites] = useState<readonly Invite[]>([])
@@ -80,6 +83,7 @@ export function ProjectsContainer({ services, query = '', folderId, sortMode, or
   }
 
   async function createProject() {
+    services.loopOnboardingStateMachine.registerProjectCreated(isNewcomer(store.rootStateStream.value))
     const id = await projectListService.createProject()
     if (folderId !== undefined) await foldersApi.moveProject1(id, String(folderId))
     trackingService.logEvent('New project')

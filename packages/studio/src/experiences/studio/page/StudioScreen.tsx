@@ -13,6 +13,7 @@ import { FadeSheet, RenameSheet, VolumeSheet } from '../../arranger/tools/ValueT
 import { TransportControlsContainer } from '../../arranger/transport/TransportControls.tsx'
 import { Collaborators } from '../../collaboration/Collaborators.tsx'
 import { OnboardingKeys } from '../../loop_onboarding/OnboardingKeys.ts'
+import { OnboardingOverlay } from '../../loop_onboarding/OnboardingOverlay.tsx'
 import { StudioEditorController } from '../editors/EditorAnimations.ts'
 import { StudioEditors } from '../editors/StudioEditors.tsx'
 import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
@@ -107,6 +108,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
       <StudioSheets audioController={audioController} trackingService={trackingService}>
         {(sheet) => <SheetContent sheet={sheet} session={session} comesLater={comesLater} />}
       </StudioSheets>
+      <OnboardingOverlay session={session} />
     </>
   )
 }
