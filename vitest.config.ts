@@ -4,6 +4,7 @@ import { findChromium } from './scripts/chromium.ts'
 import { writeFakeMicrophone } from './scripts/fakeMicrophone.ts'
 
 const inChromium = '**/*.browser.test.{ts,tsx}'
+const aboutSources = 'scripts/rooms.test.ts'
 
 /** Other work may keep the machine busy. */
 const patience = { testTimeout: 30_000, expect: { poll: { timeout: 5000 } } }
@@ -17,10 +18,20 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'node',
-          include: ['packages/*/src/**/*.test.ts', 'scripts/**/*.test.ts'],
+          include: ['packages/*/src/**/*.test.ts', aboutSources],
           exclude: [inChromium],
           benchmark: { exclude: ['**/node_modules/**', '**/*.browser.bench.ts'] },
           // Node runs the sources as they stand, as it does in the service.
+          experimental: { viteModuleRunner: false },
+        },
+      },
+      {
+        test: {
+          ...patience,
+          name: 'app',
+          include: ['scripts/**/*.test.ts'],
+          exclude: [aboutSources],
+          globalSetup: 'scripts/testing/buildForTests.ts',
           experimental: { viteModuleRunner: false },
         },
       },

@@ -79,7 +79,7 @@ test('a notification tells of an invite, and leads there, also when it has to op
   const page = await app.takePhone('', {
     permissions: ['notifications'],
     serviceWorkers: 'allow',
-    storageState: app.sessionOf(bob),
+    storageState: app.memoryOf(bob),
   })
   await page.waitForFunction(() => navigator.serviceWorker.controller)
   const listNotifications = () =>
@@ -110,7 +110,7 @@ test.each(['Turn on notifications', 'Not now'])(
   'who answers "%s" is not asked again at once',
   async (answer) => {
     const carl = await app.studio.signIn(`carl${answer.length}`)
-    const page = await app.takePhone('about:blank', { storageState: app.sessionOf(carl) })
+    const page = await app.takePhone('about:blank', { storageState: app.memoryOf(carl) })
     await page.addInitScript(() => {
       // The user closes the question of the browser.
       Object.assign(Notification, { requestPermission: async () => 'default' })

@@ -59,7 +59,7 @@ const links = [
 
 test.each(['a user', 'somebody else'])('links lead %s where they may go', async (who) => {
   const isUser = who === 'a user'
-  const page = await app.takePhone('about:blank', isUser ? { storageState: app.sessionOf(ada) } : {})
+  const page = await app.takePhone('about:blank', isUser ? { storageState: app.memoryOf(ada) } : {})
   const places: Record<string, string> = {}
   for (const [link] of links) {
     await page.goto(`${app.origin}/app${link}`)

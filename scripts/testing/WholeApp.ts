@@ -1,10 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { TestStudio, type Visitor } from '@quavella/service/testing/TestStudio'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { onTestFinished } from 'vitest'
-import { buildApp } from '../build.ts'
+import { inject, onTestFinished } from 'vitest'
 import { provideChromium } from '../chromium.ts'
 
 /** The app as people get it, on phones, with a service of its own. */
@@ -12,25 +8,21 @@ export class WholeApp {
   readonly studio: TestStudio
   readonly origin: string
   private readonly browser: Browser
-  private readonly appFolder: string
 
-  private constructor(studio: TestStudio, origin: string, browser: Browser, appFolder: string) {
+  private constructor(studio: TestStudio, origin: string, browser: Browser) {
     this.studio = studio
     this.origin = origin
     this.browser = browser
-    this.appFolder = appFolder
   }
 
   static async start(): Promise<WholeApp> {
-    const appFolder = mkdtempSync(join(tmpdir(), 'quavella-app-'))
-    await buildApp({ build: { outDir: appFolder, emptyOutDir: true }, logLevel: 'error' })
-    const studio = new TestStudio(appFolder)
+    const studio = new TestStudio(inject('appFolder'))
     const origin = await studio.service.listen({ port: 0, host: 'localhost' })
     const browser = await chromium.launch({ executablePath: provideChromium() })
-    return new WholeApp(studio, origin, browser, appFolder)
+    return new WholeApp(studio, origin, browser)
   }
 
-  /** What a browser keeps of a visit: the session, and the preferences of the app. */
+  /** What a browser keeps of a visit, as the `storageState` of a phone: the session, and the preferences of the app. */
   memoryOf(visitor: Visitor, preferences: Readonly<Record<string, string>> = {}) {
     const { hostname: domain, origin } = new URL(this.origin)
     const cookie = {
@@ -66,24 +58,8 @@ export class WholeApp {
     return page
   }
 
-  /** What the browser of somebody who is signed in keeps, as the `storageState` of a phone. */
-  sessionOf({ cookies }: Visitor) {
-    const common = { domain: new URL(this.origin).hostname, path: '/', expires: -1, httpOnly: false }
-    return {
-      origins: [],
-      cookies: Array.from(cookies, ([name, value]) => ({
-        name,
-        value,
-        ...common,
-        secure: false,
-        sameSite: 'Lax' as const,
-      })),
-    }
-  }
-
   async close(): Promise<void> {
     await this.browser.close()
     await this.studio.close()
-    rmSync(this.appFolder, { recursive: true })
   }
 }
