@@ -1,12 +1,9 @@
-import { pipeline } from 'node:stream/promises'
-import { setTimeout as wait } from 'node:timers/promises'
 import { Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import { SyncState } from '@quavella/acp/sync/SyncState'
 import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
-import { RandomEdits } from '@quavella/acp/testing/RandomEdits'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
@@ -17,10 +14,8 @@ import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { Journal } from '../journal/Journal.ts'
 import { Projects } from '../projects/Projects.ts'
-import { cutAfterRequest, cutBeforeRequest, type Fault, FaultProxy } from '../testing/FaultProxy.ts'
+import { cutAfterRequest, cutBeforeRequest, FaultProxy, refuseSaving } from '../testing/FaultProxy.ts'
 import { Member } from '../testing/Member.ts'
-import { findDifferences, keepIfFailing } from '../testing/Recording.ts'
-import { createRandom, seconds, seed } from '../testing/random.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
 
 const studio = new TestStudio()
@@ -45,18 +40,9 @@ function goOnline() {
   proxy.faults = []
 }
 
-/** Answers saves as the service answers what it will never take, or otherwise. */
-function refuseSaves(isRefused: () => boolean, status = 400, body = '{"name":"BadRequestException"}') {
-  const fault: Fault = async (forward, response) => {
-    if (response.req.url?.endsWith('wrappedEntries') && isRefused()) {
-      response.writeHead(status).end(body)
-      return
-    }
-    const answer = await forward()
-    response.writeHead(answer.statusCode ?? 0, answer.headers)
-    await pipeline(answer, response)
-  }
-  proxy.faults = Array(100_000).fill(fault)
+/** Saves are answered as the service answers what it will never take, or otherwise. */
+function refuseSaves(status = 400, body = '{"name":"BadRequestException"}') {
+  proxy.faults = Array(100_000).fill(refuseSaving(() => true, status, body))
 }
 
 const edit = (member: Member, name: string) =>
@@ -137,7 +123,7 @@ test('nothing is dropped for an answer that is not from the service', async () =
   await joe.post(projectCalls.create.path, { id: 'hotel', title: '', opData: '[]' })
   const member = await Member.signIn(joe, port)
   await member.open('hotel')
-  refuseSaves(() => true, 404, '<h1>Welcome to our network</h1>')
+  refuseSaves(404, '<h1>Welcome to our network</h1>')
   await edit(member, 'a')
   await member.until(() => sync(member).saveFailure?.edits === 'waiting')
   goOnline()
@@ -182,7 +168,7 @@ test('an undo that is refused for good can be done again', async () => {
   for (const name of ['a', 'b']) await edit(member, name)
   await member.until(() => member.history.unacknowledged.length === 0)
   const shown = () => [tracks(member), member.history.undoStack.length, member.history.redoStack.length]
-  refuseSaves(() => true)
+  refuseSaves()
   await member.store.perform(new Undo(), 'persist', 'Undo')
   expect(shown()).toEqual([['a'], 1, 1])
   await member.until(() => member.history.unacknowledged.length === 0)
@@ -207,42 +193,6 @@ test('a project that was deleted is closed, and its unsent edits are dropped', a
   expect([...storage.texts.keys()]).toEqual([])
   await member.close()
 })
-
-test('whatever is refused, its author comes to the project of all others', async () => {
-  const projectId = 'picky'
-  const people = await Promise.all(['max', 'nia'].map((name) => studio.signIn(name)))
-  const [owner, other] = people as [(typeof people)[0], (typeof people)[0]]
-  await owner.post(projectCalls.create.path, { id: projectId, title: '', opData: '[]' })
-  projects.join(projectId, other.user.id, '')
-  const members = await Promise.all(people.map((person) => Member.signIn(person, port)))
-  await Promise.all(members.map((member) => member.open(projectId)))
-  const random = createRandom(seed)
-  const edits = new RandomEdits(random)
-  let refused = 0
-  refuseSaves(() => random(4) === 0 && ++refused > 0)
-  const end = Date.now() + seconds * 1000
-  const work = async (member: Member, { user }: (typeof people)[0]) => {
-    while (Date.now() < end) {
-      await member.store.perform(edits.next(member.project, user.id), 'persist', 'Edit').catch(() => {})
-      await wait(random(4) === 0 ? random(150) : 0)
-    }
-    await member.until(() => member.history.unacknowledged.length === 0)
-  }
-  await Promise.all(members.map((member, index) => work(member, people[index] as (typeof people)[0])))
-  goOnline()
-
-  const journal = new Journal(studio.database)
-  const recording = () => {
-    const last = journal.highestNumber(projectId)
-    const people = Object.fromEntries(members.map(({ stored }, index) => [`Person ${index + 1}`, stored]))
-    return { seed, entries: journal.entries(projectId, 1, last, last), snapshots: [], people }
-  }
-  // The app itself goes on for a while, and tells where notes are that it has sent.
-  const compare = () => findDifferences(recording())
-  await keepIfFailing(recording, () => expect.poll(compare, { timeout: 20_000 }).toEqual([]))
-  expect(refused).toBeGreaterThan(0)
-  await Promise.all(members.map((member) => member.close()))
-}, 3_600_000)
 
 test('an edit whose answer was lost is not done again on top of a snapshot that has it', async () => {
   const ivy = await studio.signIn('ivy')

@@ -17,6 +17,20 @@ export const answer503: Fault = async (_, response) => {
   response.writeHead(503).end('Back soon')
 }
 
+/** Answers saves in the service's place when it is their turn, as if it would never take them or otherwise. */
+export const refuseSaving =
+  (isRefused: () => boolean, status = 400, body = '{"name":"BadRequestException"}'): Fault =>
+  async (forward, response) => {
+    if (response.req.url?.endsWith('wrappedEntries') && isRefused()) response.writeHead(status).end(body)
+    else await passOn(await forward(), response)
+  }
+
+/** An answer that breaks off does so for the client too. */
+function passOn(answer: IncomingMessage, response: ServerResponse): Promise<void> {
+  response.writeHead(answer.statusCode ?? 0, answer.headers)
+  return pipeline(answer, response)
+}
+
 /** Stands between clients and the service in tests, and harms what it is told to. */
 export class FaultProxy {
   /** The next requests meet these; all others reach the service unharmed. */
@@ -51,10 +65,6 @@ export class FaultProxy {
       return promise
     }
     const fault = this.faults.shift()
-    if (fault) return fault(forward, response)
-    const answer = await forward()
-    response.writeHead(answer.statusCode ?? 0, answer.headers)
-    // An answer that breaks off does so for the client too.
-    await pipeline(answer, response)
+    return fault ? fault(forward, response) : passOn(await forward(), response)
   }
 }
