@@ -2,7 +2,7 @@ import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { beforeEach, expect, test } from 'vitest'
 import { Noise } from '../dsp/Noise.ts'
 import { freshStock, type Stock } from '../dsp/Stock.ts'
-import { impulses, peaksOf, sampleRate } from '../testing/EngineRun.ts'
+import { impulses, largestStep, peaksOf, sampleRate } from '../testing/EngineRun.ts'
 import { Chain } from './Chain.ts'
 
 /** Stock that has been ordered and not yet come. */
@@ -86,6 +86,16 @@ test('sound keeps its time while an effect that takes some comes and goes', () =
     for (const place of peaksOf(hear(clicks(20)), 0.05)) times.add(place % 480)
   }
   expect([...times]).toEqual([200])
+})
+
+test('an echo sets in softly, whether it is new or switched on', () => {
+  const echo = { id: 1, name: 'slapbackfx', controls: { on: 1, mix: 1 } }
+  hear(steady(0.1))
+  for (const inserts of [[echo], [{ ...echo, controls: { on: 0, mix: 1 } }], [echo]]) {
+    chain.change(inserts)
+    deliver()
+    expect(largestStep(hear(steady(0.4)))).toBeLessThan(0.001)
+  }
 })
 
 test('another choice of a space takes over without a gap', () => {

@@ -174,12 +174,16 @@ export class Chain {
     this.next = undefined
     this.share.jumpTo(0)
     this.warmUp = 0
+    let settleFrames = 0
     for (let i = 0; i < row.links.length; i++) {
       const link = row.links[i] as Link
       if (this.row.links.includes(link)) continue
       this.warmUp += link.latency
-      if (link instanceof Insert) this.warmUp = Math.max(this.warmUp, settleSeconds * this.clock.sampleRate)
+      if (!(link instanceof Insert)) continue
+      link.enter()
+      settleFrames = settleSeconds * this.clock.sampleRate
     }
+    this.warmUp += settleFrames
   }
 
   /** Where the rows differ, both work side by side on the same sound. */

@@ -1,7 +1,7 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { Delay } from '../dsp/Delay.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
-import { blend, clear, copy, isBroken } from '../dsp/sound.ts'
+import { blend, clear, copy, isBroken, scale } from '../dsp/sound.ts'
 import type { ControlValues, Effect } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
 
@@ -15,6 +15,9 @@ type State =
   /** The effect is heard, from its fade-in to the end of its fade-out. */
   | 'on'
 
+/** An echo of a sound that sets in at once would click. */
+const entranceSeconds = 0.01
+
 /** One effect of a channel with its switch. Switched off it costs nothing, but keeps its delay. */
 export class Insert {
   readonly id: number
@@ -22,6 +25,8 @@ export class Insert {
   private state: State = 'awaited'
   private effect: Effect | undefined
   private readonly share: SmoothedValue
+  /** How much of the sound comes into the effect. */
+  private readonly entrance: SmoothedValue
   private readonly dryLeft = new Float32Array(128)
   private readonly dryRight = new Float32Array(128)
   private dryDelay = new Delay(0)
@@ -43,6 +48,7 @@ export class Insert {
     this.sampleRate = sampleRate
     this.bypassed = bypassed
     this.share = new SmoothedValue(sampleRate, 1)
+    this.entrance = new SmoothedValue(sampleRate, 1, entranceSeconds)
   }
 
   /** Takes the effect for which it was waiting; without one, sound passes through for good. */
@@ -103,8 +109,15 @@ export class Insert {
     this.switch()
   }
 
+  /** Comes into a sound that is under way. */
+  enter(): void {
+    this.entrance.jumpTo(0)
+    this.entrance.glideTo(1)
+  }
+
   /** Begins anew without a fade, before the first sound. */
   settle(): void {
+    this.entrance.settle()
     if (!this.effect) return
     this.state = this.wanted ? 'on' : 'off'
     this.share.jumpTo(this.wanted ? 1 : 0)
@@ -129,6 +142,7 @@ export class Insert {
       copy(right, dryRight, frames)
       dryDelay.process(dryLeft, dryRight, frames)
     }
+    this.letIn(left, right, frames)
     effect.process(left, right, frames)
     if (isBroken(left, right, frames)) {
       effect.reset()
@@ -137,8 +151,17 @@ export class Insert {
     if (!blends) return
     blend(dryLeft, left, frames, 1 - from, 1 - to)
     blend(dryRight, right, frames, 1 - from, 1 - to)
-    if (this.state === 'warming up') this.finishWarmUp(frames)
+    if (this.state === 'warming up') this.warm(frames)
     else if (to === 0) this.state = 'off'
+  }
+
+  private letIn(left: Float32Array, right: Float32Array, frames: number): void {
+    const { entrance } = this
+    if (entrance.still) return
+    const from = entrance.value
+    const to = entrance.skip(frames)
+    scale(left, frames, from, to)
+    scale(right, frames, from, to)
   }
 
   private switch(): void {
@@ -148,13 +171,13 @@ export class Insert {
     else if (!wanted) this.state = 'off'
     else if (this.state === 'off') {
       effect.reset()
+      this.enter()
       this.state = 'warming up'
-      this.warmUp = effect.latency
-      this.finishWarmUp(0)
+      this.warmUp = effect.latency + entranceSeconds * this.sampleRate
     }
   }
 
-  private finishWarmUp(frames: number): void {
+  private warm(frames: number): void {
     this.warmUp -= frames
     if (this.warmUp > 0) return
     this.state = 'on'

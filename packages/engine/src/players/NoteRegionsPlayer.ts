@@ -44,14 +44,18 @@ export class NoteRegionsPlayer {
     })
   }
 
-  /** Goes on at `frame`: notes that sound there too are held, others end, and those already begun start late. */
-  join(frame: number, instrument: Instrument | undefined): void {
+  /**
+   * Goes on at `frame`: notes that sound there too are held, others end, and those already begun start late, unless
+   * they are over within `shortest` frames.
+   */
+  join(frame: number, instrument: Instrument | undefined, shortest = 0): void {
     for (const region of this.regions) {
       region.seek(frame)
       this.handOver(region, region, frame, instrument)
       for (let note = 0; note < region.noteCount; note++) {
         const since = region.soundingSince(note, frame)
-        if (since >= 0 && !this.isSounding(region, region.pitch(note)))
+        const isHeld = since >= 0 && region.endOf(note, since) >= frame + shortest
+        if (isHeld && !this.isSounding(region, region.pitch(note)))
           this.start(region, note, since, instrument)
       }
     }

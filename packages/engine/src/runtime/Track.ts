@@ -32,8 +32,8 @@ export class Track {
   private instrumentSettings: FlatInstrument | undefined
   /** Muted, it costs nothing. */
   private resting = false
-  /** An instrument that was replaced while it sounded. */
-  private formerInstrument: Instrument | undefined
+  /** Those that were replaced while they sounded. */
+  private readonly formerInstruments: Instrument[] = []
 
   constructor(id: number, clock: RuntimeClock, contents: AudioContents, supplier: Supplier) {
     this.id = id
@@ -129,7 +129,7 @@ export class Track {
     this.resting = true
     this.noteRegions.stop(this.instrument)
     this.instrument?.reset()
-    this.formerInstrument = undefined
+    this.formerInstruments.length = 0
     this.channel.rest()
   }
 
@@ -166,31 +166,33 @@ export class Track {
     { position, frames }: Stretch,
     playing: boolean,
   ): boolean {
-    const { instrument, formerInstrument } = this
-    if (formerInstrument) {
-      formerInstrument.render(left, right, 0, frames)
-      if (formerInstrument.silent) this.formerInstrument = undefined
+    const { instrument, formerInstruments } = this
+    for (let i = formerInstruments.length - 1; i >= 0; i--) {
+      const former = formerInstruments[i] as Instrument
+      former.render(left, right, 0, frames)
+      if (!former.silent) continue
+      formerInstruments[i] = formerInstruments.at(-1) as Instrument
+      formerInstruments.pop()
     }
-    if (!instrument) return formerInstrument !== undefined
+    const sounds = formerInstruments.length > 0
+    if (!instrument) return sounds
     if (playing) this.noteRegions.play(instrument, position, frames, left, right)
     else if (!instrument.silent) instrument.render(left, right, 0, frames)
     if (isBroken(left, right, frames)) {
       instrument.reset()
-      this.formerInstrument = undefined
+      formerInstruments.length = 0
       clear(left, right, frames)
     }
-    return !instrument.silent || formerInstrument !== undefined
+    return !instrument.silent || sounds
   }
 
   private changeInstrument(changes: Partial<FlatInstrument> | undefined, position: number | undefined): void {
     const before = this.instrumentSettings
     const settings = changes && { ...noInstrument, ...before, ...changes }
     this.instrumentSettings = settings
-    const isNew = settings?.engine !== before?.engine
+    const isNew = !changes || changes.engine !== undefined
     if (isNew) {
-      this.noteRegions.stop(this.instrument)
-      this.instrument?.stopAll('cut')
-      this.formerInstrument = this.instrument
+      this.dismissInstrument(settings ? 'release' : 'cut')
       this.instrument = settings && instrumentTypes.get(settings.engine)?.create(this.clock, this.contents)
     }
     if (!settings || !this.instrument) return
@@ -198,7 +200,17 @@ export class Track {
       if (isNew || before?.controls[name] !== value) this.instrument.setParam(name, value)
     if (isNew || changes?.data !== undefined || changes?.samples)
       this.instrument.setData?.(settings.data, settings.samples)
-    if (isNew && position !== undefined) this.noteRegions.join(position, this.instrument)
+    const shortest = shortestHeld * this.clock.sampleRate
+    if (isNew && position !== undefined) this.noteRegions.join(position, this.instrument, shortest)
+  }
+
+  /** Beside the new one it ends as after its last note. Who tries many sounds hears only the latest two. */
+  private dismissInstrument(end: NoteEnd): void {
+    this.noteRegions.stop(this.instrument)
+    for (const former of this.formerInstruments) former.stopAll('cut')
+    if (!this.instrument) return
+    this.instrument.stopAll(end)
+    this.formerInstruments.push(this.instrument)
   }
 
   private changeAutomations(lanes: readonly FlatAutomation[]): void {
@@ -208,5 +220,8 @@ export class Track {
       .map((lane) => new AutomationPlayer(lane))
   }
 }
+
+/** Seconds that a note must still last for a new instrument to take it up: a beat is not struck twice. */
+const shortestHeld = 0.3
 
 const noInstrument: FlatInstrument = { engine: '', controls: {}, data: '', samples: {} }
