@@ -154,13 +154,17 @@ test('metadata is written once for many changes, and again when it failed', asyn
   await vi.advanceTimersByTimeAsync(5000)
   expect(write).toHaveBeenCalledTimes(1)
   vi.advanceTimersByTime(5000)
+  // It is just being written.
+  registry.setMetadata(new StorageKey('later'), { serverId: 'b' })
+  vi.advanceTimersByTime(5000)
   vi.useRealTimers()
   await vi.waitFor(async () => {
     const next = await StoredResourceMetadataRegistry.getOrCreate(new KorvaneIoFileStorage(root))
     expect(next.getMetadata(take)).toEqual({ serverId: 'ß→🎵', startBeat: 2 })
+    expect(next.getMetadata(new StorageKey('later'))).toEqual({ serverId: 'b' })
     expect(next.getMetadata(new StorageKey('other'))).toEqual({})
   })
-  expect(write).toHaveBeenCalledTimes(2)
+  expect(write).toHaveBeenCalledTimes(3)
 })
 
 test('metadata is written at once when the page may go away', async () => {

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { FreezeChecksum } from '@quavella/acp/audio/freezing/FreezeChecksum'
 import {
   FreezeState,
@@ -32,7 +33,7 @@ import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
+import { cutAfterRequest, cutBeforeRequest, type Fault, FaultProxy } from '../testing/FaultProxy.ts'
 import type { Member } from '../testing/Member.ts'
 import { Phone } from '../testing/Phone.ts'
 import { TestProcess } from '../testing/TestProcess.ts'
@@ -147,7 +148,7 @@ test('what was made without a connection goes up with the next run of the app, w
   const hers = await phone.open(song)
   goOffline()
   const [take, hook] = [await record(hers, 2), await write(hers, 3)]
-  await new Promise((resolve) => setTimeout(resolve, 300))
+  await wait(300)
   await hers.close()
   goOnline()
 
@@ -167,7 +168,7 @@ test('a project that is closed in the middle of an upload, and a service that is
   const hers = await phoneOf(ada).open(song)
   const his = await phoneOf(ben).open(song)
   const take = await record(hers, 120)
-  await new Promise((resolve) => setTimeout(resolve, 100))
+  await wait(100)
   await service.kill()
   await hers.store.perform(new LoadProject(other), 'persist')
   await service.start()
@@ -205,6 +206,33 @@ test('audio is found also when its place on the service is wrong', async () => {
   const his = await phoneOf(ben).open(song)
   await hears(his, take)
   await Promise.all([hers.close(), his.close()])
+})
+
+test('audio that was on its way when its project was closed comes when it is opened again', async () => {
+  const [song, other] = [createSong(), createSong()]
+  const hers = await phoneOf(ada).open(song)
+  const take = await record(hers, 2)
+  await isShared(hers, take)
+  const [{ id: regionId }] = hers.project.audioRegions as [AudioRegion]
+  const [trackId] = hers.project.tracks.keys as [string]
+  // Only the server id tells where this is.
+  const data = AudioData.unloaded(createUuid(), contentOf(hers, take)?.serverId)
+  const command = new SetRegionData({ trackId, regionId, data, ignoreOnClientIdMismatch: false })
+  let met = 0
+  const hold: Fault = async (_, response) => {
+    met++
+    await wait(1000)
+    response.destroy()
+  }
+  proxy.faults = Array(100).fill(hold)
+  await hers.store.perform(command, 'persist', 'Copy')
+  // The edit itself, and the audio.
+  await expect.poll(() => met).toBeGreaterThan(1)
+  await hers.store.perform(new LoadProject(other), 'persist')
+  goOnline()
+  await hers.open(song)
+  await hears(hers, data.id)
+  await hers.close()
 })
 
 test('words, videos and tracks that somebody else must render come along', async () => {
