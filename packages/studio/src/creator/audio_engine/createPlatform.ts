@@ -13,8 +13,10 @@ import { PresetBrowserSlice } from '../../experiences/preset_browser/PresetBrows
 import { StudioSlice } from '../../experiences/studio/state/StudioSlice.ts'
 import { CollaboratorSlice } from '../collaboration/CollaboratorState.ts'
 import { LoopBrowserSlice } from '../loops/LoopBrowserState.ts'
+import { ExportSlice } from '../mixes/ExportState.ts'
 import { NoteSlice } from '../note_entry/NoteState.ts'
 import { PeakDataSlice } from '../peaks/PeakDataState.ts'
+import { PlaylistSlice } from '../playlist/PlaylistState.ts'
 import { FoldersSlice } from '../projects/FoldersState.ts'
 
 interface Options {
@@ -46,12 +48,14 @@ export async function createPlatform({
     appSlices: [
       new CollaboratorSlice(),
       new CompositionAreaSlice(),
+      new ExportSlice(),
       new LoopBrowserSlice(),
       new StudioSlice(),
       new PeakDataSlice(),
       new PresetBrowserSlice(),
       new NoteSlice(),
       new FoldersSlice(),
+      new PlaylistSlice(),
     ],
   })
 }

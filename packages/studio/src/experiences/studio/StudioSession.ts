@@ -33,6 +33,7 @@ import { TimelineActions } from '../arranger/timeline/TimelineActions.ts'
 import { SheetTools } from '../arranger/tools/SheetTools.ts'
 import { TransportActions } from '../arranger/transport/TransportActions.ts'
 import { CollaborationActions } from '../collaboration/CollaborationActions.tsx'
+import type { ExportService } from '../export/ExportService.tsx'
 import type { LoopOnboardingStateMachine } from '../loop_onboarding/LoopOnboardingStateMachine.ts'
 import { ResetPresetBrowserState } from '../preset_browser/PresetBrowserState.ts'
 import { CopyPasteService } from './clipboard/CopyPasteService.ts'
@@ -53,6 +54,7 @@ export interface StudioNeeds {
   readonly deviceService: DeviceService
   readonly errorReportingService: ErrorReportingService
   readonly experimentationService: ExperimentationService
+  readonly exportService: ExportService
   readonly favouriteLoopsService: FavouriteLoopsService
   readonly inviteService: InviteService
   readonly loopOnboardingStateMachine: LoopOnboardingStateMachine
@@ -144,6 +146,7 @@ export class StudioSession {
     void loopOnboardingStateMachine.start()
     return () => {
       loopOnboardingStateMachine.stop()
+      this.needs.exportService.cancelExport()
       projects.unsubscribe()
       for (const stop of stops) stop()
       void this.store.perform(resetScreens)

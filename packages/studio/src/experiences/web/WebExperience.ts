@@ -1,18 +1,18 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import type { Named } from '../../applications/container/Services.ts'
 import { shouldForceUpdate } from '../../applications/device/app_update.ts'
+import { mixFormats } from '../../creator/mixes/StreamClient.ts'
 import type { Navigator } from '../../mechanisms/router/useRouter.ts'
-import { downloadMix } from './downloadMix.ts'
 import type { WebViewEvents } from './WebView.ts'
 
 export type WebExperienceServices = Named<
   | 'AppIconBadgeService'
   | 'AppSettings'
   | 'AuthenticationService'
-  | 'HttpClient'
   | 'PermissionService'
   | 'ProjectIdPersisterService'
   | 'ShareService'
+  | 'StreamClient'
   | 'TrackingService'
   | 'UserService'
 >
@@ -111,8 +111,9 @@ export class WebExperience implements WebViewEvents {
     const [first, second, third] = segmentsOf(request.pathname)
     if (third === undefined || second === undefined) return
     if (first === 'download2') {
-      const format = request.searchParams.get('format') ?? 'mp3'
-      const mix = await downloadMix(this.services.httpClient, format, second)
+      const wanted = request.searchParams.get('format')
+      const format = mixFormats.find((each) => each === wanted) ?? 'mp3'
+      const mix = await this.services.streamClient.downloadMix(format, second)
       await this.services.shareService.shareXFiles([mix])
     } else if (first === 'api' && second === 'auth' && third === 'logout1') {
       await this.services.authenticationService.leave()

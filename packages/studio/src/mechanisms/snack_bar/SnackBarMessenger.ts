@@ -40,10 +40,14 @@ export class SnackBarMessenger {
 
   readonly read = (): ShownSnackBar | undefined => this.current
 
-  /** Replaces the one on screen. */
-  show(snackBar: SnackBar): void {
-    this.current = { ...snackBar, id: ++this.lastId }
+  /** Replaces the one on screen. Answers how to hide it, which does nothing to a later one. */
+  show(snackBar: SnackBar): () => void {
+    const id = ++this.lastId
+    this.current = { ...snackBar, id }
     this.changes.call()
+    return () => {
+      if (this.current?.id === id) this.hide()
+    }
   }
 
   readonly hide = (): void => {

@@ -34,6 +34,8 @@ interface SnackBarOptions {
 
 const log = new Logger('StudioApp')
 const undoDuration = 4000
+/** Seven days. */
+const longestDuration = 604_800_000
 
 /** The one way to show a short message at the bottom of the screen. A new one replaces the one before. */
 export class SnackBarService {
@@ -48,9 +50,18 @@ export class SnackBarService {
   }
 
   async showSnackBar(message: string, options: SnackBarOptions = {}): Promise<void> {
+    await this.show(message, options)
+  }
+
+  /** Stays until the function that this answers is called, or another one comes. */
+  showLastingSnackBar(message: string, options: Omit<SnackBarOptions, 'duration'> = {}): Promise<() => void> {
+    return this.show(message, { ...options, duration: longestDuration })
+  }
+
+  private async show(message: string, options: SnackBarOptions): Promise<() => void> {
     const { duration = 1500, leading, trailing, themeSet } = options
     const bottomMargin = options.bottomMargin ?? bottomMarginOf(await this.getStudio())
-    if (!this.canShow('snackbar', message)) return
+    if (!this.canShow('snackbar', message)) return () => {}
     const content = (
       <div className={styles.row}>
         {leading}
@@ -58,7 +69,7 @@ export class SnackBarService {
         {trailing}
       </div>
     )
-    this.messenger.show({ content, bottomMargin, duration, themeSet })
+    return this.messenger.show({ content, bottomMargin, duration, themeSet })
   }
 
   /** Offers to undo the last edit. */

@@ -5,24 +5,36 @@ import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import type { CollaboratorService } from '../../../creator/collaboration/CollaboratorService.ts'
 import { DiscussionService } from '../../../creator/collaboration/DiscussionService.ts'
 import { InviteService } from '../../../creator/collaboration/InviteService.ts'
+import { StreamClient } from '../../../creator/mixes/StreamClient.ts'
+import type { AudioPlayerHandler } from '../../../creator/playlist/AudioPlayerHandler.ts'
+import type { PlaylistPlaybackService } from '../../../creator/playlist/PlaylistPlaybackService.ts'
 import { ProjectClient } from '../../../creator/projects/ProjectClient.ts'
 import type { ProjectListService } from '../../../creator/projects/ProjectListService.ts'
+import type { ExportService } from '../../../experiences/export/ExportService.tsx'
 import { type FactoriesOf, service } from '../Services.ts'
 
 /** Projects, folders, and people who make music together. */
 export interface OrganizerServices {
+  AudioPlayerHandler: AudioPlayerHandler
   CollaboratorService: CollaboratorService
   DefaultJournalApi: DefaultJournalApi
   DefaultSnapshotApi: DefaultSnapshotApi
   DiscussionService: DiscussionService
   FoldersApi: FoldersApi
+  ExportService: ExportService
   InviteService: InviteService
+  PlaylistPlaybackService: PlaylistPlaybackService
   ProjectApi: ProjectApi
   ProjectClient: ProjectClient
   ProjectListService: ProjectListService
+  StreamClient: StreamClient
 }
 
 export const organizerServices: FactoriesOf<OrganizerServices> = {
+  AudioPlayerHandler: async () => {
+    const { AudioPlayerHandler } = await import('../../../creator/playlist/AudioPlayerHandler.ts')
+    return new AudioPlayerHandler()
+  },
   CollaboratorService: service(
     async () => (await import('../../../creator/collaboration/CollaboratorService.ts')).CollaboratorService,
     'AudioEngineService',
@@ -32,7 +44,25 @@ export const organizerServices: FactoriesOf<OrganizerServices> = {
   DefaultSnapshotApi: async (get) => new DefaultSnapshotApi(await get('HttpClient')),
   DiscussionService: async (get) => new DiscussionService(await get('HttpClient')),
   FoldersApi: async (get) => new FoldersApi(await get('HttpClient')),
+  ExportService: service(
+    async () => (await import('../../../experiences/export/ExportService.tsx')).ExportService,
+    'AudioEngineService',
+    'DefaultSnapshotApi',
+    'ProjectApi',
+    'ShareService',
+    'SnackBarService',
+    'StreamClient',
+  ),
   InviteService: async (get) => new InviteService(await get('HttpClient')),
+  PlaylistPlaybackService: service(
+    async () =>
+      (await import('../../../creator/playlist/PlaylistPlaybackService.ts')).PlaylistPlaybackService,
+    'AudioEngineService',
+    'AudioPlayerHandler',
+    'ErrorReportingService',
+    'ProjectListService',
+    'StreamClient',
+  ),
   ProjectApi: async (get) => new ProjectApi(await get('HttpClient')),
   ProjectClient: async (get) => new ProjectClient(await get('HttpClient')),
   ProjectListService: service(
@@ -44,4 +74,5 @@ export const organizerServices: FactoriesOf<OrganizerServices> = {
     'ProjectApi',
     'ProjectClient',
   ),
+  StreamClient: async (get) => new StreamClient(await get('HttpClient')),
 }

@@ -2,12 +2,15 @@ import { route, screen } from '../RouteEntry.ts'
 
 const projectList = [
   'AudioEngineService',
+  'AudioPlayerHandler',
   'DeviceService',
   'DiscussionService',
   'ErrorReportingService',
+  'ExportService',
   'FoldersApi',
   'InviteService',
   'LoopOnboardingStateMachine',
+  'PlaylistPlaybackService',
   'ProjectListService',
   'SnackBarService',
   'TrackingService',

@@ -15,6 +15,7 @@ export const studioRoutes = [
         'DeviceService',
         'ErrorReportingService',
         'ExperimentationService',
+        'ExportService',
         'FavouriteLoopsService',
         'InviteService',
         'LoopOnboardingStateMachine',

@@ -1,7 +1,6 @@
 import type { FolderSortMode } from '@quavella/qv_api_client/contract/projects'
 import type { FolderDto } from '@quavella/qv_api_client/projects/FoldersApi'
 import { useEffect, useState } from 'react'
-import type { Named } from '../../../applications/container/Services.ts'
 import { FoldersState } from '../../../creator/projects/FoldersState.ts'
 import { useRouter } from '../../../mechanisms/router/useRouter.ts'
 import { StoreContext, useSubState } from '../../../mechanisms/store/useSubState.ts'
@@ -9,15 +8,15 @@ import { ProjectSearchBar } from '../projects/ProjectSearchBar.tsx'
 import { type ProjectListNeeds, ProjectsContainer } from '../projects/ProjectsContainer.tsx'
 import styles from './Folder.module.css'
 
-type Props = ProjectListNeeds & Named<'AudioEngineService'> & { folderId: number }
+type Props = ProjectListNeeds & { folderId: number }
 
 const known: readonly unknown[] = ['newest', 'oldest', 'title', 'created', 'user'] satisfies FolderSortMode[]
 const sortModeOf = ({ sortMode }: FolderDto) =>
   known.includes(sortMode) ? (sortMode as FolderSortMode) : 'newest'
 
-export function FolderContainer({ folderId, audioEngineService, ...services }: Props) {
+export function FolderContainer({ folderId, ...services }: Props) {
   return (
-    <StoreContext value={audioEngineService.store}>
+    <StoreContext value={services.audioEngineService.store}>
       <Folder folderId={folderId} services={services} />
     </StoreContext>
   )

@@ -1,9 +1,6 @@
 import { useState } from 'react'
 import type { ProjectListItemData } from '../../../creator/projects/ProjectListService.ts'
-import { getTrackThemeSetByColorIndex } from '../../../mechanisms/project/track_colors.ts'
-import { themedColor } from '../../../mechanisms/themes/tamaroColor.ts'
-import { regionsOn } from '../../arranger/timeline/Timeline.ts'
-import { tracksInOrder } from '../../arranger/timeline/trackRows.ts'
+import { TrackLanes } from '../../player/TrackLanes.tsx'
 import styles from './Projects.module.css'
 
 /** The picture of a song: its cover, or where its first tracks play. */
@@ -19,34 +16,5 @@ export function ProjectPreview({ item }: { item: ProjectListItemData | undefined
         <TrackLanes item={item} />
       )}
     </div>
-  )
-}
-
-function TrackLanes({ item: { project, mixDuration = 0 } }: { item: ProjectListItemData }) {
-  const tracks = tracksInOrder(project).filter((track) => regionsOn(track).length > 0)
-  const shown = tracks.slice(0, 2)
-  const end = Math.max(
-    mixDuration * project.tempo.beatsPerSecond,
-    ...shown.flatMap((track) => regionsOn(track).map(({ endBeat }) => endBeat)),
-  )
-  return (
-    <svg viewBox="0 0 32 32" preserveAspectRatio="none" aria-hidden="true">
-      {shown.map((track, row) =>
-        regionsOn(track).map(({ id, startBeat, length }) => (
-          <rect
-            key={id}
-            x={(startBeat / end) * 32}
-            y={9 + row * 8}
-            width={Math.max((length / end) * 32 - 0.5, 0.5)}
-            height={6}
-            rx={1}
-            fill={themedColor(
-              'backgroundBase',
-              getTrackThemeSetByColorIndex(track.predefinedColorIndex) ?? 'primary',
-            )}
-          />
-        )),
-      )}
-    </svg>
   )
 }

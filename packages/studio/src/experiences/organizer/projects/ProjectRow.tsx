@@ -6,21 +6,15 @@ import { RoundIconButton } from '../../../mechanisms/controls/RoundIconButton.ts
 import { ListRow } from '../../../mechanisms/lists/ListRow.tsx'
 import { SwipeRow } from '../../../mechanisms/swipe/SwipeRow.tsx'
 import { formatTime } from '../../../mechanisms/time/time.ts'
+import type { ProjectListActions } from './ProjectListActions.ts'
 import { ProjectPreview } from './ProjectPreview.tsx'
 import styles from './Projects.module.css'
-
-export interface ProjectActions {
-  readonly open: (project: ProjectSearchSkeleton) => Promise<unknown>
-  readonly togglePlay: (project: ProjectSearchSkeleton) => void
-  readonly export: (project: ProjectSearchSkeleton) => void
-  readonly rename: (project: ProjectSearchSkeleton) => void
-  readonly delete: (project: ProjectSearchSkeleton) => void
-}
 
 interface Props {
   project: ProjectSearchSkeleton
   isPlaying: boolean
-  actions: ProjectActions
+  actions: Pick<ProjectListActions, 'open' | 'export' | 'rename' | 'delete'>
+  onTogglePlay: () => void
   projectListService: ProjectListService
 }
 
@@ -44,7 +38,7 @@ function useItemData(projectId: string, service: ProjectListService) {
   return item
 }
 
-export function ProjectRow({ project, isPlaying, actions, projectListService }: Props) {
+export function ProjectRow({ project, isPlaying, actions, onTogglePlay, projectListService }: Props) {
   const item = useItemData(project.id, projectListService)
   const swipeActions = [
     {
@@ -72,7 +66,7 @@ export function ProjectRow({ project, isPlaying, actions, projectListService }: 
           <RoundIconButton
             icon={isPlaying ? 'stop' : 'play'}
             tooltip={isPlaying ? t.studio.pause : t.studio.play}
-            onPress={item?.mixStatus === 'ready' ? () => actions.togglePlay(project) : undefined}
+            onPress={item?.mixStatus === 'ready' ? onTogglePlay : undefined}
           />
         }
         end={

@@ -2,6 +2,7 @@ import { AudioState } from '@quavella/acp/audio/AudioState'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { ExportState } from '../../../creator/mixes/ExportState.ts'
 import { trackIcon } from '../../../creator/presets/trackIcon.ts'
 import { t } from '../../../i18n/strings.ts'
 import { useBackButton, useRouter } from '../../../mechanisms/router/useRouter.ts'
@@ -36,12 +37,13 @@ function helpFor(sheet: StudioSheet | undefined): string | undefined {
 export function StudioScreen({ session }: { session: StudioSession }) {
   const { timeline, timelineActions, transport, editors, audioController, projectActions, trackCreation } =
     session
-  const { snackBarService, trackingService } = session.needs
+  const { exportService, snackBarService, trackingService } = session.needs
   const { pop } = useRouter()
   const project = useSubState(ProjectState, (state) => state.project)
   const presets = useSubState(PresetsState)
   const { studioEditors, studioSheet } = useSubState(StudioState)
   const isPlaying = useStream(transport.isPlaying, (playing) => playing)
+  const isExporting = useSubState(ExportState, (state) => state.isExporting)
   const isMetronomeOn = useSubState(AudioState, ({ metronomeState }) => metronomeState.enabled)
   const isRecording = useSubState(AudioState, ({ recordingState }) => recordingState.status === 'recording')
   const hasHistory = useSubState(
@@ -63,13 +65,13 @@ export function StudioScreen({ session }: { session: StudioSession }) {
             <Collaborators actions={session.collaboration} />
             <ProjectMenu
               isMetronomeOn={isMetronomeOn}
-              isExporting={false}
+              isExporting={isExporting}
               actions={{
                 rename: () => void projectActions.rename(),
                 changeTempo: () => void projectActions.changeTempo(),
                 changeKey: () => void projectActions.changeKey(),
                 toggleMetronome: () => void projectActions.toggleMetronome(),
-                export: comesLater,
+                export: () => void exportService.showExportSheet(project.id),
               }}
             />
           </>

@@ -1,0 +1,191 @@
+import type { Command } from '@quavella/freedux/Command'
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { StreamClient } from '../mixes/StreamClient.ts'
+import type { ProjectListItemData, ProjectListService } from '../projects/ProjectListService.ts'
+import type { AudioPlayerHandler, SkipDirection } from './AudioPlayerHandler.ts'
+import {
+  PlaylistState,
+  repeatModes,
+  SetCurrentProjectListItem,
+  SetFloatingPlayerVisible,
+  SetRepeatMode,
+} from './PlaylistState.ts'
+
+interface Needs {
+  readonly audioEngineService: { readonly store: BaseStore }
+  readonly audioPlayerHandler: AudioPlayerHandler
+  readonly errorReportingService: { reportException(error: unknown): void }
+  readonly projectListService: Pick<ProjectListService, 'fetchProjectListItemData'>
+  readonly streamClient: Pick<StreamClient, 'download2'>
+}
+
+/** In seconds: from there on, going back means to the start of the song. */
+const backToStart = 3
+
+/** Plays the songs of a list, one after the other. Songs without a finished mix are passed over. */
+export class PlaylistPlaybackService {
+  private readonly needs: Needs
+  private readonly player: AudioPlayerHandler
+  /** The ids of the list's projects in their order. */
+  private playlist: readonly string[] = []
+  private currentId: string | undefined
+  /** Where to go from a song that was moved out of the list while it plays. */
+  private afterMove: Partial<Record<SkipDirection, string | undefined>> | undefined
+  private isSuppressed = false
+
+  constructor(needs: Needs) {
+    this.needs = needs
+    this.player = needs.audioPlayerHandler
+    let wasPlaying = false
+    this.player.changes.add(() => {
+      if (this.player.isPlaying === wasPlaying) return
+      wasPlaying = this.player.isPlaying
+      if (!this.isSuppressed) void this.showFloatingPlayer(wasPlaying)
+    })
+    this.player.completions.add(() => this.run(() => this.goOn()))
+    this.player.skips.add((direction) => this.run(() => this.skipToAdjacentProject(direction)))
+  }
+
+  async startPlayback(projectId: string, known?: ProjectListItemData): Promise<ProjectListItemData> {
+    this.afterMove = undefined
+    if (this.playlist.length === 0) this.playlist = [projectId]
+    this.currentId = projectId
+    const item = known ?? (await this.fetch(projectId))
+    await this.load(item)
+    await this.player.play()
+    await this.perform(new SetCurrentProjectListItem(item).andThen(new SetFloatingPlayerVisible(true)))
+    return item
+  }
+
+  async stopPlayback(): Promise<void> {
+    this.afterMove = undefined
+    this.currentId = undefined
+    this.playlist = []
+    this.player.pause()
+    await this.perform(new SetCurrentProjectListItem(undefined).andThen(new SetFloatingPlayerVisible(false)))
+  }
+
+  /** The list shows these projects now. A song that isn't among them any more stops. */
+  async syncPlaylist(projectIds: readonly string[]): Promise<void> {
+    this.playlist = projectIds
+    const { currentId } = this
+    if (currentId !== undefined && !projectIds.includes(currentId) && !this.afterMove)
+      await this.stopPlayback()
+  }
+
+  /** Answers the song that plays then, if it is another one. */
+  async skipToAdjacentProject(direction: SkipDirection): Promise<ProjectListItemData | undefined> {
+    const isNext = direction === 'next'
+    const index = this.playlist.indexOf(this.currentId ?? '')
+    if (isNext && this.repeatMode === 'single') return this.playAgain()
+    if (!isNext && this.player.position >= backToStart) return this.goToStart()
+    if (this.afterMove) {
+      const id = this.afterMove[direction]
+      this.afterMove = undefined
+      return id === undefined ? undefined : this.startPlayback(id)
+    }
+    if (this.currentId === undefined) return undefined
+    if (index < 0) {
+      await this.stopPlayback()
+      return undefined
+    }
+    const step = isNext ? 1 : -1
+    const found = await this.findReady(index + step, step)
+    if (found) return this.startPlayback(found.project.id, found)
+    if (!isNext) return this.goToStart()
+    return this.startOver()
+  }
+
+  async cycleRepeatMode(): Promise<void> {
+    const next = repeatModes[(repeatModes.indexOf(this.repeatMode) + 1) % repeatModes.length]
+    await this.perform(new SetRepeatMode(next as (typeof repeatModes)[number]))
+  }
+
+  /** To be called when the current project has left its folder, before the list says so. */
+  async prepareAdjacentAfterMove(): Promise<void> {
+    const index = this.playlist.indexOf(this.currentId ?? '')
+    if (index < 0) return
+    const [next, previous] = await Promise.all([this.findReady(index + 1, 1), this.findReady(index - 1, -1)])
+    this.afterMove = { next: next?.project.id, previous: previous?.project.id }
+  }
+
+  clearPendingAdjacent(): void {
+    this.afterMove = undefined
+  }
+
+  /** Meanwhile the floating player stays as it is, whatever plays. */
+  async setFloatingPlayerVisibilitySuppressed(isSuppressed: boolean): Promise<void> {
+    this.isSuppressed = isSuppressed
+    if (!isSuppressed) await this.showFloatingPlayer(this.player.isPlaying)
+  }
+
+  private get repeatMode() {
+    return this.needs.audioEngineService.store.rootStateStream.value.get(PlaylistState).repeatMode
+  }
+
+  private async goOn(): Promise<void> {
+    if (this.repeatMode === 'single') await this.playAgain()
+    else await this.skipToAdjacentProject('next')
+  }
+
+  /** After the last song: from the first one again, or resting there. */
+  private async startOver(): Promise<ProjectListItemData | undefined> {
+    const first = await this.findReady(0, 1)
+    if (!first) {
+      await this.stopPlayback()
+      return undefined
+    }
+    if (this.repeatMode === 'all') return this.startPlayback(first.project.id, first)
+    this.currentId = first.project.id
+    this.player.pause()
+    await this.load(first)
+    await this.perform(new SetCurrentProjectListItem(first).andThen(new SetFloatingPlayerVisible(false)))
+    return first
+  }
+
+  private async playAgain(): Promise<undefined> {
+    this.player.seek(0)
+    await this.player.play()
+  }
+
+  private goToStart(): undefined {
+    this.player.seek(0)
+  }
+
+  private async findReady(from: number, step: 1 | -1): Promise<ProjectListItemData | undefined> {
+    for (let index = from; index >= 0; index += step) {
+      const id = this.playlist[index]
+      if (id === undefined) return undefined
+      const item = await this.fetch(id)
+      if (item.mixStatus === 'ready') return item
+    }
+    return undefined
+  }
+
+  private fetch(projectId: string): Promise<ProjectListItemData> {
+    return this.needs.projectListService.fetchProjectListItemData(projectId)
+  }
+
+  private async load({ project, mixDuration, coverPhotoIconUrl }: ProjectListItemData): Promise<void> {
+    const url = await this.needs.streamClient.download2('mp3', project.id)
+    const song = { title: project.title, duration: mixDuration, artwork: coverPhotoIconUrl }
+    this.player.setUrl(url, song)
+  }
+
+  private showFloatingPlayer(isVisible: boolean): Promise<void> {
+    return this.perform(new SetFloatingPlayerVisible(isVisible))
+  }
+
+  private perform(command: Command): Promise<void> {
+    return this.needs.audioEngineService.store.perform(command)
+  }
+
+  /** For what no screen has asked for: a failure stops the music, and throws nobody out of what they do. */
+  private async run(work: () => Promise<unknown>): Promise<void> {
+    try {
+      await work()
+    } catch (error) {
+      this.needs.errorReportingService.reportException(error)
+    }
+  }
+}

@@ -1,0 +1,56 @@
+import type { FolderDto } from '@quavella/qv_api_client/projects/FoldersApi'
+import { FoldersState } from '../../../creator/projects/FoldersState.ts'
+import { t } from '../../../i18n/strings.ts'
+import { Button } from '../../../mechanisms/controls/Button.tsx'
+import { SheetWithHeader } from '../../../mechanisms/controls/SheetWithHeader.tsx'
+import { IconTile } from '../../../mechanisms/lists/IconTile.tsx'
+import { ListRow } from '../../../mechanisms/lists/ListRow.tsx'
+import { useSubState } from '../../../mechanisms/store/useSubState.ts'
+import styles from './Folder.module.css'
+import { askForFolderName } from './namePrompts.tsx'
+
+interface Props {
+  projectId: string
+  isTablet: boolean
+  onMove: (folderId: number) => Promise<unknown>
+  onCreate: (name: string) => Promise<FolderDto>
+  onClose: () => void
+}
+
+/** Puts a project into another folder, or into a new one. */
+export function FolderPicker({ projectId, isTablet, onMove, onCreate, onClose }: Props) {
+  const folders = useSubState(FoldersState)
+  const current = folders.folderOf(projectId)
+  const { defaultFolder } = folders
+
+  async function move(folderId: number | undefined) {
+    if (folderId === undefined || folderId === current?.id) return
+    onClose()
+    await onMove(folderId)
+  }
+  const create = () => askForFolderName(isTablet, async (name) => move((await onCreate(name)).id))
+
+  return (
+    <SheetWithHeader title={t.organizer.moveToFolder} onClose={onClose}>
+      <div className={styles.newFolder}>
+        <Button onPress={create}>{t.organizer.newFolder}</Button>
+      </div>
+      <div className={styles.choices} role="radiogroup" aria-label={t.organizer.moveToFolder}>
+        <ListRow
+          title={t.organizer.myProjects}
+          checked={current !== undefined && current === defaultFolder}
+          onPress={defaultFolder && (() => move(defaultFolder.id))}
+        />
+        {folders.foldersExceptDefault.map(({ id, name }) => (
+          <ListRow
+            key={id}
+            start={<IconTile icon="folderClosed" />}
+            title={name}
+            checked={id === current?.id}
+            onPress={() => move(id)}
+          />
+        ))}
+      </div>
+    </SheetWithHeader>
+  )
+}

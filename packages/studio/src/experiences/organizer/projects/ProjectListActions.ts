@@ -1,0 +1,126 @@
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { Named } from '../../../applications/container/Services.ts'
+import type { Invite } from '../../../creator/collaboration/InviteService.ts'
+import type { FolderSearchSkeleton, ProjectSearchSkeleton } from '../../../creator/projects/FoldersState.ts'
+import { t } from '../../../i18n/strings.ts'
+import type { Navigator } from '../../../mechanisms/router/useRouter.ts'
+import { isNewcomer } from '../../loop_onboarding/isNewcomer.ts'
+import { renameFolder, renameProject } from '../folders/namePrompts.tsx'
+import { askAboutDiscussions, askAboutInvite, confirmDelete } from './questions.tsx'
+
+export type ProjectListActionNeeds = Named<
+  | 'AudioEngineService'
+  | 'DeviceService'
+  | 'DiscussionService'
+  | 'ErrorReportingService'
+  | 'ExportService'
+  | 'FoldersApi'
+  | 'InviteService'
+  | 'LoopOnboardingStateMachine'
+  | 'PlaylistPlaybackService'
+  | 'ProjectListService'
+  | 'SnackBarService'
+  | 'TrackingService'
+>
+
+/** What one does with the projects, folders and invites of a list. Whatever changes them, the list is asked for anew. */
+export class ProjectListActions {
+  private readonly services: ProjectListActionNeeds
+  private readonly push: Navigator['push']
+  private readonly folderId: number | undefined
+  private readonly refresh: () => Promise<void>
+
+  constructor(
+    services: ProjectListActionNeeds,
+    place: { push: Navigator['push']; folderId: number | undefined; refresh: () => Promise<void> },
+  ) {
+    this.services = services
+    this.push = place.push
+    this.folderId = place.folderId
+    this.refresh = place.refresh
+  }
+
+  readonly openStudio = async (projectId: string): Promise<void> => {
+    await this.services.playlistPlaybackService.stopPlayback()
+    await this.push('/studio', { projectId })
+    await this.refresh()
+  }
+
+  readonly create = async (): Promise<void> => {
+    const { foldersApi, loopOnboardingStateMachine, projectListService, trackingService } = this.services
+    loopOnboardingStateMachine.registerProjectCreated(isNewcomer(this.store.rootStateStream.value))
+    const id = await projectListService.createProject()
+    if (this.folderId !== undefined) await foldersApi.moveProject1(id, String(this.folderId))
+    trackingService.logEvent('New project')
+    await this.openStudio(id)
+  }
+
+  /** Asks first if there is something in the project that the studio doesn't show. */
+  readonly open = async ({ id }: ProjectSearchSkeleton): Promise<void> => {
+    if ((await this.hasDiscussions(id)) && !(await askAboutDiscussions())) return
+    await this.openStudio(id)
+  }
+
+  readonly export = ({ id }: ProjectSearchSkeleton): void =>
+    void this.services.exportService.showExportSheet(id)
+
+  readonly rename = ({ id, title }: ProjectSearchSkeleton): void =>
+    void renameProject(title, this.isTablet, async (name) => {
+      await this.services.projectListService.renameProject(id, name)
+      await this.refresh()
+    })
+
+  readonly delete = ({ id, title }: ProjectSearchSkeleton): void =>
+    void confirmDelete(title, async () => {
+      await this.services.projectListService.deleteProject(id)
+      await this.refresh()
+    })
+
+  readonly renameFolder = ({ id, name }: FolderSearchSkeleton): void =>
+    void renameFolder(name, this.isTablet, async (next) => {
+      await this.services.foldersApi.updateFolder1(id, { name: next })
+      await this.refresh()
+    })
+
+  readonly answer = (invite: Invite): void => void askAboutInvite(invite, this.accept, this.decline)
+
+  private get store(): BaseStore {
+    return this.services.audioEngineService.store
+  }
+
+  private get isTablet(): boolean {
+    return this.services.deviceService.isTablet
+  }
+
+  private async hasDiscussions(projectId: string): Promise<boolean> {
+    const { discussionService, errorReportingService } = this.services
+    try {
+      return await discussionService.projectHasRegionDiscussions(projectId)
+    } catch (error) {
+      errorReportingService.reportException(error)
+      return false
+    }
+  }
+
+  private readonly accept = async ({ id, project }: Invite): Promise<void> => {
+    const { inviteService, snackBarService, trackingService } = this.services
+    try {
+      await inviteService.acceptInvite(id)
+    } catch (error) {
+      return snackBarService.showSnackBarAndReportError(t.collaborator.failedToAcceptInvite, error)
+    }
+    trackingService.logEvent('Invite', { action: 'Accepted' })
+    await this.openStudio(project.id)
+  }
+
+  private readonly decline = async ({ id }: Invite): Promise<void> => {
+    const { inviteService, snackBarService, trackingService } = this.services
+    try {
+      await inviteService.declineInvite(id)
+    } catch (error) {
+      return snackBarService.showSnackBarAndReportError(t.collaborator.failedToDeclineInvite, error)
+    }
+    trackingService.logEvent('Invite', { action: 'Rejected' })
+    await this.refresh()
+  }
+}

@@ -1,0 +1,76 @@
+import type { Named } from '../../applications/container/Services.ts'
+import type { ProjectListItemData } from '../../creator/projects/ProjectListService.ts'
+import { DynamicSizeSheet, Modal } from '../../mechanisms/modal/Modal.ts'
+import { showModal } from '../../mechanisms/modal/showModal.ts'
+import { StoreContext, useStore } from '../../mechanisms/store/useSubState.ts'
+import { FolderPicker } from '../organizer/folders/FolderPicker.tsx'
+import { DetailedPlayer } from './DetailedPlayer.tsx'
+import { FloatingPlayer } from './FloatingPlayer.tsx'
+import type { PlayerNeeds, usePlayer } from './usePlayer.ts'
+
+export type ListPlayerNeeds = PlayerNeeds &
+  Named<'DeviceService' | 'ExportService' | 'FoldersApi' | 'ProjectListService'>
+
+interface Props {
+  services: ListPlayerNeeds
+  player: ReturnType<typeof usePlayer>
+  onOpenStudio: (projectId: string) => void
+}
+
+/** What floats over a list of songs while one of them plays, and what opens from it. */
+export function ListPlayer({ services, player, onOpenStudio }: Props) {
+  const store = useStore()
+  const { audioPlayerHandler, deviceService, exportService, playlistPlaybackService } = services
+  const { isTablet } = deviceService
+
+  const openDetailed = (item: ProjectListItemData) =>
+    showModal(
+      Modal.fullscreenForDevice<void>(
+        (close) => (
+          <StoreContext value={store}>
+            <DetailedPlayer
+              services={services}
+              item={item}
+              onSkip={(direction) => void player.skip(direction)}
+              onClose={close}
+              onOpenStudio={onOpenStudio}
+              onExport={(projectId) => void exportService.showExportSheet(projectId)}
+              onMove={(projectId) => void openFolderPicker(projectId)}
+            />
+          </StoreContext>
+        ),
+        isTablet,
+      ),
+    )
+
+  async function move(projectId: string, folderId: number) {
+    await services.foldersApi.moveProject1(projectId, String(folderId))
+    // The song goes on, and its neighbours of before still follow it.
+    await playlistPlaybackService.prepareAdjacentAfterMove()
+    await services.projectListService.refreshFolderSearchSkeletons()
+  }
+
+  const openFolderPicker = (projectId: string) =>
+    showModal(
+      new DynamicSizeSheet<void>((close) => (
+        <StoreContext value={store}>
+          <FolderPicker
+            projectId={projectId}
+            isTablet={isTablet}
+            onMove={(folderId) => move(projectId, folderId)}
+            onCreate={(name) => services.foldersApi.createFolder1(name)}
+            onClose={close}
+          />
+        </StoreContext>
+      )),
+    )
+
+  return (
+    <FloatingPlayer
+      player={audioPlayerHandler}
+      onStop={() => void playlistPlaybackService.stopPlayback()}
+      onSkip={(direction) => void player.skip(direction)}
+      onOpen={(item) => void openDetailed(item)}
+    />
+  )
+}

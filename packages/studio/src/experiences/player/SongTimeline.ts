@@ -1,0 +1,90 @@
+import { PeakDataState } from '../../creator/peaks/PeakDataState.ts'
+import type { AudioPlayerHandler } from '../../creator/playlist/AudioPlayerHandler.ts'
+import type { PlaylistPlaybackService } from '../../creator/playlist/PlaylistPlaybackService.ts'
+import type { ProjectListItemData } from '../../creator/projects/ProjectListService.ts'
+import { Listeners } from '../../mechanisms/motion/Listeners.ts'
+import { CompositionAreaState } from '../arranger/state/CompositionAreaState.ts'
+import { Timeline, type TimelineContent } from '../arranger/timeline/Timeline.ts'
+
+interface Parts {
+  readonly audioPlayerHandler: AudioPlayerHandler
+  readonly playlistPlaybackService: PlaylistPlaybackService
+}
+
+/** The whole mix is as wide as the view. */
+function contentOf({ project, mixDuration = 0 }: ProjectListItemData): TimelineContent {
+  const { empty } = CompositionAreaState
+  return {
+    project,
+    area: mixDuration > 0 ? empty.copy({ viewportInSeconds: mixDuration }) : empty,
+    isEditorOpen: false,
+    openSheet: undefined,
+    cycle: undefined,
+    peaks: PeakDataState.empty,
+  }
+}
+
+/** The picture of a finished song, which moves as it plays. A finger that drags it holds the song and moves it. */
+export class SongTimeline {
+  readonly timeline: Timeline
+  readonly scrubs = new Listeners()
+  private readonly parts: Parts
+  /** A finger holds a song that was playing. */
+  isScrubbing = false
+
+  constructor(parts: Parts, item: ProjectListItemData) {
+    this.parts = parts
+    this.timeline = new Timeline(contentOf(item), { hasRuler: false })
+  }
+
+  show(item: ProjectListItemData): void {
+    this.timeline.show(contentOf(item))
+  }
+
+  /** Answers how to stop. */
+  connect(): () => void {
+    const { timeline } = this
+    const { horizontal } = timeline
+    const { audioPlayerHandler: player, playlistPlaybackService } = this.parts
+    const follow = (seconds: number) => {
+      if (!horizontal.isScrolling) horizontal.jumpTo(seconds * timeline.pixelsPerSecond)
+    }
+    const positions = player.positionStream.subscribe(follow)
+    const stops = [
+      timeline.follow(),
+      horizontal.onStart(() => this.beginScroll()),
+      horizontal.onEnd(() => void this.endScroll()),
+    ]
+    return () => {
+      positions.unsubscribe()
+      for (const stop of stops) stop()
+      void playlistPlaybackService.setFloatingPlayerVisibilitySuppressed(false)
+    }
+  }
+
+  /** The song stays where it is held, and no longer goes on by itself. */
+  letGo(): void {
+    this.setScrubbing(false)
+  }
+
+  private setScrubbing(isScrubbing: boolean): void {
+    this.isScrubbing = isScrubbing
+    this.scrubs.call()
+    void this.parts.playlistPlaybackService.setFloatingPlayerVisibilitySuppressed(isScrubbing)
+  }
+
+  private beginScroll(): void {
+    const { audioPlayerHandler: player } = this.parts
+    if (!player.isPlaying) return
+    this.setScrubbing(true)
+    player.pause()
+  }
+
+  private async endScroll(): Promise<void> {
+    const { audioPlayerHandler: player } = this.parts
+    player.seek(Math.max(0, this.timeline.seconds))
+    if (!this.isScrubbing) return
+    await player.play()
+    this.setScrubbing(false)
+  }
+}

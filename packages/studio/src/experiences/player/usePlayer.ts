@@ -1,0 +1,46 @@
+import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
+import type { Named } from '../../applications/container/Services.ts'
+import type { AudioPlayerHandler, SkipDirection } from '../../creator/playlist/AudioPlayerHandler.ts'
+import { PlaylistState } from '../../creator/playlist/PlaylistState.ts'
+import { ErrorClass } from '../../mechanisms/error_reporting/ErrorClass.ts'
+import { useSubState } from '../../mechanisms/store/useSubState.ts'
+
+export type PlayerNeeds = Named<'AudioPlayerHandler' | 'PlaylistPlaybackService' | 'SnackBarService'>
+
+export const useIsPlaying = (player: AudioPlayerHandler): boolean =>
+  useSyncExternalStore(
+    (onChange) => player.changes.add(onChange),
+    () => player.isPlaying,
+  )
+
+/** Lets the user listen to the songs of a list, in its order; none while that isn't known. */
+export function usePlayer(services: PlayerNeeds, projectIds: readonly string[] | undefined) {
+  const { audioPlayerHandler, playlistPlaybackService: playlist, snackBarService } = services
+  const isPlaying = useIsPlaying(audioPlayerHandler)
+  const currentId = useSubState(PlaylistState, ({ currentItem }) => currentItem?.project.id)
+
+  const sync = useEffectEvent(() => projectIds && playlist.syncPlaylist(projectIds))
+  const order = projectIds?.join()
+  useEffect(() => void sync(), [order])
+
+  /** Another list may have been shown since. */
+  async function inThisList<Value>(work: () => Promise<Value>): Promise<Value | undefined> {
+    try {
+      if (projectIds) await playlist.syncPlaylist(projectIds)
+      return await work()
+    } catch (error) {
+      const { userFacingDescription } = ErrorClass.fromError(error)
+      snackBarService.showSnackBarAndReportError(userFacingDescription, error)
+      return undefined
+    }
+  }
+
+  return {
+    playingId: isPlaying ? currentId : undefined,
+    togglePlay: (projectId: string) =>
+      isPlaying && projectId === currentId
+        ? playlist.stopPlayback()
+        : inThisList(() => playlist.startPlayback(projectId)),
+    skip: (direction: SkipDirection) => inThisList(() => playlist.skipToAdjacentProject(direction)),
+  }
+}
