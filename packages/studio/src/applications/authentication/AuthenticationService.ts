@@ -56,6 +56,12 @@ const isFailedCall = (error: unknown): error is ApiException | RemoteException =
 export const isApple = ({ provider }: ProviderCredential): boolean =>
   provider === 'apple' || provider === 'studioappapple'
 
+/** Loads the app as if somebody had just opened it, and never comes back. */
+function beginAnew(): Promise<never> {
+  location.replace(import.meta.env.BASE_URL)
+  return new Promise(() => {})
+}
+
 /** Every way into an account, and the one out of it. */
 export class AuthenticationService {
   private readonly needs: Needs
@@ -145,7 +151,7 @@ export class AuthenticationService {
   async ltiLaunch({ provider, token }: ProviderCredential): Promise<string | undefined> {
     try {
       const location = await this.needs.lmsClient.ltiLaunch(provider, token)
-      if ((await this.enter()) === 'failed') return undefined
+      if (!(await this.takeUpSession())) return undefined
       this.needs.trackingService.logLogin(provider)
       return location
     } catch {
@@ -169,18 +175,26 @@ export class AuthenticationService {
   readonly leave = async (): Promise<void> => {
     await this.preLogout()
     await this.logout()
-    location.replace(import.meta.env.BASE_URL)
+    await beginAnew()
   }
 
   private askProvider(provider: SigninProvider): Promise<ProviderCredential | undefined> {
     return askProvider(provider, this.needs.appSettings.providers[provider])
   }
 
-  /** Takes up the session that the service has just begun. */
   private async enter(): Promise<'success' | 'failed'> {
-    if (!(await this.restoreSession())) return 'failed'
-    await this.needs.loginLogoutHookService.onLogin()
+    const { hasOtherUser } = this.needs.authenticatedClient
+    if (!(await this.takeUpSession())) return 'failed'
+    // What the app holds belongs to the one who was signed in before.
+    if (hasOtherUser) await beginAnew()
     return 'success'
+  }
+
+  /** Answers whether the service has begun a session for somebody. */
+  private async takeUpSession(): Promise<boolean> {
+    if (!(await this.restoreSession())) return false
+    await this.needs.loginLogoutHookService.onLogin()
+    return true
   }
 
   private async enterFirst(method: string): Promise<'success' | 'failed'> {

@@ -45,6 +45,11 @@ export class AuthenticatedClient {
     return this.userId !== this.sessionCookies.userId
   }
 
+  /** Whether the browser holds the session of another user than before. */
+  get hasOtherUser(): boolean {
+    return this.userId !== undefined && this.hasOtherSession
+  }
+
   /** Answers whether somebody is signed in. Without an answer from the service it fails, and the session stays. */
   async restoreSession(): Promise<boolean> {
     if (!this.hasAuthenticatedCookie()) return false
@@ -98,7 +103,6 @@ export class AuthenticatedClient {
 
   /** When the user has logged in again in another window. Somebody else's session must not take on what this page sends. */
   private mayHaveNewToken({ method, url }: HttpRequest): boolean {
-    const isSameUser = this.userId === undefined || this.userId === this.sessionCookies.userId
-    return isSameUser && method !== 'GET' && !url.endsWith(accountCalls.csrfToken.path)
+    return !this.hasOtherUser && method !== 'GET' && !url.endsWith(accountCalls.csrfToken.path)
   }
 }

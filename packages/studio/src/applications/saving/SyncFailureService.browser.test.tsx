@@ -29,7 +29,7 @@ async function open() {
   const messages: string[] = []
   const showSnackBar = async (message: string) => void messages.push(message)
   const go = vi.fn(async () => {})
-  new SyncFailureService({ baseStore: store, router: { go }, snackBarService: { showSnackBar } })
+  new SyncFailureService({ store, router: { go }, snackBarService: { showSnackBar } })
   const screen = await render(<ModalHost />)
   const fail = (edits: SaveFailure['edits']) =>
     store.perform(new SetSaveFailure({ projectId: 'p', error, edits }))

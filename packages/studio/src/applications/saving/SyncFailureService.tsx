@@ -10,7 +10,7 @@ import type { Router } from '../../mechanisms/router/Router.ts'
 import type { SnackBarService } from '../../mechanisms/snack_bar/SnackBarService.tsx'
 
 interface Needs {
-  readonly baseStore: BaseStore
+  readonly store: BaseStore
   readonly router: Pick<Router, 'go'>
   readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
 }
@@ -26,7 +26,7 @@ export class SyncFailureService {
 
   constructor(needs: Needs) {
     this.needs = needs
-    const states = needs.baseStore.stateStream(SyncState)
+    const states = needs.store.stateStream(SyncState)
     states.subscribe(() => void this.notices.run(() => this.tell()))
     states
       .pipe(
@@ -44,8 +44,8 @@ export class SyncFailureService {
   }
 
   private async tell(): Promise<void> {
-    const { baseStore, router } = this.needs
-    const states = baseStore.stateStream(SyncState)
+    const { store, router } = this.needs
+    const states = store.stateStream(SyncState)
     const { saveFailure } = states.value
     if (!saveFailure || saveFailure.edits === 'waiting') return
     const isDeleted = saveFailure.edits === 'dropped'
@@ -53,7 +53,7 @@ export class SyncFailureService {
     // It has been closed, so there is nothing left to see of it.
     if (isDeleted && states.value.loadFailure?.projectId === saveFailure.projectId) await router.go('/')
     // There may be a newer one.
-    if (states.value.saveFailure === saveFailure) await baseStore.perform(new SetSaveFailure(undefined))
+    if (states.value.saveFailure === saveFailure) await store.perform(new SetSaveFailure(undefined))
   }
 }
 

@@ -1,4 +1,3 @@
-import type { BaseStore } from '@quavella/freedux/Store'
 import { ignored } from '@quavella/qutils/promises'
 import type { ProjectIdPersisterService } from '../../creator/studio_toggle/ProjectIdPersisterService.ts'
 import type { StudioToggleService } from '../../creator/studio_toggle/StudioToggleService.ts'
@@ -20,7 +19,6 @@ interface Needs {
   readonly pushNotificationService: PushNotificationService
   /** Also reports crashes. */
   readonly sentryService: SentryService
-  readonly storeGetter: () => Promise<BaseStore>
   readonly studioTimeTracker: StudioTimeTracker
   readonly studioToggleService: StudioToggleService
   readonly userClient: UserClient
@@ -38,8 +36,7 @@ export class LoginLogoutHookService {
 
   /** One that fails stops none of the others. */
   async onLogin(): Promise<void> {
-    const { studioToggleService } = this.needs
-    await studioToggleService.update()
+    await this.needs.studioToggleService.update()
     const hooks = [
       this.identifyUser(),
       this.needs.pushNotificationService.enable(),
@@ -47,14 +44,12 @@ export class LoginLogoutHookService {
       this.needs.appIconBadgeService.update(),
       this.needs.experimentationService.refresh(),
       this.needs.studioTimeTracker.onLogin(),
-      ...(studioToggleService.isNativeStudio ? [studioToggleService.refreshNativeStudioServices()] : []),
     ]
     // Nobody else would catch a failure that comes while others are still at work.
     await Promise.all(hooks).finally(() => Promise.all(hooks.map(ignored)))
   }
 
   async onLogout(): Promise<void> {
-    if (this.needs.studioToggleService.isNativeStudio) await this.clearClipboard()
     await this.needs.appIconBadgeService.reset()
     await this.needs.projectIdPersisterService.clear()
     this.needs.analytics.reset()
@@ -68,12 +63,5 @@ export class LoginLogoutHookService {
     const identifier = encryptedPartnerUid.slice(0, longestIdentifier)
     this.needs.analytics.setUserProperty('quavellaUserId', identifier)
     this.needs.sentryService.setUserIdentifier(identifier)
-  }
-
-  /** The next user is not to find what this one has copied. */
-  private async clearClipboard(): Promise<void> {
-    const store = await this.needs.storeGetter()
-    const { SetClipboardRegion } = await import('../../experiences/arranger/state/CompositionAreaState.ts')
-    await store.perform(new SetClipboardRegion(undefined))
   }
 }

@@ -1,4 +1,3 @@
-import type { BaseStore } from '@quavella/freedux/Store'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import type { User1 } from '@quavella/qv_api_client/users/User1'
 import type { UserClient } from './UserClient.ts'
@@ -6,7 +5,6 @@ import type { UserClient } from './UserClient.ts'
 interface Needs {
   readonly appSettings: Pick<AppSettings, 'staffEmailDomain'>
   readonly errorReportingService: { reportException(error: unknown, message: string): void }
-  readonly storeGetter: () => Promise<BaseStore>
   readonly userClient: Pick<UserClient, 'getMe1'>
 }
 
@@ -41,17 +39,6 @@ export class UserService {
       (user) => this.isStaff(user),
       () => false,
     )
-  }
-
-  /** Tells the store who is signed in. */
-  async refreshNativeUser(): Promise<void> {
-    const store = await this.needs.storeGetter()
-    const [{ SetUser }, { toAcpUser }] = await Promise.all([
-      import('@quavella/acp/user/UserState'),
-      import('./toAcpUser.ts'),
-    ])
-    const user = await this.currentUser()
-    await store.perform(new SetUser(user && toAcpUser(user)))
   }
 
   private async check(test: (user: User1 | undefined) => boolean, failure: string): Promise<boolean> {

@@ -2,6 +2,7 @@ import type { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
 import type { StorageApi } from '@quavella/acp/resources/StorageApi'
 import type { StorageManagerFactory } from '@quavella/acp/resources/StorageManager'
 import type { Tracker } from '@quavella/acp/resources/TrackingHelper'
+import { SetUser } from '@quavella/acp/user/UserState'
 import type { Controller } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
@@ -9,21 +10,27 @@ import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import type { SessionCookies } from '../../applications/client/SessionCookies.ts'
 import { LifecycleService } from '../../applications/lifecycle/LifecycleService.ts'
+import { SyncFailureService } from '../../applications/saving/SyncFailureService.tsx'
+import { toAcpUser } from '../../applications/user/toAcpUser.ts'
+import type { UserService } from '../../applications/user/UserService.ts'
 import type { Router } from '../../mechanisms/router/Router.ts'
+import type { SnackBarService } from '../../mechanisms/snack_bar/SnackBarService.tsx'
 import { createPlatform } from './createPlatform.ts'
 
 interface Needs {
   readonly appSettings: Pick<AppSettings, 'permissionsPublicKey' | 'realtime'>
   readonly httpClient: HttpClient
   readonly preferences: StorageApi<string>
-  readonly router: Pick<Router, 'subscribe'>
+  readonly router: Pick<Router, 'go' | 'subscribe'>
   readonly sessionCookies: SessionCookies
+  readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
   readonly storageManagerFactory: StorageManagerFactory
-  readonly studioToggleService: { isNativeStudioAndUserIsLoggedIn(): Promise<boolean> }
+  readonly studioToggleService: { readonly isNativeStudio: boolean }
   readonly tracker: Tracker
+  readonly userService: Pick<UserService, 'currentUser'>
 }
 
-/** Holds the store and the sound engine, for somebody who is signed in to the native studio. */
+/** Holds the store and the sound engine of one user, who is signed in to the native studio. */
 export class AudioEngineService {
   private readonly needs: Needs
   private platform: AudioCreationPlatform | undefined
@@ -34,11 +41,15 @@ export class AudioEngineService {
   }
 
   async init(): Promise<void> {
-    if (!(await this.needs.studioToggleService.isNativeStudioAndUserIsLoggedIn())) {
-      throw new Error('Trying to initialize ACP while not logged in or in non-native mode')
+    const { httpClient, router, snackBarService, studioToggleService, userService } = this.needs
+    const user = await userService.currentUser()
+    if (!user || !studioToggleService.isNativeStudio) {
+      throw new Error('Nobody is signed in to the native studio')
     }
     this.platform = await createPlatform(this.needs)
-    const { httpClient, router } = this.needs
+    // For good: whoever else signs in gets a new page, and with it a store of their own.
+    await this.store.perform(new SetUser(toAcpUser(user)))
+    new SyncFailureService({ store: this.store, router, snackBarService })
     this.disconnect = new LifecycleService(
       this.platform,
       new DefaultSnapshotApi(httpClient),

@@ -7,10 +7,8 @@ interface Needs {
   readonly quavellaWebService: { goToProjectsInWeb(): Promise<unknown> }
   readonly router: Pick<Router, 'go'>
   readonly userService: {
-    currentUser(): Promise<unknown>
     hasFeature(name: string): Promise<boolean>
     isNativeStudioAllowed(): Promise<boolean>
-    refreshNativeUser(): Promise<unknown>
   }
 }
 
@@ -33,22 +31,13 @@ export class StudioToggleService {
     return this.isNative
   }
 
-  async isNativeStudioAndUserIsLoggedIn(): Promise<boolean> {
-    return (await this.needs.userService.currentUser()) !== undefined && this.isNative
-  }
-
   /** The choice is kept once the home page has shown: see `persistNativeStudioPreference`. */
-  async enableNativeStudio(): Promise<void> {
+  enableNativeStudio(): void {
     this.isNative = true
-    await this.refreshNativeStudioServices()
   }
 
   persistNativeStudioPreference(): Promise<void> {
     return this.needs.preferences.write(key, String(this.isNative))
-  }
-
-  async refreshNativeStudioServices(): Promise<void> {
-    await this.needs.userService.refreshNativeUser()
   }
 
   /** Follows what the service allows, or wants, for the user who has just signed in. */
@@ -65,7 +54,7 @@ export class StudioToggleService {
   }
 
   private async enterNativeStudio(): Promise<void> {
-    await this.enableNativeStudio()
+    this.enableNativeStudio()
     await this.needs.router.go('/home')
   }
 

@@ -47,7 +47,6 @@ export const accountServices: FactoriesOf<AccountServices> = {
     'ProjectIdPersisterService',
     'PushNotificationService',
     'SentryService',
-    'StoreGetter',
     'StudioTimeTracker',
     'StudioToggleService',
     'UserClient',
@@ -73,11 +72,5 @@ export const accountServices: FactoriesOf<AccountServices> = {
     'UserService',
   ),
   UserClient: async (get) => new UserClient(await get('HttpClient')),
-  UserService: service(
-    async () => UserService,
-    'AppSettings',
-    'ErrorReportingService',
-    'StoreGetter',
-    'UserClient',
-  ),
+  UserService: service(async () => UserService, 'AppSettings', 'ErrorReportingService', 'UserClient'),
 }

@@ -12,7 +12,6 @@ import { AppIconBadgeService } from '../../push/AppIconBadgeService.ts'
 import { BrazeService } from '../../push/BrazeService.ts'
 import { ConversationClient, PushNotificationClient } from '../../push/PushNotificationClient.ts'
 import { PushNotificationService } from '../../push/PushNotificationService.ts'
-import type { SyncFailureService } from '../../saving/SyncFailureService.tsx'
 import { Analytics } from '../../tracking/Analytics.ts'
 import { StudioTimeTracker } from '../../tracking/StudioTimeTracker.ts'
 import { TrackingService } from '../../tracking/TrackingService.ts'
@@ -34,7 +33,6 @@ export interface AppServices {
   SecretService: SecretService
   ShareService: ShareService
   StudioTimeTracker: StudioTimeTracker
-  SyncFailureService: SyncFailureService
   ThemeService: ThemeService
   Tracker: TrackingServiceTracker
   TrackingService: TrackingService
@@ -86,12 +84,6 @@ export const appServices: FactoriesOf<AppServices> = {
     'Router',
     'TrackingService',
     'UserClient',
-  ),
-  SyncFailureService: service(
-    async () => (await import('../../saving/SyncFailureService.tsx')).SyncFailureService,
-    'BaseStore',
-    'Router',
-    'SnackBarService',
   ),
   ThemeService: () => new ThemeService(),
   Tracker: service(async () => TrackingServiceTracker, 'ErrorReportingService', 'TrackingService'),

@@ -1,4 +1,3 @@
-import type { BaseStore } from '@quavella/freedux/Store'
 import type { Router } from '../../../mechanisms/router/Router.ts'
 import { SnackBarMessenger } from '../../../mechanisms/snack_bar/SnackBarMessenger.ts'
 import { SnackBarService } from '../../../mechanisms/snack_bar/SnackBarService.tsx'
@@ -20,12 +19,9 @@ export interface EntryServices {
 
 /** What needs the container itself. */
 export interface RootServices extends EntryServices {
-  BaseStore: BaseStore
   Router: Router
   SnackBarMessenger: SnackBarMessenger
   SnackBarService: SnackBarService
-  /** Asking for it builds nothing. Calling it does, and fails unless somebody is signed in to the native studio. */
-  StoreGetter: () => Promise<BaseStore>
 }
 
 export function createEntryServices(): EntryServices {
@@ -47,20 +43,13 @@ export const rootServices = (
   ErrorReportingService: () => entry.ErrorReportingService,
   PermissionService: () => entry.PermissionService,
   SentryService: () => entry.SentryService,
-  BaseStore: async (getNeeded) => {
-    const { store } = await getNeeded('AudioEngineService')
-    // It listens to the store, so it cannot be there before.
-    void get('SyncFailureService')
-    return store
-  },
   Router: () => createRouter(get),
   SnackBarMessenger: () => new SnackBarMessenger(),
   SnackBarService: async () => {
     const getStudio = async () => {
       const { openSnackBarStudio } = await import('../openSnackBarStudio.ts')
-      return openSnackBarStudio(await get('BaseStore'))
+      return openSnackBarStudio((await get('AudioEngineService')).store)
     }
     return new SnackBarService(getStudio, entry.ErrorReportingService, await get('SnackBarMessenger'))
   },
-  StoreGetter: () => () => get('BaseStore'),
 })

@@ -42,9 +42,11 @@ export const studioServices: FactoriesOf<StudioServices> = {
     'Preferences',
     'Router',
     'SessionCookies',
+    'SnackBarService',
     'StorageManagerFactory',
     'StudioToggleService',
     'Tracker',
+    'UserService',
   ),
   DecodeToBlobService: service(
     async () => (await import('../../../creator/previews/DecodeToBlobService.ts')).DecodeToBlobService,

@@ -25,7 +25,6 @@ async function arrive({ preferences = {}, educational = false, age = 48, ...visi
     currentUser: async () => user,
     hasFeature: async () => false,
     isNativeStudioAllowed: async () => true,
-    refreshNativeUser: async () => {},
   }
   const quavellaWebService = new QuavellaWebService({ router })
   const studioToggleService = new StudioToggleService({

@@ -45,7 +45,7 @@ export class NavigationService {
     const isFirstTime = await this.shouldEnableNative()
     if (!isFirstTime && !studioToggleService.isNativeStudio) return this.webRoute()
 
-    if (isFirstTime) await studioToggleService.enableNativeStudio()
+    if (isFirstTime) studioToggleService.enableNativeStudio()
     const isWelcome = isFirstTime && !(await this.isNewSignup())
     if (await pushNotificationService.shouldShowPushPrimer()) return { location: '/push_primer' }
     return { location: isWelcome ? '/native_welcome' : '/home' }
