@@ -16,7 +16,8 @@ test('two users share a project, with accounts that they had or got', async () =
   expect((await ben.logIn('ben@example.org', password)).statusCode).toBe(200)
   const listOf = async (visitor: typeof ben) =>
     (await visitor.get(folderCalls.searchSkeleton.path)).json()[0].projects
-  expect(await listOf(ben)).toMatchObject([{ title: 'ada & ben', owner: { id: ada.user.id } }])
+  const shared = { title: 'ada & ben', owner: expect.objectContaining({ id: ada.user.id }) }
+  expect(await listOf(ben)).toContainEqual(expect.objectContaining(shared))
   expect(await listOf(ada)).toMatchObject([{ title: 'ada & ben' }])
 
   await expect(pair('eve@example.org', 'nobody')).rejects.toThrow('nobody is no e-mail address.')

@@ -5,6 +5,7 @@ import { signupErrors } from './accounts/signupRules.ts'
 import type { User } from './accounts/User.ts'
 import { FeatureFlags } from './appServices/FeatureFlags.ts'
 import { Journal } from './journal/Journal.ts'
+import { FirstSong } from './projects/FirstSong.ts'
 import { Projects } from './projects/Projects.ts'
 import type { Settings } from './Settings.ts'
 import { Database } from './storage/Database.ts'
@@ -42,7 +43,7 @@ async function addUser(accounts: Accounts, details: ReturnType<typeof newUser>):
 export async function addFirstUser({ dataFolder }: Settings): Promise<string | undefined> {
   const database = new Database(dataFolder)
   try {
-    const accounts = new Accounts(database)
+    const accounts = new Accounts(database, new FirstSong(database, dataFolder))
     return accounts.isEmpty ? await addUser(accounts, newUser('musician@example.org')) : undefined
   } finally {
     database.close()
@@ -90,7 +91,7 @@ export async function administer(words: readonly string[], settings: Settings): 
   prepareDataFolder(settings.dataFolder)
   const database = new Database(settings.dataFolder)
   try {
-    const accounts = new Accounts(database)
+    const accounts = new Accounts(database, new FirstSong(database, settings.dataFolder))
     switch (command) {
       case 'user':
         return await addUser(accounts, newUser(name))

@@ -14,6 +14,7 @@ import { FeatureFlags } from './appServices/FeatureFlags.ts'
 import type { PushMessages } from './appServices/PushMessages.ts'
 import { SizedLog } from './appServices/SizedLog.ts'
 import { Conversations } from './collaboration/Conversations.ts'
+import { FirstSong } from './projects/FirstSong.ts'
 import { SigninProviders } from './signin/SigninProviders.ts'
 import { signinRoutes } from './signin/signinRoutes.ts'
 import type { Database } from './storage/Database.ts'
@@ -41,7 +42,7 @@ interface Parts {
 /** People, the ways in which they come, and what their apps tell and ask. */
 export function serveAccounts(service: FastifyInstance, parts: Parts) {
   const { database, dataFolder, entrance, passwords, pushMessages } = parts
-  const accounts = new Accounts(database)
+  const accounts = new Accounts(database, new FirstSong(database, dataFolder))
   const providers = new SigninProviders(database, keepSecret(dataFolder, 'signin.key', makeKey))
 
   accountRoutes(service, {

@@ -14,12 +14,19 @@ export interface NewUser {
   readonly name?: string
 }
 
+/** What new users begin with. Nobody is made who can't get it. */
+interface Present {
+  give(user: User): void
+}
+
 /** The people with an account, and what is kept for each. */
 export class Accounts {
   readonly #database: Database
+  readonly #present: Present | undefined
 
-  constructor(database: Database) {
+  constructor(database: Database, present?: Present) {
     this.#database = database
+    this.#present = present
   }
 
   get isEmpty(): boolean {
@@ -94,7 +101,9 @@ export class Accounts {
         'My projects',
         now,
       )
-      return this.get(id)
+      const user = this.get(id) as User
+      this.#present?.give(user)
+      return user
     })
   }
 

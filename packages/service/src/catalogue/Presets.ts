@@ -19,7 +19,7 @@ interface PresetRow {
 
 const selectPresets = 'SELECT id, status, preset, created FROM presets'
 
-const describePublished = ({ preview, ...preset }: SeedPreset): Preset1 => ({
+export const describePublished = ({ preview, ...preset }: SeedPreset): Preset1 => ({
   ...preset,
   preview: preview !== undefined,
   statusString: 'published',

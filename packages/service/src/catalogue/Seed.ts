@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import type { JsonObject } from '@quavella/qutils/json'
 import type { LoopRow, Preset1 } from '@quavella/qv_api_client/contract/catalogue'
 import type { Notes } from '@quavella/qv_api_client/contract/content'
 
@@ -11,6 +12,7 @@ import type { Notes } from '@quavella/qv_api_client/contract/content'
  * - `instruments/{id}/`: a key map, `keymap_l_single.json`, and the Ogg files that it names
  * - `loops/*.json`: lists of `SeedLoop`
  * - `loops/{id}.ogg`: the recording of a loop without parts
+ * - `song/song.json`: a `SeedSong`, and beside it its recordings as `{id}.ogg`
  *
  * Lists may be cut into any number of files. All of it is published.
  */
@@ -52,6 +54,16 @@ export interface SeedPart {
   readonly volume?: number
 }
 
+/** The song that newcomers find, as the app keeps one on the service. */
+export interface SeedSong {
+  readonly title: string
+  /** The journal entry that makes it. */
+  readonly commands: readonly JsonObject[]
+  /** By the ids that they have in the journal. */
+  readonly notes: Readonly<Record<string, JsonObject>>
+  readonly recordings: readonly string[]
+}
+
 export const seedFolder = resolve(import.meta.dirname, '../../seed')
 
 export function readSeed(folder = seedFolder): Seed {
@@ -61,6 +73,10 @@ export function readSeed(folder = seedFolder): Seed {
     loops: readLists(join(folder, 'loops')),
   }
 }
+
+export const songFolder = join(seedFolder, 'song')
+
+export const readSong = (): SeedSong => readJson(join(songFolder, 'song.json'))
 
 const readJson = (file: string) => JSON.parse(readFileSync(file, 'utf8'))
 

@@ -54,7 +54,7 @@ export class Contents {
       const upload = this.#uploads.findComplete(userId, name)
       if (!upload) throw new ServiceError('BadRequestException', 'There is no complete upload of this name.')
       this.#uploads.forget(upload.id)
-      return this.#keep(content, upload.id, null)
+      return this.keep(content, upload.id, null)
     })
   }
 
@@ -63,7 +63,7 @@ export class Contents {
     return this.#database.transactionWithOthers(
       () =>
         this.findByReference(content.projectId, content.reference)?.id ??
-        this.#keep(content, this.#files.createId(), text),
+        this.keep(content, this.#files.createId(), text),
     )
   }
 
@@ -71,11 +71,12 @@ export class Contents {
   keepFile(content: NewContent, fileId: string): Promise<string> {
     return this.#database.transactionWithOthers(
       () =>
-        this.findByReference(content.projectId, content.reference)?.id ?? this.#keep(content, fileId, null),
+        this.findByReference(content.projectId, content.reference)?.id ?? this.keep(content, fileId, null),
     )
   }
 
-  #keep({ projectId, kind, reference }: NewContent, id: string, text: string | null): string {
+  /** Keeps what the project lacks: a text, or the stored file with this id. */
+  keep({ projectId, kind, reference }: NewContent, id: string, text: string | null): string {
     this.#database.run(
       'INSERT INTO contents (id, project_id, kind, reference, text, created) VALUES (?, ?, ?, ?, ?, ?)',
       id,

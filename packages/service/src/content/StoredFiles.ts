@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
+import { closeSync, copyFileSync, fsyncSync, mkdirSync, openSync } from 'node:fs'
 import { copyFile, open, opendir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 
@@ -41,6 +41,16 @@ export class StoredFiles {
     await copyFile(path, this.path(id))
     const copy = await open(this.path(id), 'r+')
     await copy.sync().finally(() => copy.close())
+    return id
+  }
+
+  /** The same for a small file, within a transaction. */
+  copyInNow(path: string): string {
+    const id = this.createId()
+    copyFileSync(path, this.path(id))
+    const copy = openSync(this.path(id), 'r+')
+    fsyncSync(copy)
+    closeSync(copy)
     return id
   }
 

@@ -7,6 +7,7 @@ import { allLoops } from './loops/allLoops.ts'
 import { recordingNames } from './loops/recordLoop.ts'
 import { fetchPackages } from './packages.ts'
 import { allPresets } from './presets/allPresets.ts'
+import { makeSong } from './song/makeSong.ts'
 
 /**
  * Makes what the catalogue brings along: instruments from recordings, then presets as loud as each other, then loops
@@ -18,6 +19,7 @@ export async function makeSeed(wanted: readonly string[]): Promise<void> {
   await makeInstruments(instrumentIds.filter((id) => isWanted('instruments') || isWanted(id)))
   if (isWanted('presets')) await makePresets()
   if (isWanted('loops')) await makeLoops()
+  if (isWanted('song')) await makeSong(readSeed())
 }
 
 async function makeInstruments(ids: readonly string[]) {

@@ -11,6 +11,7 @@ import { ProjectManagementSlice } from '@quavella/acp/project_management/Project
 import { CombinedInterpreter } from '@quavella/freedux/CombinedInterpreter'
 import { program } from '@quavella/freedux/Command'
 import { RootState } from '@quavella/freedux/RootState'
+import type { EngineHost } from '@quavella/korvane_audio_api/EngineHost'
 import { renderProjectMixdown } from '@quavella/korvane_audio_api/mixdown/renderProjectMixdown'
 import { NodeEngineHost } from '@quavella/korvane_audio_api/NodeEngineHost'
 import { type BufferAudioBlob, FileAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
@@ -61,15 +62,24 @@ const blank = RootState.of(slices.flatMap((slice) => slice.subStates))
 /** Plays a phrase once, with all that rings on after it. */
 export async function playPattern(pattern: Pattern): Promise<BufferAudioBlob> {
   const project = await arrange(pattern)
-  const host = new NodeEngineHost({ decodeAudio: openSound })
   const ends = project.noteRegions.map(({ endBeat }) => endBeat)
+  return playProject(project, [0, Math.max(pattern.beats, ...ends)])
+}
+
+/** Plays a project from one beat to another, with all that rings on after it. */
+export async function playProject(
+  project: Project,
+  [start, end]: readonly [number, number],
+  decodeAudio: EngineHost['decodeAudio'] = openSound,
+): Promise<BufferAudioBlob> {
+  const host = new NodeEngineHost({ decodeAudio })
   const events = renderProjectMixdown(
     {
       project,
       sampleRate,
       channels: 2,
-      schedulingStartSeconds: 0,
-      schedulingEndSeconds: project.tempo.beatToPosition(Math.max(pattern.beats, ...ends)),
+      schedulingStartSeconds: project.tempo.beatToPosition(start),
+      schedulingEndSeconds: project.tempo.beatToPosition(end),
       normalize: false,
       fade: false,
       tapPoint: 'postMaster',
@@ -132,7 +142,7 @@ function toPreset(preset: PatternPart['preset'], volume: number): Preset {
 }
 
 /** The key map, with only those samples that sound. */
-async function loadInstrument(
+export async function loadInstrument(
   { engine, sampledInstrumentId }: PatternPart['preset'],
   notes: readonly Note[],
   folder: string,

@@ -1,6 +1,7 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { provideChromium } from '../../../../scripts/chromium.ts'
+import { readSong } from '../catalogue/Seed.ts'
 import { makeTone } from '../testing/makeTone.ts'
 import { TestStudio, testPassword } from '../testing/TestStudio.ts'
 
@@ -70,7 +71,7 @@ test('a newcomer signs up, meets a friend, and goes', async () => {
   )
   await fill(page, { 'Repeat the text above': captcha })
   await signUp.tap()
-  await page.getByText('No songs yet').waitFor()
+  await page.getByText(readSong().title).waitFor()
 
   await page.goto('/invite/ref')
   await page.getByRole('button', { name: 'Join' }).tap()
