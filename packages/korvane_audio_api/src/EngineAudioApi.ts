@@ -25,6 +25,7 @@ import { constrainSeekPosition } from '@quavella/acp/audio/transport/constrainSe
 import type { MetronomeState } from '@quavella/acp/audio/transport/MetronomeState'
 import type { TransportState } from '@quavella/acp/audio/transport/TransportState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { canPlay } from '@quavella/acp/sampler/canPlay'
 import { UserState } from '@quavella/acp/user/UserState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { LatestValueStream } from '@quavella/freedux/StateStream'
@@ -32,7 +33,7 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { type AudioBlob, BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import type { Project } from '@quavella/qproject/project/Project'
+import { Project } from '@quavella/qproject/project/Project'
 import { equals } from '@quavella/qutils/equals'
 import { ignored } from '@quavella/qutils/promises'
 import {
@@ -50,6 +51,7 @@ import { EngineInvoker, type EngineNotice, projectRuntime } from './EngineInvoke
 import { AudioLibrary } from './feed/AudioLibrary.ts'
 import { applyLocalOverride, FrozenPlaybackProjector } from './feed/FrozenPlaybackProjector.ts'
 import { ProjectAudioStreamAdapter } from './feed/ProjectAudioStreamAdapter.ts'
+import { SoundKeeper } from './feed/SoundKeeper.ts'
 import { renderProjectMixdown } from './mixdown/renderProjectMixdown.ts'
 import { KorvaneMetronomeService } from './transport/KorvaneMetronomeService.ts'
 import { PreviewPlayer } from './transport/PreviewPlayer.ts'
@@ -72,10 +74,14 @@ export class EngineAudioApi implements KorvaneAudioApi {
   private readonly engine: EngineInvoker
   private readonly audio: AudioLibrary
   private readonly feed: ProjectAudioStreamAdapter
+  private readonly sounds = new SoundKeeper((track) =>
+    canPlay(this.store.rootStateStream.value, track, (sample) => this.audio.prepare(sample)),
+  )
   private readonly transport: RuntimeTransport
   private readonly metronome: KorvaneMetronomeService
   private readonly previews = new Map<string, PreviewPlayer>()
   private readonly subscriptions: Subscription[] = []
+  private project = Project.empty
   private store!: BaseStore
   private devices!: KorvaneDeviceService
   private lastRuntime = metronomeRuntime
@@ -90,7 +96,7 @@ export class EngineAudioApi implements KorvaneAudioApi {
   }
 
   async init(store: BaseStore): Promise<void> {
-    const { host, engine, feed, transport } = this
+    const { host, engine, audio, feed, transport } = this
     this.store = store
     await engine.invoke({ type: 'RuntimeCreate', runtime: projectRuntime })
     this.devices = new KorvaneDeviceService({
@@ -107,6 +113,9 @@ export class EngineAudioApi implements KorvaneAudioApi {
       store.rootStateStream
         .pipe(distinctUntilChanged(playsTheSame), map(playedProject))
         .subscribe((project) => this.follow(project)),
+      audio.arrivals.subscribe(() => {
+        if (this.sounds.isWaiting) this.follow(this.project)
+      }),
       transport.states.subscribe((state) => void store.perform(new UpdateTransportState(state))),
       engine.events.subscribe({
         next: (event) => this.passRecording(event),
@@ -259,7 +268,10 @@ export class EngineAudioApi implements KorvaneAudioApi {
   }
 
   private follow(project: Project): void {
-    this.feed.send(project).catch((error) => logger.error('The engine refuses the project', error))
+    this.project = project
+    this.feed
+      .send(this.sounds.adapt(project))
+      .catch((error) => logger.error('The engine refuses the project', error))
   }
 
   private async stopPlaying(): Promise<void> {

@@ -51,6 +51,7 @@ export interface FlatInsert {
 }
 
 export interface FlatInstrument {
+  /** In a change, the same one again is another instrument of its kind. */
   readonly engine: string
   readonly controls: Readonly<Record<string, number>>
   /** The key map's text as the instrument data gives it, "" without one. */

@@ -59,7 +59,8 @@ function findMissing(track: Track): SampleAudioDataResource[] {
   })
 }
 
-function filesFor(track: Track, tones: readonly Tone[]): ReadonlySet<string> {
+/** Of the recordings with which the track's instrument plays these notes. */
+export function filesFor(track: Track, tones: readonly Tone[]): ReadonlySet<string> {
   const keyMap = keyMapDataOf(track)?.keymap
   const samples = keyMap instanceof KeyMap ? keyMap.sampleDataForToneIndexes(tones) : []
   return new Set(samples.map(({ file }) => file))

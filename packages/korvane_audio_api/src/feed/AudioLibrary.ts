@@ -1,5 +1,6 @@
 import { Logger } from '@quavella/qlogger/Logger'
 import type { AudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { Subject } from 'rxjs'
 import type { EngineLink } from '../EngineHost.ts'
 
 const logger = new Logger('AudioLibrary')
@@ -10,6 +11,8 @@ const keptMilliseconds = 10_000
 class Content {
   readonly id: number
   arrival = Promise.resolve()
+  /** Also when it can't be read. */
+  hasArrived = false
   uses = 0
   expiry: ReturnType<typeof setTimeout> | undefined
 
@@ -20,6 +23,8 @@ class Content {
 
 /** The audio that the runtimes of one engine use: lent to it with the first use, taken back some time after the last. */
 export class AudioLibrary {
+  /** Whenever the engine knows more audio than before. */
+  readonly arrivals = new Subject<void>()
   private readonly engine: Pick<EngineLink, 'lend' | 'takeBack'>
   private readonly contents = new Map<AudioBlob, Content>()
   private lastId = 0
@@ -44,6 +49,13 @@ export class AudioLibrary {
     return this.contents.get(blob)?.arrival ?? Promise.resolve()
   }
 
+  /** Whether the engine can play the audio at once. If not, it gets ready to. */
+  prepare(blob: AudioBlob): boolean {
+    this.use(blob)
+    this.free(blob)
+    return this.contents.get(blob)?.hasArrived ?? false
+  }
+
   /** Completes when the engine knows all audio in use, or it has turned out to be unreadable. */
   async settle(): Promise<void> {
     await Promise.allSettled(Array.from(this.contents.values(), ({ arrival }) => arrival))
@@ -54,15 +66,22 @@ export class AudioLibrary {
   }
 
   private use(blob: AudioBlob): void {
-    let content = this.contents.get(blob)
-    if (!content) {
-      content = new Content(++this.lastId)
-      this.contents.set(blob, content)
-      content.arrival = this.engine.lend(content.id, blob)
-      content.arrival.catch((error) => logger.warn('Audio stays silent', error))
-    }
+    const content = this.contents.get(blob) ?? this.lend(blob)
     clearTimeout(content.expiry)
     content.uses++
+  }
+
+  private lend(blob: AudioBlob): Content {
+    const content = new Content(++this.lastId)
+    this.contents.set(blob, content)
+    content.arrival = this.engine.lend(content.id, blob)
+    void content.arrival
+      .catch((error) => logger.warn('Audio stays silent', error))
+      .then(() => {
+        content.hasArrived = true
+        this.arrivals.next()
+      })
+    return content
   }
 
   private free(blob: AudioBlob): void {

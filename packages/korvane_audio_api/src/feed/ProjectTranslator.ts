@@ -234,7 +234,7 @@ export class ProjectTranslator {
     const { profile, paramStates } = after
     const data = dataOf(after)
     const instrument = whatIsSet({
-      engine: before?.profile.engine === profile.engine ? undefined : profile.engine.id,
+      engine: before && equals(before.profile, profile) ? undefined : profile.engine.id,
       controls:
         before && equals(before.paramStates, paramStates)
           ? undefined
