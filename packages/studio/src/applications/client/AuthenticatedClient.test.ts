@@ -1,0 +1,109 @@
+import { Origins } from '@quavella/qapirequest/Origins'
+import { answerFrom } from '@quavella/qapirequest/testing/answerFrom'
+import { csrfHeader, signedInCookie } from '@quavella/qv_api_client/contract/account'
+import { testPassword } from '@quavella/service/testing/TestStudio'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { AppService } from '../../testing/AppService.ts'
+import { AuthClient } from '../authentication/AuthClient.ts'
+import { PushNotificationClient } from '../push/PushNotificationClient.ts'
+import { AuthenticatedClient } from './AuthenticatedClient.ts'
+
+const service = new AppService()
+beforeAll(() => service.start())
+afterAll(() => service.close())
+
+/** Shared by all windows. */
+class Browser {
+  readonly cookies = new Map<string, string>()
+  /** Takes the place of all answers while it is there. */
+  failure: Response | undefined
+
+  async openWindow(): Promise<AuthenticatedClient> {
+    const { cookies } = this
+    const sessionCookies = {
+      get userId() {
+        return cookies.get(signedInCookie)?.replace('userId=', '')
+      },
+    }
+    const client = new AuthenticatedClient({ sessionCookies })
+    client.httpClient.addInterceptor(async (request, send) => {
+      request.headers.set('cookie', Array.from(cookies, (cookie) => cookie.join('=')).join('; '))
+      const response = this.failure?.clone() ?? (await send(request))
+      for (const cookie of response.headers.getSetCookie()) {
+        const [, name = '', value = ''] = /^(.+?)=(.*?);/.exec(cookie) ?? []
+        if (value) cookies.set(name, value)
+        else cookies.delete(name)
+      }
+      return response
+    })
+    await client.init()
+    return client
+  }
+}
+
+async function logIn(client: AuthenticatedClient, name: string) {
+  await new AuthClient(client.httpClient).login2(`${name}@example.org`, testPassword)
+  return client.restoreSession()
+}
+
+/** Something that only the session's user may do. */
+const change = ({ httpClient }: AuthenticatedClient) =>
+  new PushNotificationClient(httpClient)
+    .createMobilePushSubscription1({ token: 'a', uuid: 'a', deviceType: 'phone' })
+    .then(
+      () => 'done',
+      (error) => error.name,
+    )
+
+test('a log-in in another window does not strand this one, unless it is somebody else’s', async () => {
+  await Promise.all(['ada', 'bob'].map((name) => service.createUser(name)))
+  const browser = new Browser()
+  const [first, second] = [await browser.openWindow(), await browser.openWindow()]
+  expect([await logIn(first, 'ada'), first.hasOtherSession, second.hasOtherSession]).toEqual([
+    true,
+    false,
+    true,
+  ])
+  await logIn(second, 'ada')
+  expect(await Promise.all([change(first), change(first)])).toEqual(['done', 'done'])
+
+  await logIn(second, 'bob')
+  expect(first.hasOtherUser).toBe(true)
+  expect(await change(first)).toBe('AccessDeniedException')
+  expect(await change(second)).toBe('done')
+})
+
+test('a session ends when the service says so, and not for want of an answer', async () => {
+  const { user } = await service.signIn('cleo')
+  const browser = new Browser()
+  const client = await browser.openWindow()
+  expect([await client.restoreSession(), await client.isLoggedIn()]).toEqual([false, false])
+  await logIn(client, 'cleo')
+  browser.failure = new Response('Not here', { status: 404 })
+  await expect(client.restoreSession()).rejects.toThrow()
+  expect([await client.isLoggedIn(), client.hasAuthenticatedCookie()]).toEqual([false, true])
+  browser.failure = undefined
+  expect([await client.restoreSession(), await client.isLoggedIn()]).toEqual([true, true])
+
+  service.database.run('DELETE FROM sessions WHERE user_id = ?', user.id)
+  expect([await client.restoreSession(), client.hasAuthenticatedCookie()]).toEqual([false, false])
+})
+
+test('nobody but the service learns of the session', async () => {
+  const told: unknown[] = []
+  const listen = () =>
+    answerFrom(({ url, headers }, response) => {
+      told.push([url, headers[csrfHeader]])
+      response.setHeader(csrfHeader, 'secret').end()
+    })
+  Origins.web = await listen()
+  const stranger = await listen()
+  const { httpClient } = await new Browser().openWindow()
+  await httpClient.request(`${Origins.web}/own`, { headers: { [csrfHeader]: '' } })
+  await httpClient.request(`${stranger}/foreign`)
+  expect(told).toEqual([
+    ['/api/auth/getCSRFToken1/', undefined],
+    ['/own', 'secret'],
+    ['/foreign', undefined],
+  ])
+})
