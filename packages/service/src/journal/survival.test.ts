@@ -48,7 +48,8 @@ async function outlive(projectIds: readonly string[], end: number) {
   }
   const writing = projectIds.map((id) => Promise.all(people.map((person) => write(id, end, person))))
   while (Date.now() < end) {
-    await wait(20 + random(300))
+    // It works for as long as it starts, or little would be written.
+    await wait(service.startTime + random(300))
     await service.kill()
     await service.start()
   }

@@ -58,7 +58,7 @@ const describe = (content: AudioData | NoteData | Transcript) => [
 async function work(projectId: string, end: number, userId: number, phone: Phone, made: Work) {
   for (;;) {
     const member = await phone.open(projectId)
-    for (let count = 20 + random(60); count > 0 && Date.now() < end; count--) {
+    for (let count = 40 + random(120); count > 0 && Date.now() < end; count--) {
       const before = new Set(member.history.entries)
       await member.store.perform(edits.next(member.project, userId), 'persist', 'Edit').catch(() => {})
       for (const entry of member.history.entries) {
@@ -75,6 +75,7 @@ async function work(projectId: string, end: number, userId: number, phone: Phone
 
 /** The network fails, and the service is killed and started again. */
 async function disturb(projectId: string, end: number, { request }: Person) {
+  let nextKill = 0
   while (Date.now() < end) {
     await wait(random(800))
     if (random(3) === 0) {
@@ -82,10 +83,12 @@ async function disturb(projectId: string, end: number, { request }: Person) {
     }
     const fault = edits.pick([answer503, cutAfterRequest, cutBeforeRequest, undefined])
     if (fault) proxy.faults = [fault]
-    else if (random(3) === 0) {
+    else if (random(3) === 0 && performance.now() > nextKill) {
       await service.kill()
       await wait(random(300))
       await service.start()
+      // Between two starts people get on with their song.
+      nextKill = performance.now() + 3 * service.startTime
     }
   }
   proxy.faults = []
@@ -147,7 +150,7 @@ test('whatever happens, all come to the same project', { timeout: 3_600_000 }, a
   let [songs, count] = [0, 0]
   // Many short songs: the one that goes wrong can be looked at.
   while (Date.now() < end) {
-    count += await editTogether(`song${++songs}`, Math.min(end, Date.now() + 30_000))
+    count += await editTogether(`song${++songs}`, Math.min(end, Date.now() + 60_000))
   }
   await annotate(`${count} edits of ${songs} songs`)
 })

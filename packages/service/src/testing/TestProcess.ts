@@ -24,8 +24,11 @@ export class TestProcess {
   #process: ChildProcess | undefined
   /** Any free one at first, then always the same. */
   #port = '0'
+  /** Milliseconds that the latest start took: many on a busy machine. */
+  startTime = 0
 
   async start() {
+    const start = performance.now()
     const child = spawn(process.execPath, [join(import.meta.dirname, '../main.ts')], {
       env: { ...process.env, QUAVELLA_PORT: this.#port, QUAVELLA_DATA: this.folder },
       stdio: ['ignore', 'pipe', 'inherit'],
@@ -34,6 +37,7 @@ export class TestProcess {
     const lines = createInterface({ input: child.stdout })
     const [line] = (await once(lines, 'line')) as [string]
     this.#port = /port (\d+)/.exec(line)?.[1] ?? ''
+    this.startTime = performance.now() - start
   }
 
   /** What it keeps of a project. */
