@@ -57,14 +57,17 @@ export class Mixer {
 
   /**
    * Brings everything that sounds together back into time after a change of inserts. While it plays the mix never comes
-   * sooner than before: all tracks would have to jump.
+   * sooner than before: all tracks would have to jump. It waits for another mix that takes `longest` frames.
    */
-  align(tracks: readonly Channel[], playing: boolean): void {
+  align(tracks: readonly Channel[], playing: boolean, longest = 0): void {
     const slowest = (channels: readonly Channel[], before: number) =>
       Math.max(playing ? before : 0, ...channels.map(({ latency }) => latency))
     const buses = this.buses.map(({ channel }) => channel)
-    this.trackLatency = slowest(tracks, this.trackLatency)
     this.busLatency = slowest(buses, this.busLatency)
+    this.trackLatency = Math.max(
+      slowest(tracks, this.trackLatency),
+      longest - this.busLatency - this.master.latency,
+    )
     for (const track of tracks) track.alignTo(this.trackLatency)
     for (const bus of buses) bus.alignTo(this.busLatency)
     this.direct.alignTo(this.busLatency)

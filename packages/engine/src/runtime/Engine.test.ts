@@ -1,5 +1,6 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { describe, expect, test } from 'vitest'
+import { limiterLatency } from '../dsp/PeakLimiter.ts'
 import {
   audioRegion,
   channel,
@@ -385,6 +386,22 @@ describe('runtimes', () => {
     run.ask({ type: 'TransportPause', runtime: 2 })
     run.ask({ type: 'TransportSeek', runtime: 1, position: 1.5 })
     expect(run.render(second)[0][18000]).toBeCloseTo(1, 4)
+  })
+
+  test('one that follows sounds as late as the effects make its leader', () => {
+    const clicks = [{ audioRegions: [audioRegion({ dataEnd: 4, length: 8 })] }]
+    const run = new EngineRun().audio(1, impulses(4 * second, 10_000, 50_000, 90_000, 130_000)).open(clicks)
+    run.ask({ type: 'RuntimeCreate', runtime: 2, follows: 1 })
+    run.ask({ type: 'ProjectLoad', runtime: 2, project: project(clicks) })
+    run.ask({ type: 'TransportPlay', runtime: 2 })
+    const heard = (frames: number) => peaksOf(run.play(frames)[0], 0.01)
+    expect(heard(40_000)).toEqual([10_000])
+    change(run, { channel: { inserts: [limiter] } })
+    expect(heard(40_000)).toEqual([10_000 + limiterLatency])
+    run.ask({ type: 'TransportPause', runtime: 1 })
+    change(run, { channel: { inserts: [] } })
+    run.render(9600)
+    expect(heard(40_000)).toEqual([10_000])
   })
 
   test('every play, pause and seek is reported, whatever came before', () => {

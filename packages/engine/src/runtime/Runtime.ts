@@ -17,6 +17,7 @@ const secondsBetweenReports = 2
 export class Runtime {
   readonly id: number
   private readonly leader: Runtime | undefined
+  private readonly followers = new Set<Runtime>()
   private readonly transport = new Transport()
   private readonly clock: RuntimeClock
   private readonly contents: AudioContents
@@ -56,6 +57,8 @@ export class Runtime {
         }),
     }
     this.mixer = new Mixer(this.clock, this.supplier)
+    this.leader?.followers.add(this)
+    this.align()
   }
 
   /** Frames by which the output comes later than the position. */
@@ -173,6 +176,7 @@ export class Runtime {
   /** Ends what reaches outside. The sound itself may still be faded out by whoever renders it. */
   dispose(): void {
     this.stopTakes()
+    this.leader?.followers.delete(this)
   }
 
   /** Adds a block of at most 128 frames to the output. A leader comes before those that follow it. */
@@ -290,12 +294,15 @@ export class Runtime {
     return this.transport.playing && this.leader?.transport.playing === false
   }
 
+  /** Brings the tracks into time with each other, and those that follow into time with this one. */
   private align(): void {
     const present = this.tracks.filter((track) => !track.removed)
     this.mixer.align(
       present.map((track) => track.channel),
-      this.transport.playing,
+      this.transport.playing && !this.waits,
+      this.leader?.latency,
     )
+    for (const follower of this.followers) follower.align()
   }
 
   private startTakes(): void {
