@@ -31,6 +31,7 @@ export default defineConfig({
           name: 'app',
           include: ['scripts/**/*.test.ts'],
           exclude: [aboutSources],
+          benchmark: { include: [] },
           globalSetup: 'scripts/testing/buildForTests.ts',
           experimental: { viteModuleRunner: false },
         },
