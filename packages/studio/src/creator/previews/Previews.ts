@@ -23,6 +23,8 @@ interface Needs<Item> {
 
 /** In milliseconds: what starts sooner never shows that it loads. */
 const patience = 300
+/** In milliseconds, at most: what ends by itself is heard to its end. */
+const wayToLoudspeaker = 500
 
 /** Lets people hear the items of a list: one at a time, the one that they asked for last. */
 export class Previews<Item> {
@@ -52,6 +54,8 @@ export class Previews<Item> {
       this.playingId = id
       await this.needs.audioPreviewController.startPreview({ ...sound, id })
       show('playing')
+      const end = () => signal.aborted || void this.stop()
+      if (!sound.loop) setTimeout(end, 1000 * sound.duration + wayToLoudspeaker)
     } catch (error) {
       if (signal.aborted) return
       await this.stop()
