@@ -41,6 +41,10 @@ export interface PlacedLoop {
   readonly track: Track
 }
 
+function pathOf({ id: loopId, bpm, targetChord }: Loop1): string {
+  return pathTo(loopCalls.audio.path, { loopId, tempoAndChord: `${Math.round(bpm)}_${targetChord ?? ''}` })
+}
+
 const plain = { fadeInBeats: 0, fadeOutBeats: 0, muted: false, regionMetadata: [] }
 
 /** Fits loops into projects. */
@@ -51,6 +55,8 @@ export class LoopsController implements Controller {
   private readonly session = new AbortController()
   /** What has been fetched, by user, project and address. */
   private readonly audio = new Map<string, Promise<AudioData | undefined>>()
+  /** The addresses of what the service has ready. */
+  private readonly prepared = new Set<string>()
   private store!: BaseStore
 
   constructor(api: LoopApi, clients: ContentClients, loader: ResourceLoaderService) {
@@ -67,15 +73,21 @@ export class LoopsController implements Controller {
     this.session.abort()
   }
 
+  /** Has the service make the loop's audio in the project's tempo and key, since the user may soon want to hear it. */
+  async prepareAudio(loop: Loop1, project: Project, cancelToken?: AbortSignal): Promise<void> {
+    const path = pathOf(adjustToProject(loop, project))
+    if (this.prepared.has(path)) return
+    await this.clients.downloads.prepare(Origins.web + path, cancelToken)
+    this.prepared.add(path)
+  }
+
   /**
    * The loop's audio in the project's tempo and key, kept among its files. Who adds a loop after listening to it need
    * not wait again, and a loop that sounds in many places is one piece of audio. None when the user has gone meanwhile.
    */
   async getAudioLoopData(loop: Loop1, project: Project): Promise<AudioData | undefined> {
     const adjusted = adjustToProject(loop, project)
-    const { bpm, targetChord = '' } = adjusted
-    const tempoAndChord = `${Math.round(bpm)}_${targetChord}`
-    const path = pathTo(loopCalls.audio.path, { loopId: loop.id, tempoAndChord })
+    const path = pathOf(adjusted)
     const key = `${this.userId} ${project.id} ${path}`
     const audio = this.audio.get(key) ?? this.fetchAudio(adjusted, project.id, path)
     this.audio.set(key, audio)

@@ -13,6 +13,11 @@ export class IoDownloadClient {
     this.client = client
   }
 
+  /** Has the service make a file that may soon be wanted. Nothing of it is sent. */
+  async prepare(url: string, cancelToken?: AbortSignal): Promise<void> {
+    await this.client.request(url, { method: 'HEAD', cancelToken, retry: new NoRetry(), timeout: 60_000 })
+  }
+
   async download<Type extends 'text' | 'bytes'>(
     responseType: Type,
     url: string,

@@ -1,3 +1,4 @@
+import { collect } from '@quavella/qutils/iterables'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
 import { type ReactNode, type Ref, useCallback, useMemo } from 'react'
 import { t } from '../../i18n/strings.ts'
@@ -39,6 +40,7 @@ interface Props {
   isTablet: boolean
   onSearch: (text: string) => void
   onToggleTag: (key: string) => void
+  onLookAt: (loops: readonly Loop1[]) => void
   renderLoop: (loop: Loop1, key: string) => ReactNode
   listRef: Ref<HTMLDivElement>
   tagsRef: Ref<HTMLDivElement>
@@ -55,6 +57,7 @@ export function LoopBrowser({
   isTablet,
   onSearch,
   onToggleTag,
+  onLookAt,
   renderLoop,
   listRef,
   tagsRef,
@@ -79,6 +82,7 @@ export function LoopBrowser({
           keyOf={keyOf}
           heightOf={heightOf}
           keptKey={keptKey}
+          onRest={(visible) => onLookAt(collect(visible, ({ loop }) => loop))}
           className={styles.list}
           ref={listRef}
         >

@@ -78,6 +78,7 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
           isTablet={isTablet}
           onSearch={actions.search}
           onToggleTag={actions.toggleTag}
+          onLookAt={browser.lookAt}
           renderLoop={(loop, key) => (
             <LoopItem
               loop={loop}

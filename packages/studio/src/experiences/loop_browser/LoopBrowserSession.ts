@@ -100,6 +100,8 @@ export class LoopBrowserSession {
     }
   }
 
+  readonly lookAt = (loops: readonly Loop1[]): void => void this.preview.lookAt(loops)
+
   readonly togglePreview = (loop: Loop1): void => void this.preview.toggle(loop)
 
   readonly add = async (loop: Loop1): Promise<void> => {

@@ -3,6 +3,8 @@ import type { AudioPreviewController } from '@quavella/acp/audio/mixdown/AudioPr
 import type { LoopsController } from '@quavella/acp/loops/LoopsController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
+import type { Project } from '@quavella/qproject/project/Project'
+import { ignored } from '@quavella/qutils/promises'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
 import { distinctUntilChanged, map, skip } from 'rxjs'
 import { adoptTempoAndKey } from '../../creator/loops/adoptTempoAndKey.ts'
@@ -14,9 +16,12 @@ import { songTracksOf } from './previewLane.ts'
 interface Needs {
   readonly store: BaseStore
   readonly audioPreviewController: Pick<AudioPreviewController, 'startPreview' | 'stopPreview'>
-  readonly loopsController: Pick<LoopsController, 'getAudioLoopData'>
+  readonly loopsController: Pick<LoopsController, 'getAudioLoopData' | 'prepareAudio'>
   readonly onFailure: (error: unknown, loop: Loop1) => void
 }
+
+/** The service keeps some of its processors for what the user touches. */
+const mostAtOnce = 3
 
 /** Plays loops in the song's tempo and key, and together with the song while that plays. */
 export class LoopPreview {
@@ -24,6 +29,7 @@ export class LoopPreview {
   private readonly previews: Previews<Loop1>
   /** The song played when the loop was asked for. */
   private followsTransport = false
+  private looking = new AbortController()
 
   constructor(needs: Needs) {
     this.needs = needs
@@ -58,6 +64,7 @@ export class LoopPreview {
     ]
     return () => {
       void this.stop()
+      this.looking.abort()
       for (const subscription of subscriptions) subscription.unsubscribe()
     }
   }
@@ -80,11 +87,29 @@ export class LoopPreview {
     return this.needs.store.rootStateStream.value
   }
 
+  /** Lets the service get ready what the user looks at, so that a touch is heard at once. */
+  async lookAt(loops: readonly Loop1[]): Promise<void> {
+    this.looking.abort()
+    this.looking = new AbortController()
+    const { signal } = this.looking
+    const waiting = [...loops]
+    const prepareAll = async () => {
+      for (let loop = waiting.shift(); loop && !signal.aborted; loop = waiting.shift()) {
+        await ignored(this.needs.loopsController.prepareAudio(loop, this.projectWith(loop), signal))
+      }
+    }
+    await Promise.all(Array.from({ length: mostAtOnce }, prepareAll))
+  }
+
+  private projectWith(loop: Loop1): Project {
+    const { project } = this.state.get(ProjectState)
+    return adoptTempoAndKey(project, songTracksOf(project), loop)
+  }
+
   private async prepare(loop: Loop1, signal: AbortSignal): Promise<PreviewSound | undefined> {
     const { store, loopsController } = this.needs
     const { followsTransport } = this
-    const { project } = this.state.get(ProjectState)
-    const adjusted = adoptTempoAndKey(project, songTracksOf(project), loop)
+    const adjusted = this.projectWith(loop)
     const audio = await loopsController.getAudioLoopData(loop, adjusted)
     if (!audio || signal.aborted) return undefined
     await store.perform(new SetPreviewingLoop(loop))

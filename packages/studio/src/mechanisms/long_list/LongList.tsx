@@ -21,8 +21,12 @@ interface Props<Item> extends Omit<ComponentProps<'div'>, 'children'> {
   children: (item: Item) => ReactNode
   /** The row that stays where the user sees it when other items come, in place of the topmost one. */
   keptKey?: string | undefined
+  /** Comes with what is in view once the list stands still for a moment. */
+  onRest?: (visible: readonly Item[]) => void
 }
 
+/** In milliseconds. */
+const stillness = 200
 /** Pixels above and below the view in which rows are there already. */
 const margin = 400
 
@@ -33,6 +37,7 @@ export function LongList<Item>({
   keyOf,
   children,
   keptKey,
+  onRest,
   ref,
   className = '',
   ...rest
@@ -43,10 +48,20 @@ export function LongList<Item>({
   const laidOut = useRef(list)
   const [range, setRange] = useState({ first: 0, last: -1 })
 
+  const restTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const reportRest = useEffectEvent(() => {
+    const { scrollTop, clientHeight } = scroller.current as HTMLDivElement
+    const [first, last] = [scrollTop, scrollTop + clientHeight].map((place) => rowAt(list.places, place))
+    onRest?.(items.slice(first, (last ?? 0) + 1))
+  })
+  useEffect(() => () => clearTimeout(restTimer.current), [])
+
   function follow() {
     const { scrollTop, clientHeight } = scroller.current as HTMLDivElement
     const first = rowAt(list.places, scrollTop - margin)
     const last = rowAt(list.places, scrollTop + clientHeight + margin)
+    clearTimeout(restTimer.current)
+    if (onRest) restTimer.current = setTimeout(reportRest, stillness)
     setRange((shown) => (shown.first === first && shown.last === last ? shown : { first, last }))
   }
 
