@@ -4,6 +4,7 @@ import { valueData } from '@quavella/qutils/data'
 import { NoTaskRetry } from '@quavella/qutils/TaskRetry'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { LoadProject, SetProjectVersion } from '../project_management/commands/projectCommands.ts'
+import { RemoveTrack } from '../project_management/commands/trackCommands.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
 import { MemoryStorage } from '../testing/MemoryStorage.ts'
 import { SetUser, type User } from '../user/UserState.ts'
@@ -171,16 +172,17 @@ test('what one user has made waits until that user is back', async () => {
   await expect.poll(() => device.texts.size).toBe(0)
 })
 
-test('what is made is kept after its files, unless it is undone before', async () => {
+test('what is made is kept after its files, unless it is undone before anybody knows of it', async () => {
   await store.perform(new SetUser({ id: 1 } as User))
   const files = Promise.withResolvers<void>()
   parcels.writeToStorage = () => files.promise
   const isAtRisk = () => slice.loader.isAnythingAtRisk
+  await store.perform(new RemoveTrack({ trackId: 'x' }), 'persist', 'Name x in an entry that is not sent')
   await store.perform(new SetProjectVersion({ version: 1 }))
   send('a', 'x', 'y')
   await rest()
   expect([device.texts.size, isAtRisk()]).toEqual([0, true])
-  send('a', 'y')
+  send('a')
   files.resolve()
   await expect.poll(isAtRisk).toBe(false)
   expect([...device.texts.keys()]).toEqual([expect.stringMatching(/y$/)])

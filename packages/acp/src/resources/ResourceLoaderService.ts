@@ -1,4 +1,4 @@
-import { traverseCommand } from '@quavella/freedux/Command'
+import { type Command, traverseCommand } from '@quavella/freedux/Command'
 import type { Service } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { PersistLevel } from '@quavella/freedux/StoreHistoryManager'
@@ -9,6 +9,7 @@ import { partition } from '@quavella/qutils/iterables'
 import { TaskAbortedException } from '@quavella/qutils/OrchestratorTask'
 import { TaskOrchestrator } from '@quavella/qutils/TaskOrchestrator'
 import { distinctUntilChanged, map, type Subscription } from 'rxjs'
+import { HistoryState } from '../history/HistoryState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { pause } from '../sync/pause.ts'
 import { UserState } from '../user/UserState.ts'
@@ -105,7 +106,8 @@ export class ResourceLoaderService implements Service {
         journey.kind === kind &&
         journey.transfer.projectId === projectId &&
         !keys.has(journey.key) &&
-        !this.loading.has(journey),
+        !this.loading.has(journey) &&
+        !this.mayOthersKnow(journey.transfer.resource.id),
     )
     for (const journey of gone) {
       journey.isDropped = true
@@ -271,6 +273,13 @@ export class ResourceLoaderService implements Service {
     else this.arrivals.add(kind, projectId, known, { level: 'persist', onSettled })
   }
 
+  /** What others have seen they may have copied, and what they took away they may bring back. */
+  private mayOthersKnow(id: string): boolean {
+    const { entries } = this.store.rootStateStream.value.get(HistoryState)
+    const first = entries.find(({ ops }) => ops.some((op) => names(op, id)))
+    return first === undefined || first.sequenceNumber !== undefined
+  }
+
   private findKnown<Resource extends LoadableResource>(
     { type }: ResourceKind<Resource>,
     { id }: Resource,
@@ -278,5 +287,9 @@ export class ResourceLoaderService implements Service {
     return this.store.rootStateStream.value.get(ResourcesState).getResource(type, id)
   }
 }
+
+/** Whether an edit brings in the content with this id. */
+const names = (op: Command<unknown>, id: string): boolean =>
+  Object.values(op).some((value) => value === id || value?.id === id)
 
 const isSent = (known: LoadableResource | undefined): boolean => known?.isLoaded === true && !known.isDirty

@@ -5,6 +5,7 @@ import {
   MaterializeTrackFreeze,
   TrackFreezeState,
 } from '@quavella/acp/audio/freezing/TrackFreezeState'
+import { Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { AddChannelFx2 } from '@quavella/acp/project_management/commands/channelCommands'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
@@ -15,8 +16,10 @@ import {
   SetRegionData,
   SetRegionTranscript,
 } from '@quavella/acp/project_management/commands/regionCommands'
+import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { AudioFileImportController } from '@quavella/acp/user_audio/AudioFileImportController'
 import { WavWriter } from '@quavella/acp_platform/audio_files/WavWriter'
+import { traverseCommand } from '@quavella/freedux/Command'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
@@ -33,7 +36,7 @@ import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { cutAfterRequest, cutBeforeRequest, type Fault, FaultProxy } from '../testing/FaultProxy.ts'
+import { cutAfterRequest, cutBeforeRequest, type Fault, FaultProxy, passOn } from '../testing/FaultProxy.ts'
 import type { Member } from '../testing/Member.ts'
 import { Phone } from '../testing/Phone.ts'
 import { TestProcess } from '../testing/TestProcess.ts'
@@ -177,6 +180,36 @@ test('a project that is closed in the middle of an upload, and a service that is
   await Promise.all([isShared(hers, take), isShared(his, take)])
   expect(contentOf(hers, take)).toMatchObject({ serverId: contentOf(his, take)?.serverId })
   await Promise.all([hers.close(), his.close()])
+})
+
+/** Edits get through, content does not. */
+const cutContent: Fault = async (forward, response) => {
+  if (!response.req.url?.startsWith('/api/projectjournals/')) response.destroy()
+  else await passOn(await forward(), response)
+}
+
+test('what somebody takes away before it is sent comes back with an undo, though its maker has gone', async () => {
+  const [song, other] = [createSong(), createSong()]
+  const phone = phoneOf(ada)
+  const [hers, his] = await Promise.all([phone.open(song), phoneOf(ben).open(song)])
+  proxy.faults = Array(100_000).fill(cutContent)
+  const [take, hook] = [await record(hers, 2), await write(hers, 3)]
+  await his.until(() => contentOf(his, take) !== undefined && contentOf(his, hook) !== undefined)
+  await expect.poll(() => phone.hasTakes(hers)).toBe(true)
+  const removals = his.project.tracks.keys.map((trackId) => new RemoveTrack({ trackId }))
+  await his.store.perform(
+    traverseCommand(removals, (removal) => removal),
+    'persist',
+    'Remove',
+  )
+  await hers.until(() => hers.project.tracks.size === 0)
+  await hers.close()
+  goOnline()
+
+  await his.store.perform(new Undo(), 'persist', 'Undo')
+  const elsewhere = await phone.open(other)
+  await hears(his, take, hook)
+  await Promise.all([elsewhere.close(), his.close()])
 })
 
 test('a file is taken in as often as the user likes, and goes to the others', async () => {

@@ -26,7 +26,7 @@ export const refuseSaving =
   }
 
 /** An answer that breaks off does so for the client too. */
-function passOn(answer: IncomingMessage, response: ServerResponse): Promise<void> {
+export function passOn(answer: IncomingMessage, response: ServerResponse): Promise<void> {
   response.writeHead(answer.statusCode ?? 0, answer.headers)
   return pipeline(answer, response)
 }
