@@ -83,8 +83,8 @@ export class KeyMapResourceService implements Service, DownloadKind<KeyMapResour
     const own = `${pathTo(instrumentCalls.keyMap.path, { instrumentId })}?${new URLSearchParams([['projectId', projectId]])}`
     const text = await this.files.download('text', instrumentId, { published, own }, signal)
     const keyMap = KeyMap.fromJson(object.read(decodeWithExtraLogs(text)), size)
-    // A device without room for it fetches it each time.
-    await ignored(storage.storeJsonData(text, keyOf(resource), { persisted: true }))
+    // Nobody has to wait for that, and a device without room for it fetches it each time.
+    void ignored(storage.storeJsonData(text, keyOf(resource), { persisted: true }))
     return resource.copy({ keyMap })
   }
 }

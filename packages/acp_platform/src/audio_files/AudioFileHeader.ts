@@ -35,21 +35,22 @@ export class AudioFileHeader extends data<{
 }
 
 /**
- * Most files are Ogg Vorbis, and instruments have hundreds of them, so two looks must do. They also tell the true
- * end, which the last block oversteps.
+ * Most files are Ogg Vorbis, and instruments have hundreds of them, so one look at both ends must do. It also
+ * tells the true end, which the last block oversteps.
  */
 async function readVorbis(file: Blob): Promise<AudioFileHeader | undefined> {
-  const head = new DataView(await file.slice(0, 44).arrayBuffer())
-  if (head.byteLength < 44 || head.getUint32(0) !== oggPageStart) return undefined
-  if (new TextDecoder().decode(new Uint8Array(head.buffer, 29, 6)) !== 'vorbis') return undefined
-  const frames = await readOggEnd(file)
+  const ends = [file.slice(0, 44), file.slice(-longestOggPage)]
+  const [head, tail] = (await Promise.all(ends.map((end) => end.arrayBuffer()))) as [ArrayBuffer, ArrayBuffer]
+  const start = new DataView(head)
+  if (head.byteLength < 44 || start.getUint32(0) !== oggPageStart) return undefined
+  if (new TextDecoder().decode(new Uint8Array(head, 29, 6)) !== 'vorbis') return undefined
+  const frames = findOggEnd(new DataView(tail))
   if (!(frames >= 0 && frames < file.size * mostFramesPerByte)) return undefined
-  const sampleRate = head.getUint32(40, true)
-  return new AudioFileHeader({ format: 'ogg', sampleRate, numberOfChannels: head.getUint8(39), frames })
+  const sampleRate = start.getUint32(40, true)
+  return new AudioFileHeader({ format: 'ogg', sampleRate, numberOfChannels: start.getUint8(39), frames })
 }
 
-async function readOggEnd(file: Blob): Promise<number> {
-  const tail = new DataView(await file.slice(-longestOggPage).arrayBuffer())
+function findOggEnd(tail: DataView): number {
   for (let at = tail.byteLength - 14; at >= 0; at--) {
     if (tail.getUint32(at) === oggPageStart) return Number(tail.getBigInt64(at + 6, true))
   }

@@ -1,25 +1,33 @@
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
-import { createOggEncoder } from 'wasm-media-encoders'
+import { createMp3Encoder, createOggEncoder } from 'wasm-media-encoders'
 import { WavWriter } from './WavWriter.ts'
 
 /** From 0 to 10. This one is hard to tell from the original. */
 const oggQuality = 6
+/** From 0, the best, to 9.99. */
+const mp3Quality = 0
+
+/** Encodes one or two channels. */
+const encodeBy =
+  (createEncoder: typeof createOggEncoder | typeof createMp3Encoder, vbrQuality: number) =>
+  async ({ sampleRate, numberOfChannels, blocks }: DecodedAudio): Promise<Blob> => {
+    const encoder = await createEncoder()
+    if (numberOfChannels !== 1 && numberOfChannels !== 2) {
+      throw new RangeError(`No ${numberOfChannels} channels fit into ${encoder.mimeType}`)
+    }
+    encoder.configure({ channels: numberOfChannels, sampleRate, vbrQuality })
+    const pieces: Uint8Array<ArrayBuffer>[] = []
+    // The encoder reuses its memory.
+    for await (const block of blocks) pieces.push(new Uint8Array(encoder.encode(block)))
+    pieces.push(new Uint8Array(encoder.finalize()))
+    return new Blob(pieces, { type: encoder.mimeType })
+  }
 
 /** The formats that audio can be converted to. */
-export const encoders = { ogg: encodeOgg, wav: encodeWav }
-
-/** As Ogg Vorbis, with one or two channels. */
-async function encodeOgg({ sampleRate, numberOfChannels, blocks }: DecodedAudio): Promise<Blob> {
-  if (numberOfChannels !== 1 && numberOfChannels !== 2) {
-    throw new RangeError(`Ogg takes no ${numberOfChannels} channels`)
-  }
-  const encoder = await createOggEncoder()
-  encoder.configure({ channels: numberOfChannels, sampleRate, vbrQuality: oggQuality })
-  const pieces: Uint8Array<ArrayBuffer>[] = []
-  // The encoder reuses its memory.
-  for await (const block of blocks) pieces.push(new Uint8Array(encoder.encode(block)))
-  pieces.push(new Uint8Array(encoder.finalize()))
-  return new Blob(pieces, { type: 'audio/ogg' })
+export const encoders = {
+  ogg: encodeBy(createOggEncoder, oggQuality),
+  mp3: encodeBy(createMp3Encoder, mp3Quality),
+  wav: encodeWav,
 }
 
 async function encodeWav({ sampleRate, numberOfChannels, blocks }: DecodedAudio): Promise<Blob> {

@@ -8,6 +8,7 @@ export const toName = (key: StorageKey): string => encodeURIComponent(String(key
 /** Files in one folder of the browser's private file system. */
 export class KorvaneIoFileStorage implements StorageApi<Blob> {
   private readonly folderName: string
+  private folder: Promise<FileSystemDirectoryHandle> | undefined
   private keys: Promise<Map<string, StorageKey>> | undefined
 
   constructor(root: StorageKey) {
@@ -78,7 +79,15 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
     return keys
   }
 
-  private async openFolder(): Promise<FileSystemDirectoryHandle> {
+  private openFolder(): Promise<FileSystemDirectoryHandle> {
+    this.folder ??= this.createFolder().catch((error) => {
+      this.folder = undefined
+      throw error
+    })
+    return this.folder
+  }
+
+  private async createFolder(): Promise<FileSystemDirectoryHandle> {
     const root = await navigator.storage.getDirectory()
     return root.getDirectoryHandle(this.folderName, { create: true })
   }
