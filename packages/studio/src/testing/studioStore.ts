@@ -1,11 +1,14 @@
 import { AudioSlice } from '@quavella/acp/audio/AudioSlice'
 import { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { Views } from '@quavella/acp/catalogues/Views'
+import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { projectOf } from '@quavella/acp/testing/projectStore'
 import { SilentAudioApi } from '@quavella/acp/testing/SilentAudioApi'
 import type { Command } from '@quavella/freedux/Command'
+import { Slice } from '@quavella/freedux/Slice'
 import { NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
@@ -44,6 +47,12 @@ export const recording = (
   })
 }
 
+const presets: Views<Preset> = Views.empty
+
+class OnePreset extends Slice {
+  override readonly subStates = [new PresetsState({ views: presets.add('public', [Preset.empty]) })]
+}
+
 /** The studio's store with a track for each name; recordings lie on audio tracks, everything else on keyboards. */
 export async function openSong(tracks: Readonly<Record<string, Readonly<Record<string, Region>>>> = {}) {
   const audio = new AudioSlice({
@@ -57,6 +66,7 @@ export async function openSong(tracks: Readonly<Record<string, Readonly<Record<s
     new StudioSlice(),
     new PeakDataSlice(),
     new NoteSlice(),
+    new OnePreset(),
   )
   for (const [index, [trackId, regions]] of Object.entries(tracks).entries()) {
     const isAudio = Object.values(regions).some((region) => region instanceof AudioRegion)

@@ -30,6 +30,12 @@ export function JamContainer({ session, editorController, trackId }: EditorProps
     return new JamSession({ ...needs, store, audioController, notePlaybackController })
   })
   useEffect(() => jam.connect(), [jam])
+  useEffect(() => {
+    // A page that is hidden may never come back.
+    const leave = () => void (document.hidden && jam.save())
+    document.addEventListener('visibilitychange', leave)
+    return () => document.removeEventListener('visibilitychange', leave)
+  }, [jam])
   const stage = useStream(store.rootStateStream, jamStageOf)
   const isSilent = useStream(jam.isSilent, (silent) => silent)
   const isDrums = useSubState(NoteState, ({ scale }) => scale === 'drum')

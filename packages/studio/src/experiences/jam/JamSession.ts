@@ -49,6 +49,8 @@ interface HeldNote {
   /** Milliseconds since the epoch. */
   readonly startTime: number
   readonly fromDrag: boolean
+  /** The notes that were played since playing began, or the cycle anew. */
+  readonly pass: Set<number>
 }
 
 /**
@@ -81,12 +83,12 @@ export class JamSession {
       distinctUntilChanged(),
     )
     const subscription = transports.subscribe((transport) => this.follow(transport))
-    // A page that is hidden may never come back.
-    const leave = () => void (document.hidden && this.save())
-    document.addEventListener('visibilitychange', leave)
     return () => {
       subscription.unsubscribe()
-      document.removeEventListener('visibilitychange', leave)
+      for (const { trackId, noteId } of this.heldNotes.values()) {
+        this.parts.notePlaybackController.stopNote(trackId, noteId)
+      }
+      this.heldNotes.clear()
       void this.save().then(() => store.perform(restoreInspectorForSelection))
     }
   }
@@ -97,7 +99,14 @@ export class JamSession {
     if (trackId === undefined) return
     void this.stopNote(pitch)
     const noteId = notePlaybackController.startNote(trackId, pitch.midiPitch, touchVelocity)
-    this.heldNotes.set(pitch, { noteId, trackId, startBeat: this.beat, startTime: Date.now(), fromDrag })
+    this.heldNotes.set(pitch, {
+      noteId,
+      trackId,
+      startBeat: this.beat,
+      startTime: Date.now(),
+      fromDrag,
+      pass: this.passNoteIds,
+    })
     this.showHeldNotes()
     this.breakSilence()
     if (!this.audio.transportState.playing) void audioController.play()
@@ -182,19 +191,18 @@ export class JamSession {
     this.beginPass(undefined)
   }
 
-  private async addNote(pitch: Pitch, { startBeat, fromDrag }: HeldNote, seconds: number): Promise<void> {
+  private async addNote(pitch: Pitch, held: HeldNote, seconds: number): Promise<void> {
     const { tempo } = this.project
     const { selectedTrackId: trackId } = this.area
     if (trackId === undefined) return
     const { cycleState } = this.audio
     const length = roundToPrecision(seconds * tempo.beatsPerSecond)
-    const { crossesCycleEnd, ...place } = placeNote({ startBeat, length, fromDrag }, cycleState)
+    const { crossesCycleEnd, ...place } = placeNote({ ...held, length }, cycleState)
     const note = new Note({ ...place, pitch, velocity: 1 })
     const replacesFrom = crossesCycleEnd ? note.beat : this.passStartBeat
-    await this.parts.store.perform(
-      addNoteToJam(trackId, note, { startBeat: replacesFrom, noteIds: this.passNoteIds }),
-      'local',
-    )
+    // What was played above a note that is held into the next pass stays with it.
+    const noteIds = new Set([...held.pass, ...this.passNoteIds])
+    await this.parts.store.perform(addNoteToJam(trackId, note, { startBeat: replacesFrom, noteIds }), 'local')
     this.passNoteIds.add(note.id)
     this.awaitSilence()
   }
@@ -203,7 +211,7 @@ export class JamSession {
     const before = this.transport
     this.transport = transport
     const { playing, lastKnownPosition: position } = transport
-    if (before && (position < before.lastKnownPosition || playing !== before.playing)) {
+    if (before && (playing !== before.playing || isBack(transport, before))) {
       this.beginPass(this.project.tempo.positionToBeat(position))
     }
     if (playing && !before?.playing) void this.startMetronome()
@@ -260,4 +268,13 @@ export class JamSession {
   private get project(): Project {
     return this.root.get(ProjectState).project
   }
+}
+
+/** In seconds, how far the sound may fall behind the clock before that counts as a jump. */
+const slack = 0.15
+
+/** A short cycle may come round to the very position that was told last. */
+function isBack(now: TransportState, before: TransportState): boolean {
+  const elapsed = before.playing ? (now.positionTimestamp - before.positionTimestamp) / 1000 : 0
+  return now.lastKnownPosition < before.lastKnownPosition + elapsed - slack
 }

@@ -42,6 +42,8 @@ export function connectFingers(
   // A long press is a long note.
   surface.addEventListener('contextmenu', (event) => event.preventDefault(), { signal })
   document.addEventListener('visibilitychange', () => document.hidden && liftAll(), { signal })
+  // A mouse may be let go in another window.
+  window.addEventListener('blur', liftAll, { signal })
 
   return () => {
     connection.abort()

@@ -4,6 +4,7 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { clamp } from '@quavella/qutils/numbers'
+import { saveJam } from '../../jam/saveJam.ts'
 import { type StudioSheet, StudioState } from '../../studio/state/StudioState.ts'
 import { setStudioSheetIfNoEditor } from '../../studio/state/studio_commands.ts'
 import {
@@ -13,7 +14,7 @@ import {
   SetViewportInPixels,
   SetViewportInSeconds,
 } from '../state/CompositionAreaState.ts'
-import { cleanupJamGhostRegion, setSelectedTrackAndRegion } from '../state/composition_area_commands.ts'
+import { setSelectedTrackAndRegion } from '../state/composition_area_commands.ts'
 
 export type RegionTool = Extract<StudioSheet, 'moveTool' | 'repeatTool' | 'trimStartTool' | 'trimEndTool'>
 
@@ -52,9 +53,7 @@ export class TimelineActions {
   async select(trackId: string, regionId: string | undefined): Promise<void> {
     const { jamRegionId, selectedTrackId } = this.area
     if (regionId !== undefined && regionId === jamRegionId) return
-    if (jamRegionId !== undefined && regionId !== undefined) {
-      await this.store.perform(cleanupJamGhostRegion(jamRegionId), 'local')
-    }
+    if (jamRegionId !== undefined && regionId !== undefined) await saveJam(this.store)
     if (regionId !== undefined && trackId === selectedTrackId) await this.selectRegion(regionId)
     else await this.selectTrack(trackId)
   }
