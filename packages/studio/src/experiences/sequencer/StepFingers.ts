@@ -111,14 +111,18 @@ export function connectStepFingers(
     y: clientY,
     time: timeStamp,
   })
-  let lastScroll = Number.NEGATIVE_INFINITY
+  // A finger that scrolls is taken away by the browser, and the grid may move on without it.
+  let isFlung = false
+  let lastScroll = 0
   grid.addEventListener('scroll', ({ timeStamp }) => (lastScroll = timeStamp), { signal, passive: true })
   grid.addEventListener(
     'pointerdown',
     (event) => {
       const isTouch = event.pointerType === 'touch'
       const place = event.button === 0 ? placeOf(event) : undefined
-      if (!place || (isTouch && event.timeStamp - lastScroll < catching)) return
+      const isCaught = isFlung && event.timeStamp - lastScroll < catching
+      isFlung = false
+      if (!place || isCaught) return
       // A key plays at once; what writes first waits whether the finger scrolls.
       fingers.down(read(event), place, isTouch && place.tap !== undefined)
     },
@@ -127,7 +131,14 @@ export function connectStepFingers(
   // On the window: what a finger came down on may go, and a mouse may leave the grid.
   window.addEventListener('pointermove', (event) => fingers.move(read(event)), { signal })
   window.addEventListener('pointerup', ({ pointerId }) => fingers.up(pointerId), { signal })
-  window.addEventListener('pointercancel', ({ pointerId }) => fingers.leave(pointerId), { signal })
+  window.addEventListener(
+    'pointercancel',
+    ({ pointerId }) => {
+      fingers.leave(pointerId)
+      isFlung = true
+    },
+    { signal },
+  )
   grid.addEventListener('contextmenu', (event) => event.preventDefault(), { signal })
   document.addEventListener('visibilitychange', () => document.hidden && fingers.leaveAll(), { signal })
   return () => {
