@@ -9,6 +9,10 @@ import { Journal } from './journal/Journal.ts'
 import { journalRoutes } from './journal/journalRoutes.ts'
 import { SnapshotMaker } from './journal/SnapshotMaker.ts'
 import { Snapshots } from './journal/Snapshots.ts'
+import { Mixes } from './mixes/Mixes.ts'
+import { MixMaker } from './mixes/MixMaker.ts'
+import { MixStatuses } from './mixes/MixStatuses.ts'
+import { mixRoutes } from './mixes/mixRoutes.ts'
 import { Folders } from './projects/Folders.ts'
 import { folderRoutes } from './projects/folderRoutes.ts'
 import { Projects } from './projects/Projects.ts'
@@ -38,9 +42,22 @@ export function serveProjects(service: FastifyInstance, parts: Parts) {
   const snapshotMaker = new SnapshotMaker(dataFolder)
   service.addHook('onClose', () => snapshotMaker.close())
 
-  projectRoutes(service, { database, projects, journal, realtime })
+  const mixes = new Mixes(database, dataFolder)
+  const maker = new MixMaker(dataFolder)
+  service.addHook('onClose', () => maker.close())
+  const statuses = new MixStatuses({ mixes, maker, journal })
+
+  projectRoutes(service, { database, projects, journal, mixes: statuses, realtime })
+  service.register(mixRoutes, { projects, mixes, statuses })
   folderRoutes(service, new Folders(database), projects)
-  journalRoutes(service, { projects, journal, snapshots: new Snapshots(database), snapshotMaker, realtime })
+  journalRoutes(service, {
+    projects,
+    journal,
+    snapshots: new Snapshots(database),
+    snapshotMaker,
+    mixes: statuses,
+    realtime,
+  })
   collaborationRoutes(service, {
     accounts,
     projects,

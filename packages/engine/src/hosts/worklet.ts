@@ -1,7 +1,7 @@
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
-import { decibelsToGain } from '../dsp/decibels.ts'
-import { limiterLatency, PeakLimiter } from '../dsp/PeakLimiter.ts'
+import { OutputGuard } from '../dsp/OutputGuard.ts'
+import { limiterLatency } from '../dsp/PeakLimiter.ts'
 import { peak } from '../dsp/sound.ts'
 import { DistantWorkshop } from '../effects/DistantWorkshop.ts'
 import { Engine } from '../runtime/Engine.ts'
@@ -18,9 +18,6 @@ declare class AudioWorkletProcessor {
 /** 64 MB: what plays within some seconds, also with many tracks, and what was played last. */
 const mostSamples = 2 ** 24
 
-/** Decibels. What is louder would be cut off on its way to the loudspeaker. */
-const loudest = -0.3
-
 /**
  * The engine as the node "engine" of an audio context: commands come and events go through the node's port, live
  * input through its first input. The node needs one output of two channels.
@@ -36,7 +33,7 @@ class EngineProcessor extends AudioWorkletProcessor {
       mostSamples,
     },
   )
-  private readonly guard = new PeakLimiter(sampleRate)
+  private readonly guard = new OutputGuard(sampleRate)
   private sounds: SoundsAddress['port'] | undefined
   private quiet = true
   /** A piece of the rehearsal that waits for silence. */
@@ -44,8 +41,6 @@ class EngineProcessor extends AudioWorkletProcessor {
 
   constructor() {
     super()
-    this.guard.ceiling = decibelsToGain(loudest)
-    this.guard.release(0.1)
     this.port.onmessage = ({ data }) => {
       if (data.type === 'Sounds') this.openSounds(data)
       else if (data.type === 'Workshop') this.openWorkshop(data)

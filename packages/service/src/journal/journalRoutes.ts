@@ -8,6 +8,7 @@ import {
 } from '@quavella/qv_api_client/contract/journal'
 import type { FastifyInstance } from 'fastify'
 import { describeAuthor } from '../accounts/User.ts'
+import type { MixStatuses } from '../mixes/MixStatuses.ts'
 import type { Projects } from '../projects/Projects.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
 import { answering } from '../requests/answering.ts'
@@ -50,11 +51,12 @@ export interface JournalParts {
   readonly journal: Journal
   readonly snapshots: Snapshots
   readonly snapshotMaker: SnapshotMaker
+  readonly mixes: MixStatuses
   readonly realtime: RealtimeHost
 }
 
 export function journalRoutes(service: FastifyInstance, parts: JournalParts) {
-  const { projects, journal, snapshots, snapshotMaker, realtime } = parts
+  const { projects, journal, snapshots, snapshotMaker, mixes, realtime } = parts
   const answer = answering(service)
 
   answer(
@@ -103,7 +105,9 @@ export function journalRoutes(service: FastifyInstance, parts: JournalParts) {
   answering(service, { config: { tokenOptional: 'left empty' } })(
     snapshotCalls.makeLatest,
     async ({ projectId }, { user }) => {
-      snapshotMaker.request(projects.open(projectId, user.id).id)
+      const { id } = projects.open(projectId, user.id)
+      snapshotMaker.request(id)
+      mixes.request(id)
       return {}
     },
   )

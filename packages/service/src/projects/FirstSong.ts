@@ -7,6 +7,7 @@ import { Contents } from '../content/Contents.ts'
 import { StoredFiles } from '../content/StoredFiles.ts'
 import { Uploads } from '../content/Uploads.ts'
 import { Journal } from '../journal/Journal.ts'
+import { Mixes } from '../mixes/Mixes.ts'
 import type { Database } from '../storage/Database.ts'
 import { Projects } from './Projects.ts'
 
@@ -16,6 +17,7 @@ export class FirstSong {
   readonly #journal: Journal
   readonly #files: StoredFiles
   readonly #contents: Contents
+  readonly #mixes: Mixes
   readonly #song = readSong()
 
   constructor(database: Database, dataFolder: string) {
@@ -23,6 +25,7 @@ export class FirstSong {
     this.#journal = new Journal(database)
     this.#files = new StoredFiles(join(dataFolder, 'files'))
     this.#contents = new Contents(database, this.#files, new Uploads(database, this.#files))
+    this.#mixes = new Mixes(database, dataFolder)
   }
 
   /** A part of the transaction that makes the user. */
@@ -33,6 +36,8 @@ export class FirstSong {
     this.#journal.append(projectId, user, [
       { clientUuid: randomUUID(), name: '', opData: JSON.stringify(commands) },
     ])
+    // Its mix is made as soon as somebody sees it in a list.
+    this.#mixes.request(projectId, 1, 0)
     for (const [id, written] of Object.entries(notes)) {
       const content = { projectId, kind: 'notes', reference: toUrlSafeUuid(id) } as const
       this.#contents.keep(content, this.#files.createId(), JSON.stringify(written))

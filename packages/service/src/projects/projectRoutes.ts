@@ -3,6 +3,7 @@ import { projectCalls as calls } from '@quavella/qv_api_client/contract/projects
 import type { FastifyInstance } from 'fastify'
 import { describeUser } from '../accounts/User.ts'
 import type { Journal } from '../journal/Journal.ts'
+import type { MixStatuses } from '../mixes/MixStatuses.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
 import { answering } from '../requests/answering.ts'
 import { ServiceError } from '../ServiceError.ts'
@@ -13,11 +14,12 @@ export interface ProjectParts {
   readonly database: Database
   readonly projects: Projects
   readonly journal: Journal
+  readonly mixes: MixStatuses
   readonly realtime: RealtimeHost
 }
 
 export function projectRoutes(service: FastifyInstance, parts: ProjectParts) {
-  const { database, projects, journal, realtime } = parts
+  const { database, projects, journal, mixes, realtime } = parts
   const answer = answering(service)
 
   answer(calls.create, async ({ id, title, opData }, { user }) => {
@@ -30,7 +32,7 @@ export function projectRoutes(service: FastifyInstance, parts: ProjectParts) {
     return { id }
   })
 
-  answer(calls.project, async ({ id }, { user, origin }) => {
+  answer(calls.project, async ({ id, view }, { user, origin }) => {
     const project = projects.open(id, user.id)
     const [owner = user] = projects.members(project)
     return {
@@ -38,7 +40,7 @@ export function projectRoutes(service: FastifyInstance, parts: ProjectParts) {
       version: 1,
       dataFormat: 3,
       title: project.title,
-      mixStatus: 'none',
+      ...(view === 'mixStatus' ? mixes.forExport(id, user.id) : mixes.forList(id)),
       privateDownloadAllowed: true,
       created: project.created,
       lastUpdated: project.updated,

@@ -4,6 +4,7 @@ import { joinStream } from '@quavella/acp/audio/mixdown/ProjectMixdownEvent'
 import { CoreSlice } from '@quavella/acp/core/CoreSlice'
 import { FxRegistrySlice } from '@quavella/acp/fx_registry/FxRegistrySlice'
 import { SoftwareInstrumentRegistrySlice } from '@quavella/acp/instrument_registry/SoftwareInstrumentRegistrySlice'
+import type { Tone } from '@quavella/acp/instruments/InstrumentUtils'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { GetProject, SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
@@ -143,8 +144,8 @@ function toPreset(preset: PatternPart['preset'], volume: number): Preset {
 
 /** The key map, with only those samples that sound. */
 export async function loadInstrument(
-  { engine, sampledInstrumentId }: PatternPart['preset'],
-  notes: readonly Note[],
+  { engine, sampledInstrumentId }: { engine?: string | null; sampledInstrumentId?: string | null },
+  notes: readonly Tone[],
   folder: string,
 ): Promise<KeyMapInstrumentData | undefined> {
   if (!sampledInstrumentId) return undefined

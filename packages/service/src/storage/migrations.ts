@@ -274,4 +274,23 @@ export const migrations: readonly string[] = [
   `
   CREATE INDEX messages_unread ON messages (conversation_id) WHERE is_read = 0;
   `,
+  `
+  -- Songs as sound. A mix without files has been put aside, and can be made again.
+  CREATE TABLE mixes (
+    project_id TEXT NOT NULL REFERENCES projects ON DELETE CASCADE,
+    -- That of the last journal entry in it.
+    number INTEGER NOT NULL,
+    files TEXT,
+    -- Seconds.
+    duration REAL NOT NULL,
+    PRIMARY KEY (project_id, number)
+  ) STRICT, WITHOUT ROWID;
+
+  -- What a mix was last asked for, and whether it came about.
+  CREATE TABLE mix_requests (
+    project_id TEXT PRIMARY KEY REFERENCES projects ON DELETE CASCADE,
+    number INTEGER NOT NULL,
+    time INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  `,
 ]

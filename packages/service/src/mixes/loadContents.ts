@@ -1,0 +1,78 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { getTrackOctaveOffset, getTransposedNotes } from '@quavella/acp/instruments/InstrumentUtils'
+import { sampledProfileOf } from '@quavella/acp/sampler/sampledTracks'
+import { Logger } from '@quavella/qlogger/Logger'
+import { FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { NoteBlob } from '@quavella/qproject/content/NoteBlob'
+import type { Project } from '@quavella/qproject/project/Project'
+import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
+import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import type { Region } from '@quavella/qproject/regions/Region'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { seedFolder } from '../catalogue/Seed.ts'
+import type { Contents } from '../content/Contents.ts'
+import type { StoredFiles } from '../content/StoredFiles.ts'
+import { loadInstrument } from '../sound/playPattern.ts'
+import { openSound } from '../sound/soundFiles.ts'
+
+const logger = new Logger('loadContents')
+const instrumentFolder = join(seedFolder, 'instruments')
+
+export interface ContentSources {
+  readonly contents: Pick<Contents, 'find'>
+  readonly files: Pick<StoredFiles, 'path'>
+}
+
+/** The project as the app has it when all content has come. What can't be had is silent, as in the app. */
+export async function loadContents(
+  projectId: string,
+  project: Project,
+  sources: ContentSources,
+): Promise<Project> {
+  const regions = project.tracks.values.flatMap((track) => track.regions)
+  const loaded = await Promise.all(regions.map((region) => loadRegion(projectId, region, sources)))
+  const filled = project.modifyRegions(loaded)
+  const tracks = await Promise.all(filled.tracks.values.map(loadTrack))
+  return filled.copy({ tracks: filled.tracks.setAll(tracks.map((track) => [track.id, track])) })
+}
+
+async function loadRegion(projectId: string, region: Region, sources: ContentSources): Promise<Region> {
+  try {
+    if (region instanceof AudioRegion) return await loadAudio(projectId, region, sources)
+    return region instanceof NoteRegion ? loadNotes(projectId, region, sources) : region
+  } catch (error) {
+    logger.warn(`A region of ${projectId} stays silent`, error)
+    return region
+  }
+}
+
+async function loadAudio(projectId: string, region: AudioRegion, { contents, files }: ContentSources) {
+  const { serverId } = region.audioData
+  const content = serverId === undefined ? undefined : contents.find(projectId, serverId)
+  if (!content) return region
+  const filePath = files.path(content.id)
+  const { frames, sampleRate, numberOfChannels } = await openSound(filePath)
+  const shape = { duration: frames / sampleRate, frames, sampleRate, numberOfChannels }
+  return region.copy({
+    audioData: region.audioData.copy({ blob: new FileAudioBlob({ filePath, ...shape }) }),
+  })
+}
+
+function loadNotes(projectId: string, region: NoteRegion, { contents }: ContentSources) {
+  const { serverId } = region.noteData
+  const text = serverId === undefined ? null : contents.find(projectId, serverId)?.text
+  if (!text) return region
+  return region.copy({ noteData: region.noteData.copy({ blob: NoteBlob.fromJson(JSON.parse(text)) }) })
+}
+
+async function loadTrack(track: Track): Promise<Track> {
+  const profile = sampledProfileOf(track)
+  // The name comes from whoever edits the project.
+  if (!profile || !/^[\w-]+$/.test(profile.instrumentId)) return track
+  if (!existsSync(join(instrumentFolder, profile.instrumentId))) return track
+  const notes = getTransposedNotes(track.noteRegions.values, getTrackOctaveOffset(track))
+  const instrument = { engine: profile.engine.id, sampledInstrumentId: profile.instrumentId }
+  const instrumentData = await loadInstrument(instrument, notes, instrumentFolder)
+  return track.copy({ softwareInstrumentState: track.softwareInstrumentState?.copy({ instrumentData }) })
+}

@@ -1,0 +1,56 @@
+import fastifyStatic from '@fastify/static'
+import { mixCalls } from '@quavella/qv_api_client/contract/journal'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
+import type { FastifyInstance } from 'fastify'
+import type { Projects } from '../projects/Projects.ts'
+import { answering } from '../requests/answering.ts'
+import { ServiceError } from '../ServiceError.ts'
+import type { Mixes } from './Mixes.ts'
+import type { MixStatuses } from './MixStatuses.ts'
+
+const mediaTypes = { wav: 'audio/wav', ogg: 'audio/ogg', mp3: 'audio/mpeg' }
+
+/** For the system of whoever saves the file. */
+const fileName = (title: string, format: string) =>
+  `${title.replaceAll(/[/\\\p{Cc}]/gu, '').trim() || 'Untitled'}.${format}`
+
+const nameFile = (name: string) => `attachment; filename*=UTF-8''${encodeURIComponent(name)}`
+
+interface MixParts {
+  readonly projects: Projects
+  readonly mixes: Mixes
+  readonly statuses: MixStatuses
+}
+
+/** Lets members listen to their songs as they are, and take them along. */
+export async function mixRoutes(service: FastifyInstance, { projects, mixes, statuses }: MixParts) {
+  // No address names a file: the route sends it.
+  await service.register(fastifyStatic, { root: mixes.folder, serve: false, cacheControl: false })
+  const answer = answering(service)
+
+  answer(mixCalls.trigger, async ({ id }, { user }) => {
+    statuses.request(projects.open(id, user.id).id)
+    return {}
+  })
+
+  answer(mixCalls.download, async ({ projectId, format }, { user, origin }) => {
+    const { title } = projects.open(projectId, user.id)
+    const mix = mixes.newest(projectId)
+    if (!mix?.files) throw new ServiceError('NotFoundException', 'There is no mix yet.')
+    const address = origin + pathTo(mixCalls.file.path, { projectId, number: mix.number, format })
+    const disposition = nameFile(fileName(title, format))
+    const query = new URLSearchParams({ 'response-content-disposition': disposition })
+    return { url: `${address}?${query}`, headers: {} }
+  })
+
+  answer(mixCalls.file, async ({ projectId, number, format }, { user }, reply) => {
+    const { title } = projects.open(projectId, user.id)
+    const files = mixes.find(projectId, number)?.files
+    if (!files) throw new ServiceError('NotFoundException', 'There is no such mix.')
+    return reply
+      .type(mediaTypes[format])
+      .header('Content-Disposition', nameFile(fileName(title, format)))
+      .header('Cache-Control', 'private, max-age=86400')
+      .sendFile(`${files}.${format}`, mixes.folder, { contentType: false, cacheControl: false })
+  })
+}

@@ -1,0 +1,89 @@
+import { rename, rm, writeFile } from 'node:fs/promises'
+import { encoders } from '@quavella/acp_platform/audio_files/encoders'
+import { OutputGuard } from '@quavella/engine/dsp/OutputGuard'
+import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
+import { renderProjectMixdown } from '@quavella/korvane_audio_api/mixdown/renderProjectMixdown'
+import { NodeEngineHost } from '@quavella/korvane_audio_api/NodeEngineHost'
+import type { Project } from '@quavella/qproject/project/Project'
+import { openSound } from '../sound/soundFiles.ts'
+import { WavFile } from './WavFile.ts'
+
+export const sampleRate = 48000
+const quantum = 128
+
+type Stereo = readonly [Float32Array, Float32Array]
+
+/** Writes the files of a mix, which are all there or none. Gives its duration in seconds. */
+export async function renderMix(project: Project, path: string): Promise<number> {
+  const draft = `${path}.wav.part`
+  const written: string[] = []
+  try {
+    const frames = await renderWav(project, draft)
+    for (const format of ['ogg', 'mp3'] as const) {
+      written.push(`${path}.${format}`)
+      await writeLasting(`${path}.${format}`, await encoders[format](await openSound(draft)))
+    }
+    await rename(draft, `${path}.wav`)
+    return frames / sampleRate
+  } catch (error) {
+    for (const file of [draft, ...written]) await rm(file, { force: true })
+    throw error
+  }
+}
+
+async function writeLasting(path: string, content: Blob) {
+  await writeFile(path, content.stream(), { mode: 0o600, flush: true })
+}
+
+/** From the first beat to the end of the last region, and what rings on after it. Gives the number of frames. */
+async function renderWav(project: Project, path: string): Promise<number> {
+  const ends = project.tracks.values.flatMap(({ regions }) => regions.map(({ endBeat }) => endBeat))
+  const file = new WavFile(path, sampleRate)
+  try {
+    if (ends.length > 0) await play(project, Math.max(...ends), file)
+    const { frames } = file
+    // Players refuse a file without any sound.
+    if (frames === 0) file.add([new Float32Array(sampleRate), new Float32Array(sampleRate)])
+    file.finish()
+    return frames
+  } finally {
+    file.close()
+  }
+}
+
+async function play(project: Project, endBeat: number, file: WavFile) {
+  const host = new NodeEngineHost({ decodeAudio: openSound })
+  const guard = new OutputGuard(sampleRate)
+  let early = limiterLatency
+  /** As it leaves the loudspeaker: nothing is too loud, and nothing comes later for it. */
+  const finish = ([left, right]: Stereo): Stereo => {
+    for (let from = 0; from < left.length; from += quantum) {
+      const to = Math.min(from + quantum, left.length)
+      guard.process(left.subarray(from, to), right.subarray(from, to), to - from)
+    }
+    const skipped = Math.min(early, left.length)
+    early -= skipped
+    return [left.subarray(skipped), right.subarray(skipped)]
+  }
+  const pieces = renderProjectMixdown(
+    {
+      project,
+      sampleRate,
+      channels: 2,
+      schedulingStartSeconds: project.tempo.beatToPosition(0),
+      schedulingEndSeconds: project.tempo.beatToPosition(endBeat),
+      normalize: false,
+      fade: false,
+      tapPoint: 'postMaster',
+    },
+    host,
+  )
+  try {
+    await pieces.forEach(({ blob }) => {
+      file.add(finish(blob.channels as unknown as Stereo))
+    })
+    file.add(finish([new Float32Array(limiterLatency), new Float32Array(limiterLatency)]))
+  } finally {
+    await host.dispose()
+  }
+}
