@@ -12,6 +12,7 @@ import type { TrackingService } from '../../applications/tracking/TrackingServic
 import type { AudioEngineService } from '../../creator/audio_engine/AudioEngineService.ts'
 import type { CollaboratorService } from '../../creator/collaboration/CollaboratorService.ts'
 import type { InviteService } from '../../creator/collaboration/InviteService.ts'
+import type { FileImportService } from '../../creator/import/FileImportService.ts'
 import type { FavouriteLoopsService } from '../../creator/loops/FavouriteLoopsService.ts'
 import { ResetLoopBrowserState } from '../../creator/loops/LoopBrowserState.ts'
 import type { LoopRecommendationService } from '../../creator/loops/LoopRecommendationService.ts'
@@ -56,6 +57,7 @@ export interface StudioNeeds {
   readonly experimentationService: ExperimentationService
   readonly exportService: ExportService
   readonly favouriteLoopsService: FavouriteLoopsService
+  readonly fileImportService: FileImportService
   readonly inviteService: InviteService
   readonly loopOnboardingStateMachine: LoopOnboardingStateMachine
   readonly loopRecommendationService: LoopRecommendationService

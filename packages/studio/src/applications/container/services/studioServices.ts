@@ -1,5 +1,6 @@
 import type { StorageManagerFactory } from '@quavella/acp/resources/StorageManager'
 import type { AudioEngineService } from '../../../creator/audio_engine/AudioEngineService.ts'
+import type { FileImportService } from '../../../creator/import/FileImportService.ts'
 import type { FavouriteLoopsService } from '../../../creator/loops/FavouriteLoopsService.ts'
 import type { LoopOrderClient } from '../../../creator/loops/LoopOrderClient.ts'
 import type { LoopRecommendationClient } from '../../../creator/loops/LoopRecommendationClient.ts'
@@ -17,6 +18,7 @@ export interface StudioServices {
   AudioEngineService: AudioEngineService
   DecodeToBlobService: DecodeToBlobService
   FavouriteLoopsService: FavouriteLoopsService
+  FileImportService: FileImportService
   LoopOnboardingStateMachine: LoopOnboardingStateMachine
   LoopOrderClient: LoopOrderClient
   LoopRecommendationClient: LoopRecommendationClient
@@ -56,6 +58,11 @@ export const studioServices: FactoriesOf<StudioServices> = {
     async () => (await import('../../../creator/loops/FavouriteLoopsService.ts')).FavouriteLoopsService,
     'AudioEngineService',
     'UserClient',
+  ),
+  FileImportService: service(
+    async () => (await import('../../../creator/import/FileImportService.ts')).FileImportService,
+    'AudioEngineService',
+    'SnackBarService',
   ),
   LoopOnboardingStateMachine: service(
     async () =>

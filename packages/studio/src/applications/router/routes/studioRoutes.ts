@@ -17,6 +17,7 @@ export const studioRoutes = [
         'ExperimentationService',
         'ExportService',
         'FavouriteLoopsService',
+        'FileImportService',
         'InviteService',
         'LoopOnboardingStateMachine',
         'LoopRecommendationService',

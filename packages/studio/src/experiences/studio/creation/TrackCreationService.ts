@@ -19,6 +19,7 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { filter, firstValueFrom, map, timeout } from 'rxjs'
 import type { ExperimentationService } from '../../../applications/experimentation/ExperimentationService.ts'
 import type { TrackingService } from '../../../applications/tracking/TrackingService.ts'
+import type { FileImportService } from '../../../creator/import/FileImportService.ts'
 import { SetNoteScale, SetSequencerTemplate } from '../../../creator/note_entry/NoteState.ts'
 import { detectScale } from '../../../creator/note_entry/note_scale.ts'
 import {
@@ -38,6 +39,7 @@ interface Needs {
   readonly store: BaseStore
   readonly audioController: Pick<AudioController, 'play' | 'setCycleState'>
   readonly experimentationService: Pick<ExperimentationService, 'getBool'>
+  readonly fileImportService: FileImportService
   readonly microphoneAccess: MicrophoneAccess
   readonly snackBarService: Pick<SnackBarService, 'showSnackBarAndReportError'>
   readonly trackingService: Pick<TrackingService, 'logEvent'>
@@ -98,6 +100,13 @@ export class TrackCreationService {
       undoName(),
     )
     trackingService.logEvent('Add track', { action: 'Vocals', label: track.name })
+  }
+
+  /** A song of another app, or a recording, on a track of its own. */
+  async importFile(): Promise<void> {
+    const { fileImportService, trackingService } = this.needs
+    const track = await fileImportService.importAudioToTrack()
+    if (track) trackingService.logEvent('Add track', { action: 'Import', label: track.name })
   }
 
   private prefersJam(instrument: Instrument): boolean {

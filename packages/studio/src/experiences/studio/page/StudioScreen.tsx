@@ -37,7 +37,7 @@ function helpFor(sheet: StudioSheet | undefined): string | undefined {
 export function StudioScreen({ session }: { session: StudioSession }) {
   const { timeline, timelineActions, transport, editors, audioController, projectActions, trackCreation } =
     session
-  const { exportService, snackBarService, trackingService } = session.needs
+  const { exportService, trackingService } = session.needs
   const { pop } = useRouter()
   const project = useSubState(ProjectState, (state) => state.project)
   const presets = useSubState(PresetsState)
@@ -52,7 +52,6 @@ export function StudioScreen({ session }: { session: StudioSession }) {
   )
   const editorController = new StudioEditorController(editors, studioEditors)
   useBackButton(studioEditors.length > 0 ? () => void editorController.collapseEditorView() : undefined)
-  const comesLater = () => void snackBarService.showSnackBar(t.studio.featureNotAvailable)
 
   return (
     <>
@@ -101,14 +100,14 @@ export function StudioScreen({ session }: { session: StudioSession }) {
             loopsRef={OnboardingKeys.loopsNavItem}
             onInstrument={(instrument) => void trackCreation.openInstrument(instrument)}
             onVoice={() => void trackCreation.openVoice()}
-            onImport={comesLater}
+            onImport={() => void trackCreation.importFile()}
           />
         }
         isEmpty={project.tracks.size === 0 && !hasHistory && studioEditors.length === 0}
         isRecording={isRecording}
       />
       <StudioSheets audioController={audioController} trackingService={trackingService}>
-        {(sheet) => <SheetContent sheet={sheet} session={session} comesLater={comesLater} />}
+        {(sheet) => <SheetContent sheet={sheet} session={session} />}
       </StudioSheets>
       <OnboardingOverlay session={session} />
     </>
@@ -118,10 +117,9 @@ export function StudioScreen({ session }: { session: StudioSession }) {
 interface SheetProps {
   sheet: StudioSheet
   session: StudioSession
-  comesLater: () => void
 }
 
-function SheetContent({ sheet, session, comesLater }: SheetProps) {
+function SheetContent({ sheet, session }: SheetProps) {
   const { tools, needs } = session
   const { snackBarService, experimentationService } = needs
   switch (sheet) {
@@ -132,7 +130,7 @@ function SheetContent({ sheet, session, comesLater }: SheetProps) {
           snackBarService={snackBarService}
           offersJam={experimentationService.getBool('mobile-studio-jam-feature.enabled')}
           onPaste={() => session.regionActions.paste()}
-          onImport={comesLater}
+          onImport={() => session.trackActions.importFile()}
         />
       )
     case 'regionInspector':

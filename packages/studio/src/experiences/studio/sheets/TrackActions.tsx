@@ -9,9 +9,12 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { Command } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Track } from '@quavella/qproject/tracks/Track'
+import type { TrackingService } from '../../../applications/tracking/TrackingService.ts'
 import { duplicateTrack } from '../../../creator/edit/track_copies.ts'
+import type { FileImportService } from '../../../creator/import/FileImportService.ts'
 import { SetNoteScale } from '../../../creator/note_entry/NoteState.ts'
 import { detectScale } from '../../../creator/note_entry/note_scale.ts'
+import type { TransportService } from '../../../creator/transport/TransportService.ts'
 import { t } from '../../../i18n/strings.ts'
 import { AsyncTextButton } from '../../../mechanisms/controls/AsyncTextButton.tsx'
 import type { SnackBarService } from '../../../mechanisms/snack_bar/SnackBarService.tsx'
@@ -33,8 +36,11 @@ import {
 interface Parts {
   readonly store: BaseStore
   readonly audioController: Pick<AudioController, 'setTimelinePosition'>
+  readonly fileImportService: FileImportService
   readonly microphoneAccess: MicrophoneAccess
   readonly snackBarService: Pick<SnackBarService, 'showSnackBar' | 'showSnackBarWithUndo'>
+  readonly trackingService: Pick<TrackingService, 'logEvent'>
+  readonly transportService: TransportService
 }
 
 const deselect: Command = new SetSelectedRegion(undefined)
@@ -71,6 +77,14 @@ export class TrackActions {
     const notes = track.noteRegions.values.flatMap(({ noteData }) => noteData.notes)
     await this.edit('jam')
     await this.parts.store.perform(new SetNoteScale(detectScale(this.project.key, notes, track)))
+  }
+
+  /** At the playhead, in place of what is there. */
+  async importFile(): Promise<void> {
+    const { fileImportService, transportService, trackingService } = this.parts
+    const position = transportService.transportPositionStream.value
+    const track = await fileImportService.importAudioToTrack({ position, track: this.track })
+    if (track) trackingService.logEvent('Add track', { action: 'Import', label: track.name })
   }
 
   async record(): Promise<void> {
