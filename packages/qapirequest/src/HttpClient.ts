@@ -121,8 +121,9 @@ export class HttpClient {
   }
 
   private async attempt(url: string, options: RequestOptions<ResponseType>) {
-    const { cancelToken, onProgress, onUploadProgress, responseType = 'text', sendData } = options
-    const silence = new SilenceTimer(options.timeout)
+    const { cancelToken, onProgress, onUploadProgress, responseType = 'text', sendData, timeout } = options
+    const silence = new SilenceTimer(timeout)
+    const isWatched = onProgress !== undefined || timeout !== undefined
     try {
       const request = {
         url: withQuery(url, options.queryParams),
@@ -142,7 +143,10 @@ export class HttpClient {
         sendRequest,
       )
       const response = await send(request)
-      const bytes = await orOffline(request.url, readBody(response, silence.watch(onProgress)))
+      const bytes = await orOffline(
+        request.url,
+        readBody(response, isWatched ? silence.watch(onProgress) : undefined),
+      )
       if (!isSuccess(response.status)) {
         throw toException(request, response, new TextDecoder().decode(bytes))
       }
@@ -205,8 +209,10 @@ function withQuery(url: string, params: RequestOptions['queryParams']): string {
 
 async function readBody(
   response: Response,
-  onProgress: (count: number, total: number) => void,
+  onProgress: ((count: number, total: number) => void) | undefined,
 ): Promise<Uint8Array<ArrayBuffer>> {
+  // To count the bytes of a large body holds up the page.
+  if (!onProgress) return new Uint8Array(await response.arrayBuffer())
   // The length of a compressed body says nothing about the bytes that come out of it.
   const isPlain = !response.headers.has('content-encoding')
   const total = isPlain ? Number(response.headers.get('content-length')) : 0

@@ -45,7 +45,7 @@ export abstract class ServiceApi {
   }
 
   /** Options may replace what is sent. */
-  protected send<Fields extends Codecs, Type extends 'text' | 'json' = 'text'>(
+  protected send<Fields extends Codecs, Type extends 'text' | 'json' | 'bytes' = 'text'>(
     call: Call<Fields, unknown>,
     fields: Sent<Fields>,
     options: RequestOptions<Type> = {},

@@ -17,9 +17,9 @@ export abstract class CatalogueApi extends ServiceApi {
     call: Call<Fields, unknown>,
     fields: Sent<Fields>,
     converter: Name,
-    options: RequestOptions,
+    options: Omit<RequestOptions, 'responseType'>,
   ): Promise<Catalogues[Name]> {
-    const { data } = await this.send(call, fields, options)
+    const { data } = await this.send(call, fields, { ...options, responseType: 'bytes' })
     return this.parser.parse(data, converter)
   }
 }

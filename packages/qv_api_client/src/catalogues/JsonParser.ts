@@ -19,17 +19,21 @@ const readers: { [Name in keyof Catalogues]: (json: Json) => Catalogues[Name] } 
 
 /** Reads large documents; converters are named, since functions do not pass between threads. */
 export interface JsonParser {
-  parse<Name extends keyof Catalogues>(json: string, converter: Name): Promise<Catalogues[Name]>
+  /** Takes the bytes away from the caller. */
+  parse<Name extends keyof Catalogues>(
+    json: Uint8Array<ArrayBuffer>,
+    converter: Name,
+  ): Promise<Catalogues[Name]>
 }
 
 export const decodeAndParseJson = <Name extends keyof Catalogues>(
-  json: string,
+  json: Uint8Array,
   converter: Name,
-): Catalogues[Name] => readers[converter](decodeWithExtraLogs(json))
+): Catalogues[Name] => readers[converter](decodeWithExtraLogs(new TextDecoder().decode(json)))
 
 /** Works on the calling thread. */
 export class DefaultJsonParser implements JsonParser {
-  async parse<Name extends keyof Catalogues>(json: string, converter: Name): Promise<Catalogues[Name]> {
+  async parse<Name extends keyof Catalogues>(json: Uint8Array, converter: Name): Promise<Catalogues[Name]> {
     return decodeAndParseJson(json, converter)
   }
 }
