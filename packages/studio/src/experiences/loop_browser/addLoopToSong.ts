@@ -50,12 +50,12 @@ export async function addLoopToSong(loop: Loop1, needs: Needs): Promise<void> {
 
   await store.perform(colorPreviewLane(colorOf(loop.trackType)))
   await addLoop.forwardTo(1, linear)
-  // The track takes over where the preview ends: neither waits for the other.
-  const stopped = preview.isPreviewing(loop) && preview.stop()
   // A new track goes last.
-  void store.perform(removePreviewLane, 'local')
-  await store.perform(addTrack(placing, project, adjusted), 'persist', t.contributor.addLoop)
-  await stopped
+  await store.perform(removePreviewLane, 'local')
+  const added = store.perform(addTrack(placing, project, adjusted), 'persist', t.contributor.addLoop)
+  // At the same moment, so that one goes over into the other.
+  const stopped = preview.isPreviewing(loop) && preview.stop()
+  await Promise.all([added, stopped])
   if (tracks.length > 0) return
   const { cycleState } = state().get(AudioState)
   if (!cycleState.enabled) {
