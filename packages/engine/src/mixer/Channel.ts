@@ -171,11 +171,12 @@ export class Channel {
     this.findGains(0)
   }
 
+  /** Before the inserts: an echo of a sound that sets in at once would click. */
   private fadeIn(): void {
-    const level = this.gate.value
+    const level = this.preGain.value
     this.late = false
-    this.gate.jumpTo(0)
-    this.gate.glideTo(level)
+    this.preGain.jumpTo(0)
+    this.preGain.glideTo(level)
   }
 }
 

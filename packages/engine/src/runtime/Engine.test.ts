@@ -20,6 +20,7 @@ const second = sampleRate
 const half = Math.SQRT1_2
 const boost = { id: 1, name: 'equalizerfx', controls: { on: 1, band1: 3 } }
 const limiter = { id: 2, name: 'w1limiterfx', controls: { on: 1 } }
+const echo = { id: 4, name: 'slapbackfx', controls: { on: 1 } }
 const secondLimiter = { ...limiter, id: 3 }
 
 describe('where audio sounds', () => {
@@ -192,6 +193,15 @@ describe('no clicks', () => {
     ],
     ['remove the region', (run) => change(run, { audioRegions: { put: [], removed: [1] } })],
     ['mute', (run) => change(run, { channel: { muted: true } })],
+    [
+      'mute and hear again, with an echo',
+      (run) => {
+        change(run, { channel: { muted: true, inserts: [echo] } })
+        const [between] = run.render(4811)
+        change(run, { channel: { muted: false } })
+        return between
+      },
+    ],
     ['volume', (run) => change(run, { channel: { volume: -20 } })],
     ['pan', (run) => change(run, { channel: { pan: 1 } })],
     ['insert an equalizer', (run) => change(run, { channel: { inserts: [boost] } })],
