@@ -14,6 +14,8 @@ const logger = new Logger('JournalUploader', { scope: 'ACP' })
 const largestBatch = 50
 /** Entries that come while others are on their way go together after so many milliseconds. */
 const gathering = 100
+/** In milliseconds. A save that finds nobody goes on trying by itself, and nobody is told before that. */
+const patience = 3000
 
 /** The live connection, as far as it matters to what is sent. */
 export interface Presence {
@@ -169,6 +171,7 @@ class Lane {
     const { isPresent, connectionId = '' } = options.presence
     const batch = this.queue.slice(0, this.batchSize)
     const entries = batch.map(({ entry }) => entry)
+    const lateness = setTimeout(() => this.wait(new Error('The service does not answer')), patience)
     try {
       const numbered = await options.journalApi.saveJournalEntries(
         projectId,
@@ -180,6 +183,8 @@ class Lane {
       options.onNumbered(projectId, numbered)
     } catch (error) {
       return !session.aborted && this.fail(batch, error)
+    } finally {
+      clearTimeout(lateness)
     }
     this.forget(batch)
     this.batchSize = Math.min(2 * this.batchSize, largestBatch)
@@ -189,12 +194,10 @@ class Lane {
 
   /** Whether to go on at once. */
   private fail([first, ...others]: readonly KeptEntry[], error: unknown): boolean {
-    const { projectId, options, state } = this
+    const { projectId, options } = this
     switch (judgeRefusal(error)) {
       case 'later':
-        logger.warn(`Edits of project ${projectId} are not sent yet`, error)
-        if (state.value !== 'waiting') options.onFailure({ projectId, error, edits: 'waiting' })
-        state.next('waiting')
+        this.wait(error)
         return false
       case 'deleted':
         logger.warn(`Project ${projectId} is gone, and with it ${this.queue.length} edits`, error)
@@ -208,6 +211,13 @@ class Lane {
         if (first && others.length === 0) this.putAside(first, error)
         return true
     }
+  }
+
+  private wait(error: unknown): void {
+    const { projectId, options, state } = this
+    logger.warn(`Edits of project ${projectId} are not sent yet`, error)
+    if (state.value !== 'waiting') options.onFailure({ projectId, error, edits: 'waiting' })
+    state.next('waiting')
   }
 
   private putAside(refused: KeptEntry, error: unknown): void {
