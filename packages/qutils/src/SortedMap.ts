@@ -17,7 +17,10 @@ export class SortedMap<Value> implements Iterable<[string, Value]> {
 
   /** Of two entries with one key the later wins. */
   static of<Value>(entries: Iterable<readonly [string, Value]>): SortedMap<Value> {
-    return SortedMap.ordered([...new Map(entries)].sort(([a], [b]) => (a < b ? -1 : 1)))
+    const list = [...entries]
+    // Long lists mostly come in order, and sorting them takes several times as long.
+    const isOrdered = list.every(([key], index) => index === 0 || (list[index - 1]?.[0] as string) < key)
+    return SortedMap.ordered(isOrdered ? list : [...new Map(list)].sort(([a], [b]) => (a < b ? -1 : 1)))
   }
 
   static by<Value>(values: Iterable<Value>, key: (value: Value) => string): SortedMap<Value> {
