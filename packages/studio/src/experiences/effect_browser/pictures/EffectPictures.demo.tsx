@@ -6,7 +6,7 @@ export const EffectPictures = () => (
     {allFxDefinitions
       .filter(({ category }) => category !== 'hidden')
       .map(({ id, name }) => (
-        <figure key={id} style={{ width: 102, margin: 0 }} className="label-small">
+        <figure key={id} style={{ width: 102, margin: 0 }}>
           <div style={{ height: 68, overflow: 'hidden', borderRadius: 8 }}>
             <EffectPicture effectId={id} />
           </div>
