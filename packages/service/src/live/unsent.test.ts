@@ -134,14 +134,15 @@ test('nothing is dropped for an answer that is not from the service', async () =
 
 test('an edit that is refused for good is taken back, put aside and holds up no other', async () => {
   const kim = await studio.signIn('kim')
-  await kim.post(projectCalls.create.path, { id: 'heavy', title: '', opData: '[]' })
+  await kim.post(projectCalls.create.path, { id: 'strict', title: '', opData: '[]' })
   const storage = new MemoryStorage()
   const member = await Member.signIn(kim, port, storage)
-  await member.open('heavy')
+  await member.open('strict')
   goOffline()
   await edit(member, 'a')
-  const heavy = new AddTrack('b', Preset.empty, TrackType.loop, { trackId: 'b'.padEnd(40_000_000, 'x') })
-  await member.store.perform(heavy, 'persist', 'Heavy')
+  const tooLong = 'x'.repeat(2000)
+  const odd = new AddTrack('b', Preset.empty, TrackType.loop, { trackId: 'b' })
+  await member.store.perform(odd, 'persist', tooLong)
   await edit(member, 'c')
   expect(tracks(member)).toEqual(['a', 'b', 'c'])
   goOnline()
@@ -149,16 +150,16 @@ test('an edit that is refused for good is taken back, put aside and holds up no 
 
   expect(tracks(member)).toEqual(['a', 'c'])
   expect(member.history.undoStack.map(({ name }) => name)).toEqual(['Add', 'Add'])
-  const error = { name: 'BadRequestException' }
-  expect(sync(member).saveFailure).toMatchObject({ projectId: 'heavy', edits: 'refused', error })
+  const error = { name: 'ApiValidationException' }
+  expect(sync(member).saveFailure).toMatchObject({ projectId: 'strict', edits: 'refused', error })
   const [[key = '', kept = ''] = [], ...others] = storage.texts
-  expect([key.split('/')[0], JSON.parse(kept).name, others]).toEqual(['refused', 'Heavy', []])
+  expect([key.split('/')[0], JSON.parse(kept).name, others]).toEqual(['refused', tooLong, []])
   await member.close()
   const next = await Member.signIn(kim, port, storage)
-  await next.open('heavy')
+  await next.open('strict')
   expect([tracks(next), sync(next).saveFailure]).toEqual([['a', 'c'], undefined])
   await next.close()
-}, 30_000)
+})
 
 test('an undo that is refused for good can be done again', async () => {
   const moe = await studio.signIn('moe')
