@@ -1,0 +1,71 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { WholeApp } from './testing/WholeApp.ts'
+
+vi.setConfig({ testTimeout: 90_000 })
+
+let app: WholeApp
+beforeAll(async () => {
+  app = await WholeApp.start()
+}, 60_000)
+afterAll(() => app.close())
+
+const press = (page: Page, name: string) => page.getByRole('button', { name }).tap()
+
+/** Somebody with a new song open in the studio. */
+async function openSong(name: string) {
+  const visitor = await app.studio.signIn(name)
+  const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
+  // Newcomers would be shown around first.
+  const page = await app.takePhone('home?disableExperiment=1', { storageState })
+  await press(page, 'New')
+  const menu = page.getByRole('button', { name: 'Project menu' })
+  const rename = async (title: string) => {
+    await menu.tap()
+    await page.getByRole('menuitem', { name: 'Rename project' }).tap()
+    await page.getByRole('textbox').fill(title)
+    await page.keyboard.press('Enter')
+    await expect.poll(() => page.getByText(title).first().isVisible()).toBe(true)
+  }
+  /** How far the service knows the song, and how far its last snapshot goes. */
+  const saved = () =>
+    app.studio.database.get<{ title: string; entries: number; snapshot: number | null }>(
+      `SELECT title, (SELECT max(number) FROM journal WHERE project_id = projects.id) AS entries,
+        (SELECT max(number) FROM snapshots WHERE project_id = projects.id) AS snapshot
+       FROM projects WHERE owner_id = ?`,
+      visitor.user.id,
+    )
+  return { page, rename, saved }
+}
+
+test('a song is saved with a snapshot of its last state when somebody leaves it', async () => {
+  const { page, rename, saved } = await openSong('ada')
+  await rename('Night Bus')
+  await press(page, 'Go back')
+  await expect.poll(saved).toEqual({ title: 'Night Bus', entries: 2, snapshot: 2 })
+})
+
+test('a song is saved as well when the app is closed right after an edit', async () => {
+  const { page, rename, saved } = await openSong('bob')
+  await rename('Last Train')
+  await page.close()
+  await expect.poll(saved).toMatchObject({ title: 'Last Train', entries: 2 })
+})
+
+test('the browser asks before it closes the app when edits are kept nowhere else', async () => {
+  const { page, rename } = await openSong('carl')
+  await page.route('**/wrappedEntries', (route) => route.abort())
+  await page.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('The quota has been exceeded', 'QuotaExceededError')
+    }
+  })
+  await rename('Ferry')
+  const warning = page.getByText("aren't saved online yet")
+  await expect.poll(() => warning.isVisible(), { timeout: 20_000 }).toBe(true)
+  const question = page.waitForEvent('dialog')
+  await page.close({ runBeforeUnload: true })
+  const dialog = await question
+  expect(dialog.type()).toBe('beforeunload')
+  await dialog.accept()
+})
