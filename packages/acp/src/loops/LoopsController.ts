@@ -82,8 +82,9 @@ export class LoopsController implements Controller {
   }
 
   /**
-   * The loop's audio in the project's tempo and key, kept among its files. Who adds a loop after listening to it need
-   * not wait again, and a loop that sounds in many places is one piece of audio. None when the user has gone meanwhile.
+   * The loop's audio in the project's tempo and key, kept for this session: most loops are only listened to. Who adds a
+   * loop after that need not wait again, and a loop that sounds in many places is one piece of audio. None when the
+   * user has gone meanwhile.
    */
   async getAudioLoopData(loop: Loop1, project: Project): Promise<AudioData | undefined> {
     const adjusted = adjustToProject(loop, project)
@@ -105,7 +106,8 @@ export class LoopsController implements Controller {
     const bytes = await this.clients.downloads.download('bytes', Origins.web + path, options)
     if (userId === undefined || userId !== this.userId) return undefined
     const id = createUuid()
-    const blob = await this.loader.getStorage(projectId).storeAudioBytes(bytes, 'ogg', keyOf({ id }))
+    const storage = this.loader.getStorage(projectId)
+    const blob = await storage.storeAudioBytes(bytes, 'ogg', keyOf({ id }), { scope: 'session' })
     const stretchBpm = loop.bpm || undefined
     return new AudioData({ id, blob, ancestor: ancestorOf(loop).copy({ stretchBpm }) })
   }

@@ -12,7 +12,7 @@ import { audioDataRetry } from '../resources/NotYetAvailableRetry.ts'
 import type { DownloadKind, Transfer, UploadKind } from '../resources/ResourceKind.ts'
 import { TrackingHelper } from '../resources/TrackingHelper.ts'
 import { audioContent } from './audioContent.ts'
-import { keyOf, saveAudioBlob, sendOnce } from './audioFiles.ts'
+import { keepWithProject, keyOf, sendOnce } from './audioFiles.ts'
 import { uploadAudioData } from './uploadAudioData.ts'
 
 const name = 'UserAudioResourceService'
@@ -94,10 +94,9 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
     }
   }
 
-  /** A recording lives in memory: until it is on the device too, the end of the app would be its end. */
-  async writeToStorage(transfer: Transfer<AudioData>): Promise<void> {
-    const { id, blob } = transfer.resource
-    if (!(await this.readFromStorage(transfer))) await saveAudioBlob(blob, id, transfer.storage)
+  /** Until then the end of the app would be its end. */
+  writeToStorage({ resource, storage }: Transfer<AudioData>): Promise<void> {
+    return keepWithProject(resource, storage)
   }
 
   private async fetch(transfer: Transfer<AudioData>): Promise<FetchedAudio> {

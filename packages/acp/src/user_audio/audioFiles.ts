@@ -1,6 +1,7 @@
-import { type AudioBlob, BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { type AudioBlob, BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { optional, text } from '@quavella/qutils/codecs'
+import { AudioFileFormat } from '../resources/AudioFileFormat.ts'
 import type { Transfer } from '../resources/ResourceKind.ts'
 import { StorageKey } from '../resources/StorageApi.ts'
 import type { StorageManager } from '../resources/StorageManager.ts'
@@ -19,6 +20,16 @@ export async function saveAudioBlob(
   const wav = await storage.readAudioBytes(blob, 'wav', key, 'project')
   if (!wav) throw new Error(`The samples of ${id} can't be written`)
   return storage.storeAudioBytes(wav, 'wav', key, { nonLoadedBlob: blob, metadata: { isRecording: true } })
+}
+
+/** Puts audio among the files of a project that was in memory until now, or there for this session. */
+export async function keepWithProject({ id, blob }: AudioData, storage: StorageManager): Promise<void> {
+  const key = keyOf({ id })
+  if (await storage.readPlatformAudioBlob(key, 'project')) return
+  if (!(blob instanceof FileAudioBlob)) return void (await saveAudioBlob(blob, id, storage))
+  const format = AudioFileFormat.ofFile(blob.filePath)
+  const file = await storage.readAudioBytes(blob, format, key, 'session')
+  if (file) await storage.storeAudioBytes(file, format, key, { nonLoadedBlob: blob })
 }
 
 /** Gives audio the server id under which this device has sent it, perhaps before it could tell the others. */

@@ -12,6 +12,7 @@ import {
 } from '@quavella/acp/project_management/commands/projectCommands'
 import { keyMapDataOf } from '@quavella/acp/sampler/sampledTracks'
 import { SetUser } from '@quavella/acp/user/UserState'
+import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { answerFrom } from '@quavella/qapirequest/testing/answerFrom'
 import { MusicKey } from '@quavella/qpitch/MusicKey'
@@ -151,6 +152,22 @@ test('loops keep their length in any song, and go to it when another one is open
   expect(audioOf(his)[0]?.duration).toBeCloseTo(seconds, 3)
   expect(audioOf(his)[0]?.ancestor).toMatchObject({ loopId: loop.id, stretchBpm: 97 })
   await Promise.all([hers.close(), his.close()])
+})
+
+test('a loop that is only listened to takes no lasting place on the device', async () => {
+  const song = createSong()
+  const files = new MemoryFiles()
+  const hers = await Member.signIn(ada, service.port, undefined, files)
+  await hers.open(song)
+  await hers.until(() => presetsOf(hers).viewHasBeenLoaded && loopsOf(hers).length > 0)
+  const storage = files.getProjectStorageManager(song).getFileStorage('project')
+  const kept = async () => (await storage.listKeys()).filter((key) => `${key}`.endsWith('.ogg')).length
+  const loop = findLoop(hers, ({ type }) => type === 'audio')
+  await hers.platform.getController(LoopsController).getAudioLoopData(loop, hers.project)
+  expect(await kept()).toBe(0)
+  await addLoop(hers, loop)
+  await expect.poll(kept).toBe(1)
+  await hers.close()
 })
 
 test("a loop of notes comes in the song's key, with the sound that plays it", async () => {
