@@ -2,11 +2,11 @@ import type { FlatAudioRegion } from '@quavella/korvane_flat/FlatProject'
 import type { AudioContent } from '../audio/AudioContent.ts'
 import type { AudioContents } from '../audio/AudioContents.ts'
 import type { Timeline } from '../time/Timeline.ts'
-import { fade } from './fade.ts'
+import { fade, fadeSmoothly } from './fade.ts'
 import type { RegionSound } from './RegionSound.ts'
 
 /** Seconds over which sound begins or ends that the user cut in its middle. */
-const cutIn = 0.001
+const cutIn = 0.0015
 const cutOut = 0.003
 /** Seconds over which sound takes over from what played before a jump or an edit. */
 export const takeOver = 0.005
@@ -110,7 +110,14 @@ export class AudioRegionPlayer {
     if (wasLate) this.joinedAt = from
     const sinceJoined = from - this.joinedAt
     if (sinceJoined >= 0 && sinceJoined < this.takeOverFrames)
-      fade(sound.left, sound.right, 0, to - from, sinceJoined / this.takeOverFrames, 1 / this.takeOverFrames)
+      fadeSmoothly(
+        sound.left,
+        sound.right,
+        0,
+        to - from,
+        sinceJoined / this.takeOverFrames,
+        1 / this.takeOverFrames,
+      )
     sound.add(from - position, to - from)
   }
 
@@ -118,7 +125,14 @@ export class AudioRegionPlayer {
   playOut(sound: RegionSound, frames: number): void {
     const count = Math.min(frames, this.leftFrames, this.end - this.leftAt)
     if (count > 0 && this.prepare(sound, this.leftAt, count)) {
-      fade(sound.left, sound.right, 0, count, this.leftFrames / this.takeOverFrames, -1 / this.takeOverFrames)
+      fadeSmoothly(
+        sound.left,
+        sound.right,
+        0,
+        count,
+        this.leftFrames / this.takeOverFrames,
+        -1 / this.takeOverFrames,
+      )
       sound.add(0, count)
     }
     this.leftAt += frames
@@ -165,10 +179,10 @@ export class AudioRegionPlayer {
     const outFrames = cutOut * sampleRate
     const startsCut = this.region.dataStart > 0 && !(passStart === this.start && this.continuesBefore)
     if (startsCut && at - passStart < inFrames)
-      fade(left, right, from, to, (at - passStart) / inFrames, 1 / inFrames)
+      fadeSmoothly(left, right, from, to, (at - passStart) / inFrames, 1 / inFrames)
     if (passEnd - (at + to - from) >= outFrames || (passEnd === this.end && this.continuesAfter)) return
     const endsCut = this.sourceAt(passEnd, passStart) < content.frames - 2
-    if (endsCut) fade(left, right, from, to, (passEnd - at) / outFrames, -1 / outFrames)
+    if (endsCut) fadeSmoothly(left, right, from, to, (passEnd - at) / outFrames, -1 / outFrames)
   }
 
   private passAt(frame: number): number {

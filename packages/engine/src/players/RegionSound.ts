@@ -1,5 +1,5 @@
 import { clear, mix } from '../dsp/sound.ts'
-import { fade } from './fade.ts'
+import { fadeSmoothly } from './fade.ts'
 
 /** Collects the sound of a track for one stretch. A region writes to `left` and `right`, then adds that. */
 export class RegionSound {
@@ -24,14 +24,15 @@ export class RegionSound {
     this.empty = false
   }
 
-  /** Until the next call, what is added follows a straight line that has this gain at index 0. */
+  /** Until the next call, what is added follows a smooth line that has this gain at index 0. */
   fadeAdded(gain: number, slope: number): void {
     this.gain = gain
     this.slope = slope
   }
 
   add(at: number, count: number): void {
-    if (this.slope !== 0) fade(this.left, this.right, 0, count, this.gain + this.slope * at, this.slope)
+    if (this.slope !== 0)
+      fadeSmoothly(this.left, this.right, 0, count, this.gain + this.slope * at, this.slope)
     if (this.empty && count === this.frames) {
       this.swap()
       this.empty = false

@@ -152,7 +152,7 @@ describe('how audio sounds', () => {
     run.supply({ type: 'AudioBlock', audio: 1, index: 1, channels: [new Float32Array(24000).fill(0.5)] })
     const [left] = run.render(24000)
     expect(left.findIndex((sample) => sample > 0)).toBeCloseTo(11200, -3)
-    expect(largestStep(left)).toBeLessThan(0.003)
+    expect(largestStep(left)).toBeLessThan(0.004)
     expect(left.at(-1)).toBe(0.5)
   })
 })
