@@ -61,7 +61,7 @@ test('the browser asks before it closes the app when edits are kept nowhere else
     }
   })
   await rename('Ferry')
-  const warning = page.getByText("aren't saved online yet")
+  const warning = page.getByText('Keep the app open.')
   await expect.poll(() => warning.isVisible(), { timeout: 20_000 }).toBe(true)
   const question = page.waitForEvent('dialog')
   await page.close({ runBeforeUnload: true })

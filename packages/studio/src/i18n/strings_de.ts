@@ -379,6 +379,8 @@ export const strings_de: Translations = {
     goToProjects: 'Zu den Projekten',
     changesWaiting:
       'Deine Änderungen sind noch nicht online gespeichert. Auf diesem Gerät sind sie sicher, und wir versuchen es weiter.',
+    changesAtRisk:
+      'Deine Änderungen sind noch nicht gespeichert, und dieses Gerät hat keinen Platz für sie. Lass die App geöffnet.',
     changesSaved: 'Alle deine Änderungen sind gespeichert.',
     changeRefused: 'Eine Änderung konnte nicht gespeichert werden und wurde deshalb rückgängig gemacht.',
     projectDeleted:

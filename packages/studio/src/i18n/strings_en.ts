@@ -378,6 +378,7 @@ export const strings_en = {
     goBackToStudio: 'Go back to studio',
     goToProjects: 'Go to projects',
     changesWaiting: "Your changes aren't saved online yet. They are safe on this device, and we keep trying.",
+    changesAtRisk: "Your changes aren't saved yet, and this device has no room for them. Keep the app open.",
     changesSaved: 'All your changes are saved.',
     changeRefused: "A change couldn't be saved, so it was undone.",
     projectDeleted: "This project has been deleted. Your latest changes couldn't be saved.",

@@ -378,6 +378,8 @@ export const strings_es: Translations = {
     goToProjects: 'Ir a los proyectos',
     changesWaiting:
       'Tus cambios aún no se han guardado en línea. Están a salvo en este dispositivo y seguimos intentándolo.',
+    changesAtRisk:
+      'Tus cambios aún no se han guardado y este dispositivo no tiene espacio para ellos. Deja la aplicación abierta.',
     changesSaved: 'Todos tus cambios están guardados.',
     changeRefused: 'No se pudo guardar un cambio, así que se ha deshecho.',
     projectDeleted: 'Este proyecto se ha eliminado. No se pudieron guardar tus últimos cambios.',

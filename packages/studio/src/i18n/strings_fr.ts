@@ -378,6 +378,8 @@ export const strings_fr: Translations = {
     goToProjects: 'Voir les projets',
     changesWaiting:
       'Vos modifications ne sont pas encore enregistrées en ligne. Elles sont en sécurité sur cet appareil et nous continuons d’essayer.',
+    changesAtRisk:
+      'Vos modifications ne sont pas encore enregistrées et cet appareil n’a plus de place pour elles. Laissez l’application ouverte.',
     changesSaved: 'Toutes vos modifications sont enregistrées.',
     changeRefused: 'Une modification n’a pas pu être enregistrée et a été annulée.',
     projectDeleted: 'Ce projet a été supprimé. Vos dernières modifications n’ont pas pu être enregistrées.',

@@ -375,6 +375,8 @@ export const strings_id: Translations = {
     goToProjects: 'Buka proyek',
     changesWaiting:
       'Perubahanmu belum tersimpan secara online. Semuanya aman di perangkat ini, dan kami terus mencoba.',
+    changesAtRisk:
+      'Perubahanmu belum tersimpan, dan perangkat ini tidak punya ruang untuknya. Biarkan aplikasi tetap terbuka.',
     changesSaved: 'Semua perubahanmu sudah tersimpan.',
     changeRefused: 'Ada perubahan yang tidak dapat disimpan, jadi perubahan itu diurungkan.',
     projectDeleted: 'Proyek ini telah dihapus. Perubahan terakhirmu tidak dapat disimpan.',

@@ -377,6 +377,8 @@ export const strings_it: Translations = {
     goToProjects: 'Vai ai progetti',
     changesWaiting:
       'Le tue modifiche non sono ancora salvate online. Sono al sicuro su questo dispositivo e continuiamo a provare.',
+    changesAtRisk:
+      'Le tue modifiche non sono ancora salvate e questo dispositivo non ha spazio per loro. Tieni aperta l’app.',
     changesSaved: 'Tutte le tue modifiche sono salvate.',
     changeRefused: 'Non è stato possibile salvare una modifica, quindi è stata annullata.',
     projectDeleted:

@@ -379,6 +379,8 @@ export const strings_nl_NL: Translations = {
     goToProjects: 'Naar projecten',
     changesWaiting:
       'Je wijzigingen zijn nog niet online opgeslagen. Ze zijn veilig op dit apparaat en we blijven het proberen.',
+    changesAtRisk:
+      'Je wijzigingen zijn nog niet opgeslagen en dit apparaat heeft er geen ruimte voor. Laat de app open.',
     changesSaved: 'Al je wijzigingen zijn opgeslagen.',
     changeRefused: 'Een wijziging kon niet worden opgeslagen en is daarom ongedaan gemaakt.',
     projectDeleted: 'Dit project is verwijderd. Je laatste wijzigingen konden niet worden opgeslagen.',

@@ -377,6 +377,8 @@ export const strings_no: Translations = {
     goToProjects: 'Gå til prosjekter',
     changesWaiting:
       'Endringene dine er ikke lagret på nett ennå. De er trygge på denne enheten, og vi fortsetter å prøve.',
+    changesAtRisk:
+      'Endringene dine er ikke lagret ennå, og denne enheten har ikke plass til dem. La appen være åpen.',
     changesSaved: 'Alle endringene dine er lagret.',
     changeRefused: 'En endring kunne ikke lagres og ble derfor angret.',
     projectDeleted: 'Dette prosjektet er slettet. De siste endringene dine kunne ikke lagres.',

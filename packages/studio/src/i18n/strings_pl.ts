@@ -380,6 +380,8 @@ export const strings_pl: Translations = {
     goToProjects: 'Przejdź do projektów',
     changesWaiting:
       'Twoje zmiany nie są jeszcze zapisane online. Są bezpieczne na tym urządzeniu, a my wciąż próbujemy.',
+    changesAtRisk:
+      'Twoje zmiany nie są jeszcze zapisane, a na tym urządzeniu nie ma na nie miejsca. Nie zamykaj aplikacji.',
     changesSaved: 'Wszystkie Twoje zmiany są zapisane.',
     changeRefused: 'Jednej zmiany nie udało się zapisać, więc została cofnięta.',
     projectDeleted: 'Ten projekt został usunięty. Nie udało się zapisać Twoich ostatnich zmian.',

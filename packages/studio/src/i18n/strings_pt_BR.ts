@@ -377,6 +377,8 @@ export const strings_pt_BR: Translations = {
     goToProjects: 'Ir para os projetos',
     changesWaiting:
       'Suas alterações ainda não foram salvas on-line. Elas estão seguras neste dispositivo e continuamos tentando.',
+    changesAtRisk:
+      'Suas alterações ainda não foram salvas e este dispositivo não tem espaço para elas. Mantenha o app aberto.',
     changesSaved: 'Todas as suas alterações foram salvas.',
     changeRefused: 'Não foi possível salvar uma alteração, então ela foi desfeita.',
     projectDeleted: 'Este projeto foi excluído. Não foi possível salvar suas últimas alterações.',

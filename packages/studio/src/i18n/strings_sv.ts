@@ -377,6 +377,8 @@ export const strings_sv: Translations = {
     goToProjects: 'Gå till projekt',
     changesWaiting:
       'Dina ändringar är inte sparade online än. De är säkra på den här enheten och vi fortsätter att försöka.',
+    changesAtRisk:
+      'Dina ändringar är inte sparade än och den här enheten har inte plats för dem. Låt appen vara öppen.',
     changesSaved: 'Alla dina ändringar är sparade.',
     changeRefused: 'En ändring kunde inte sparas och ångrades därför.',
     projectDeleted: 'Projektet har raderats. Dina senaste ändringar kunde inte sparas.',

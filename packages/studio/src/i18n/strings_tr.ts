@@ -377,6 +377,7 @@ export const strings_tr: Translations = {
     goToProjects: 'Projelere git',
     changesWaiting:
       'Değişikliklerin henüz çevrimiçi kaydedilmedi. Bu cihazda güvendeler ve denemeye devam ediyoruz.',
+    changesAtRisk: 'Değişikliklerin henüz kaydedilmedi ve bu cihazda onlara yer yok. Uygulamayı açık tut.',
     changesSaved: 'Tüm değişikliklerin kaydedildi.',
     changeRefused: 'Bir değişiklik kaydedilemediği için geri alındı.',
     projectDeleted: 'Bu proje silindi. Son değişikliklerin kaydedilemedi.',

@@ -31,6 +31,11 @@ export class LifecycleService {
     this.router = router
   }
 
+  /** Whether edits or recordings would be lost with the page: they are nowhere else yet. */
+  get isAnythingAtRisk(): boolean {
+    return this.sync.isAnythingAtRisk || this.resources.isAnythingAtRisk
+  }
+
   /** Answers how to stop. */
   connect(): () => void {
     const { rootStateStream } = this.platform.store
@@ -67,9 +72,9 @@ export class LifecycleService {
     this.snapshotApi.saveSnapshotInfoForLatestVersion(openProjectOf(root))
   }
 
-  /** Lets the browser ask whether to leave when that would lose edits or recordings. */
+  /** Lets the browser ask whether to leave. */
   private warn(event: BeforeUnloadEvent): void {
     this.sync.hurry()
-    if (this.sync.isAnythingAtRisk || this.resources.isAnythingAtRisk) event.preventDefault()
+    if (this.isAnythingAtRisk) event.preventDefault()
   }
 }

@@ -29,7 +29,8 @@ async function open() {
   const messages: string[] = []
   const showSnackBar = async (message: string) => void messages.push(message)
   const go = vi.fn(async () => {})
-  new SyncFailureService({ store, router: { go }, snackBarService: { showSnackBar } })
+  const lifecycleService = { isAnythingAtRisk: false }
+  new SyncFailureService({ lifecycleService, store, router: { go }, snackBarService: { showSnackBar } })
   const screen = await render(<ModalHost />)
   const fail = (edits: SaveFailure['edits']) =>
     store.perform(new SetSaveFailure({ projectId: 'p', error, edits }))

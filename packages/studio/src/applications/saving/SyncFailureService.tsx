@@ -8,8 +8,10 @@ import { CtaDialog } from '../../mechanisms/modal/Modal.ts'
 import { showModal } from '../../mechanisms/modal/showModal.ts'
 import type { Router } from '../../mechanisms/router/Router.ts'
 import type { SnackBarService } from '../../mechanisms/snack_bar/SnackBarService.tsx'
+import type { LifecycleService } from '../lifecycle/LifecycleService.ts'
 
 interface Needs {
+  readonly lifecycleService: Pick<LifecycleService, 'isAnythingAtRisk'>
   readonly store: BaseStore
   readonly router: Pick<Router, 'go'>
   readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
@@ -38,7 +40,9 @@ export class SyncFailureService {
         skip(1),
       )
       .subscribe((edits) => {
-        const message = edits ? t.common.changesWaiting : t.common.changesSaved
+        const { changesAtRisk, changesSaved, changesWaiting } = t.common
+        const waiting = needs.lifecycleService.isAnythingAtRisk ? changesAtRisk : changesWaiting
+        const message = edits ? waiting : changesSaved
         void needs.snackBarService.showSnackBar(message, { duration: 5000 })
       })
   }

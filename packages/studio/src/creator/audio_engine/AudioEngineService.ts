@@ -49,12 +49,9 @@ export class AudioEngineService {
     this.platform = await createPlatform(this.needs)
     // For good: whoever else signs in gets a new page, and with it a store of their own.
     await this.store.perform(new SetUser(toAcpUser(user)))
-    new SyncFailureService({ store: this.store, router, snackBarService })
-    this.disconnect = new LifecycleService(
-      this.platform,
-      new DefaultSnapshotApi(httpClient),
-      router,
-    ).connect()
+    const lifecycleService = new LifecycleService(this.platform, new DefaultSnapshotApi(httpClient), router)
+    this.disconnect = lifecycleService.connect()
+    new SyncFailureService({ lifecycleService, router, snackBarService, store: this.store })
   }
 
   get store(): BaseStore {
