@@ -16,6 +16,8 @@ export type AudioFileFormat = keyof typeof mediaTypes | 'unknown'
 export const preferredAudioFormat = 'ogg'
 
 export const AudioFileFormat = {
+  all: [...(Object.keys(mediaTypes) as (keyof typeof mediaTypes)[]), 'unknown'] as readonly AudioFileFormat[],
+
   /** From an extension in any letter case. */
   fromString(text: string): AudioFileFormat {
     const name = text.toLowerCase()

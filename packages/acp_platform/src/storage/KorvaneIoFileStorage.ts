@@ -26,6 +26,10 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
     return folder.getFileHandle(toName(key), { create: true })
   }
 
+  async has(key: StorageKey): Promise<boolean> {
+    return (await this.readKeys()).has(String(key))
+  }
+
   read(key: StorageKey): Promise<File | undefined> {
     return openStoredFile(this.getPath(key))
   }

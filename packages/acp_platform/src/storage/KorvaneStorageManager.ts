@@ -15,6 +15,7 @@ const logger = new Logger('KorvaneStorageManager', { scope: 'ACP' })
 interface FileStorage extends StorageApi<Blob> {
   /** By which the engine finds a file. */
   getPath(key: StorageKey): string
+  has(key: StorageKey): Promise<boolean>
 }
 
 export class KorvaneStorageManager implements StorageManager {
@@ -78,22 +79,22 @@ export class KorvaneStorageManager implements StorageManager {
 
   async readPlatformAudioBlob(key: StorageKey, scope: StorageScope): Promise<FileAudioBlob | undefined> {
     const storage = this.getFileStorage(scope)
-    const fileKey = findStorageKeyFromKeyWithoutFormat(key, await storage.listKeys())
+    const fileKey = await findStorageKeyFromKeyWithoutFormat(key, storage)
     const file = fileKey && (await storage.read(fileKey))
     return file && readBlob(storage.getPath(fileKey), file)
   }
 }
 
-/** The key followed by nothing but an extension: "kick" is not the key of "kick.1.wav". */
-function findStorageKeyFromKeyWithoutFormat(
+/** There may be thousands of files, so they are not searched. */
+async function findStorageKeyFromKeyWithoutFormat(
   key: StorageKey,
-  keys: readonly StorageKey[],
-): StorageKey | undefined {
-  const start = `${key}.`
-  return keys.find((candidate) => {
-    const text = String(candidate)
-    return text.startsWith(start) && !/[./]/.test(text.slice(start.length))
-  })
+  storage: FileStorage,
+): Promise<StorageKey | undefined> {
+  for (const format of AudioFileFormat.all) {
+    const fileKey = key.addFileExtension(format)
+    if (await storage.has(fileKey)) return fileKey
+  }
+  return undefined
 }
 
 const hasShape = ({ duration, frames, sampleRate, numberOfChannels }: AudioBlob): boolean =>

@@ -7,6 +7,10 @@ class MemoryFileStorage extends MemoryStorage<Blob> {
   getPath(key: StorageKey): string {
     return String(key)
   }
+
+  async has(key: StorageKey): Promise<boolean> {
+    return this.texts.has(String(key))
+  }
 }
 
 /** The files of a device for tests that run without a browser. Nothing there encodes Ogg. */
