@@ -1,6 +1,7 @@
 import { AudioState } from '@quavella/acp/audio/AudioState'
 import { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { StorageManagerFactory } from '@quavella/acp/resources/StorageManager'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { DeviceService } from '../../applications/device/DeviceService.ts'
 import type { PermissionService } from '../../applications/device/PermissionService.ts'
@@ -21,6 +22,8 @@ import type { PeakDataService } from '../../creator/peaks/PeakDataService.ts'
 import { ClearPeakData } from '../../creator/peaks/PeakDataState.ts'
 import type { DecodeToBlobService } from '../../creator/previews/DecodeToBlobService.ts'
 import type { ProjectListService } from '../../creator/projects/ProjectListService.ts'
+import { commitTake } from '../../creator/recording/commitTake.ts'
+import type { TakeKeeper } from '../../creator/recording/TakeKeeper.ts'
 import type { TimestretchService } from '../../creator/timestretch/TimestretchService.ts'
 import type { TransportService } from '../../creator/transport/TransportService.ts'
 import { AnimationValue } from '../../mechanisms/motion/AnimationValue.ts'
@@ -67,6 +70,8 @@ export interface StudioNeeds {
   readonly projectListService: ProjectListService
   readonly shareService: ShareService
   readonly snackBarService: SnackBarService
+  readonly storageManagerFactory: StorageManagerFactory
+  readonly takeKeeper: TakeKeeper
   readonly timestretchService: TimestretchService
   readonly trackingService: TrackingService
   readonly transportService: TransportService
@@ -144,6 +149,7 @@ export class StudioSession {
     const projects = this.store
       .stateStream(ProjectState)
       .subscribe(({ project }) => this.needs.peakDataService.generatePeakDataForProject(project))
+    void this.recoverTakes()
     const { loopOnboardingStateMachine } = this.needs
     void loopOnboardingStateMachine.start()
     return () => {
@@ -152,6 +158,17 @@ export class StudioSession {
       projects.unsubscribe()
       for (const stop of stops) stop()
       void this.store.perform(resetScreens)
+    }
+  }
+
+  /** What was sung before the page ended in the midst of it belongs to the song. */
+  private async recoverTakes(): Promise<void> {
+    const { store, needs } = this
+    const { id } = store.rootStateStream.value.get(ProjectState).project
+    try {
+      await needs.takeKeeper.recover(id, (take) => commitTake(take, { ...needs, store }))
+    } catch (error) {
+      needs.errorReportingService.reportException(error)
     }
   }
 

@@ -8,6 +8,7 @@ import type { LoopRecommendationService } from '../../../creator/loops/LoopRecom
 import type { LoopSearchService } from '../../../creator/loops/LoopSearchService.ts'
 import type { PeakDataService } from '../../../creator/peaks/PeakDataService.ts'
 import type { DecodeToBlobService } from '../../../creator/previews/DecodeToBlobService.ts'
+import type { TakeKeeper } from '../../../creator/recording/TakeKeeper.ts'
 import type { TimestretchService } from '../../../creator/timestretch/TimestretchService.ts'
 import type { TransportService } from '../../../creator/transport/TransportService.ts'
 import type { LoopOnboardingStateMachine } from '../../../experiences/loop_onboarding/LoopOnboardingStateMachine.ts'
@@ -27,6 +28,7 @@ export interface StudioServices {
   PeakDataService: PeakDataService
   StorageManagerFactory: StorageManagerFactory
   StudioService: StudioService
+  TakeKeeper: TakeKeeper
   TimestretchService: TimestretchService
   TransportService: TransportService
 }
@@ -105,6 +107,10 @@ export const studioServices: FactoriesOf<StudioServices> = {
     return new KorvaneStorageManagerFactory()
   },
   StudioService: () => ({}),
+  TakeKeeper: service(
+    async () => (await import('../../../creator/recording/TakeKeeper.ts')).TakeKeeper,
+    'StorageManagerFactory',
+  ),
   TimestretchService: service(
     async () => (await import('../../../creator/timestretch/TimestretchService.ts')).TimestretchService,
     'AudioEngineService',

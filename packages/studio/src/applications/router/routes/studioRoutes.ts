@@ -27,6 +27,8 @@ export const studioRoutes = [
         'ProjectListService',
         'ShareService',
         'SnackBarService',
+        'StorageManagerFactory',
+        'TakeKeeper',
         'TimestretchService',
         'TrackingService',
         'TransportService',

@@ -27,5 +27,8 @@ export const editorScreens: Partial<Record<StudioEditor, Screen>> = {
   effectBrowser: screen(
     async () => (await import('../../effect_browser/EffectBrowserContainer.tsx')).EffectBrowserContainer,
   ),
+  vocalEditor: screen(
+    async () => (await import('../../vocal_editor/VocalEditorContainer.tsx')).VocalEditorContainer,
+  ),
   jam: screen(async () => (await import('../../jam/JamContainer.tsx')).JamContainer),
 }

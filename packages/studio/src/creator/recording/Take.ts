@@ -1,0 +1,16 @@
+import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+
+/** Where a take belongs. */
+export interface TakePlace {
+  readonly trackId: string
+  /** Second of the project at which its first sample came in. */
+  readonly startPosition: number
+  /** In seconds: by so much the sound came in later than it was sung. */
+  readonly latency: number
+}
+
+export interface Take extends TakePlace {
+  /** Also that of its audio in the project. */
+  readonly id: string
+  readonly blob: BufferAudioBlob
+}

@@ -1,0 +1,44 @@
+import type { Preset } from '@quavella/qproject/presets/Preset'
+import { useEffect, useRef } from 'react'
+import { Pressable } from '../../mechanisms/controls/Pressable.tsx'
+import styles from './VocalEditor.module.css'
+import { VocalPicture } from './VocalPicture.tsx'
+
+interface Props {
+  presets: readonly Preset[]
+  activeId: string | undefined
+  onApply: (preset: Preset) => void
+}
+
+/** The sounds for voices, the one in use in the middle. */
+export function VocalPresetCarousel({ presets, activeId, onApply }: Props) {
+  const strip = useRef<HTMLDivElement>(null)
+  const hasMoved = useRef(false)
+  const isThere = presets.some(({ id }) => id === activeId)
+  useEffect(() => {
+    if (!isThere) return
+    const tile = strip.current?.querySelector('[aria-pressed=true]')
+    tile?.scrollIntoView({
+      inline: 'center',
+      block: 'nearest',
+      behavior: hasMoved.current ? 'smooth' : 'instant',
+    })
+    hasMoved.current = true
+  }, [activeId, isThere])
+  return (
+    <div ref={strip} className={styles.carousel} data-testid="vocal-preset-carousel">
+      {presets.map((preset) => (
+        <Pressable
+          key={preset.id}
+          className={styles.tile}
+          data-testid={`vocal-preset-tile-${preset.id}`}
+          aria-label={preset.displayName}
+          aria-pressed={preset.id === activeId}
+          onPress={() => preset.id !== activeId && onApply(preset)}
+        >
+          <VocalPicture presetId={preset.id} />
+        </Pressable>
+      ))}
+    </div>
+  )
+}
