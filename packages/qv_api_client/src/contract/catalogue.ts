@@ -147,7 +147,8 @@ export interface ChannelSettings {
     readonly name: string
     readonly controls: Readonly<Record<string, number>>
   }[]
-  readonly sends: readonly never[]
+  /** To the song's reverb, of which a track without a level gets all: -20 is none. */
+  readonly sends: readonly { readonly volume: number }[]
   readonly hidden_controls: readonly never[]
 }
 

@@ -19,7 +19,7 @@ interface PresetRow {
 
 const selectPresets = 'SELECT id, status, preset, created FROM presets'
 
-export const describePublished = ({ preview, ...preset }: SeedPreset): Preset1 => ({
+export const describePublished = ({ preview, isHidden, ...preset }: SeedPreset): Preset1 => ({
   ...preset,
   preview: preview !== undefined,
   statusString: 'published',
@@ -46,7 +46,7 @@ export class Presets {
   constructor(database: Database, { presets, instruments }: Seed) {
     this.#database = database
     this.#published = new Map(presets.map((preset) => [preset.id, preset]))
-    this.#publicView = presets.map(describePublished)
+    this.#publicView = presets.filter(({ isHidden }) => !isHidden).map(describePublished)
     this.#instruments = instruments
   }
 

@@ -25,6 +25,8 @@ export interface Seed {
 export interface SeedPreset extends Omit<Preset1, 'created' | 'publishedAt' | 'statusString' | 'preview'> {
   /** Without one, the preset can't be listened to before it is chosen. */
   readonly preview?: SeedPreview
+  /** Only plays the previews of others, and is not in the catalogue. */
+  readonly isHidden?: true
 }
 
 /** A short phrase that shows the preset, played when somebody asks for it. */

@@ -55,7 +55,9 @@ async function listen(visitor: Visitor, loopId: string, tempoAndChord: string) {
 
 test('the app reads the whole catalogue', async () => {
   const { presets, instruments } = await presetApi(ada).getPresetsAndInstruments1('public')
-  expect(presets.map(({ id }) => id)).toEqual(seed.presets.map(({ id }) => id))
+  expect(presets.map(({ id }) => id)).toEqual(
+    seed.presets.filter(({ isHidden }) => !isHidden).map(({ id }) => id),
+  )
   expect(instruments.map(({ id }) => id)).toEqual(Object.keys(seed.instruments))
   for (const { id, assetsUrl } of instruments)
     expect(assetsUrl).toBe(`${Origins.web}/user-assets/si/v2/${id}/`)

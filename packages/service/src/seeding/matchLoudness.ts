@@ -5,6 +5,8 @@ import { loudnessOf, peakOf } from './measuring.ts'
 import type { PresetDraft } from './presets/PresetDraft.ts'
 import { phrase } from './presets/phrases.ts'
 
+/** Decibels at which nothing goes to the song's reverb. Without a level all of it would. */
+const dry = -20
 /** LUFS of every preset's phrase. */
 const usual = -18
 const exactEnough = 0.2
@@ -74,6 +76,7 @@ function toPreset({
   effects,
   phrase: phraseName,
   playedBy,
+  isHidden,
 }: PresetDraft) {
   return {
     id,
@@ -89,10 +92,11 @@ function toPreset({
       pan: 0.5,
       fxBypassed: 0,
       fx: effects ?? [],
-      sends: [],
+      sends: [{ volume: dry }],
       hidden_controls: [],
     },
     preview: { ...phrase(phraseName), ...(playedBy && { playedBy }) },
+    ...(isHidden && { isHidden }),
   } satisfies SeedPreset
 }
 

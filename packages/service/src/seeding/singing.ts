@@ -59,8 +59,12 @@ function align({ phones }: Speech, { notes, tempo, text }: Song): Anchor[] {
     const consonants = next ? next.start - end : 0
     const latest = next ? (notes[i + 1] as SungNote).beat * beat - consonants : Number.POSITIVE_INFINITY
     const ends = Math.max(begins + 0.05, Math.min(begins + note.length * beat, latest))
+    // The mouth opens and closes as fast as ever; only what lies between is held.
+    const moving = 0.35 * Math.min(end - start, ends - begins)
     return [
       { sung: begins, spoken: start },
+      { sung: begins + moving, spoken: start + moving },
+      { sung: ends - moving, spoken: end - moving },
       { sung: ends, spoken: end },
     ]
   })
@@ -80,7 +84,7 @@ function placeAt(anchors: readonly Anchor[], time: number): Place {
   if (!before) return { spoken: after ? after.spoken - (after.sung - time) : time, level: 1 }
   if (!after) return { spoken: before.spoken + time - before.sung, level: 1 }
   const [sungSpan, spokenSpan] = [after.sung - before.sung, after.spoken - before.spoken]
-  const isRest = anchors.indexOf(before) % 2 === 1 && sungSpan > spokenSpan + 0.06
+  const isRest = anchors.indexOf(before) % 4 === 3 && sungSpan > spokenSpan + 0.06
   if (!isRest) return { spoken: before.spoken + ((time - before.sung) / sungSpan) * spokenSpan, level: 1 }
   // The vowel dies away; what leads to the next one comes just before it.
   const leads = time > after.sung - Math.max(spokenSpan, breathIn)
@@ -181,9 +185,9 @@ function findPulses(samples: Float32Array, frequency: number): number[] {
   return pulses
 }
 
-/** The pulses before and behind a place. */
+/** The pulses before and behind a place; infinitely far away where there are none. */
 function around(pulses: readonly number[], place: number): readonly [number, number] {
-  let [low, high] = [0, pulses.length - 1]
+  let [low, high] = [-1, pulses.length]
   while (high - low > 1) {
     const middle = (low + high) >> 1
     if ((pulses[middle] as number) <= place) low = middle

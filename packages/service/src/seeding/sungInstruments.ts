@@ -1,5 +1,6 @@
 import { type KeySample, pitchName } from './keyMaps.ts'
-import { keysAround, loopIt } from './recordInstrument.ts'
+import { loudnessOf } from './measuring.ts'
+import { even, keysAround, loopIt } from './recordInstrument.ts'
 import { cut, fadeOut, normalize, trim } from './shaping.ts'
 import { type SungNote, sing } from './singing.ts'
 import type { Speaker } from './speaking.ts'
@@ -87,33 +88,35 @@ const singOne = async (text: string, speaker: Speaker, pitch: number, length: nu
   )
 
 async function singChops(): Promise<KeySample[]> {
-  const samples: KeySample[] = []
+  const notes = []
   for (let key = chopKeys.lowest; key <= chopKeys.highest; key++) {
-    const word = chops[(key * 3) % chops.length] as string
-    const sound = fadeOut(await singOne(word, 'slt', key, 0.42), 0.08)
-    samples.push({
-      name: `${word}-${pitchName(key).toLowerCase()}`,
-      sound: normalize(sound, 0.7),
-      root: key,
-      keys: [key === chopKeys.lowest ? 0 : key, key === chopKeys.highest ? 127 : key],
-    })
+    const sound = fadeOut(await singOne(chopAt(key), 'slt', key, 0.42), 0.08)
+    notes.push({ root: key, sound, loudness: loudnessOf(sound) })
   }
-  return samples
+  return even(notes).map((note) => ({
+    ...note,
+    name: `${chopAt(note.root)}-${pitchName(note.root).toLowerCase()}`,
+    keys: [
+      note.root === chopKeys.lowest ? 0 : note.root,
+      note.root === chopKeys.highest ? 127 : note.root,
+    ] as const,
+  }))
 }
 
+const chopAt = (key: number) => chops[(key * 3) % chops.length] as string
+
 async function singVowel(word: string, speaker: Speaker, roots: readonly number[]): Promise<KeySample[]> {
-  return Promise.all(
-    roots.map(async (root, index) => {
+  const notes = await Promise.all(
+    roots.map(async (root) => {
       const { sound, loop } = loopIt(cut(await singOne(word, speaker, root, 4.6), 0, 4.5))
-      return {
-        name: pitchName(root).toLowerCase(),
-        sound: normalize(sound, 0.6),
-        root,
-        keys: keysAround(roots, index),
-        ...(loop && { loop }),
-      }
+      return { root, sound, ...(loop && { loop }), loudness: loudnessOf(cut(sound, 0.2, 2)) }
     }),
   )
+  return even(notes).map((note, index) => ({
+    ...note,
+    name: pitchName(note.root).toLowerCase(),
+    keys: keysAround(roots, index),
+  }))
 }
 
 async function singPhrase({ speaker, text, notes }: Phrase): Promise<KeySample[]> {

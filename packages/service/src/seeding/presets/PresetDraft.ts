@@ -17,6 +17,7 @@ export interface PresetDraft {
   readonly louder?: number
   /** Gives its sound back as it came. */
   readonly isUntouched?: boolean
+  readonly isHidden?: true
 }
 
 type Params = Readonly<Record<string, number>>

@@ -64,21 +64,18 @@ export const samplers = [
 
 /** What the presets of effects are heard with: recordings as they come from a microphone or a cable. */
 export const recordings = [
-  { ...previews.sampled('Singer', 'preview-singer', { velsens: 0 }), louder: -5 },
-  { ...previews.sampled('Rapper', 'preview-rapper', { velsens: 0 }), louder: -5 },
+  previews.sampled('Singer', 'preview-singer', { velsens: 0 }),
+  previews.sampled('Rapper', 'preview-rapper', { velsens: 0 }),
   {
     ...previews.sampled('Guitar Cable', 'clean-guitar', { velsens: 24, amprelease: 0.1 }),
     phrase: 'picked' as const,
-    louder: -5,
   },
   {
     ...previews.sampled('Bass Cable', 'finger-bass', { velsens: 22, amprelease: 0.07 }),
     phrase: 'bass' as const,
-    louder: -5,
   },
   {
     ...previews.sampled('Acoustic Pickup', 'steel-guitar', { velsens: 26, amprelease: 0.12 }),
     phrase: 'picked' as const,
-    louder: -5,
   },
-]
+].map((recording) => ({ ...recording, louder: -5, isHidden: true as const }))
