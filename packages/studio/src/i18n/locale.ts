@@ -1,3 +1,4 @@
+import type { Country } from '@quavella/qv_api_client/contract/account'
 import { LocaleSettings } from './strings.ts'
 
 /** The country that the device's first language names: "SE". */
@@ -6,3 +7,12 @@ export const getCountryCode = (): string | undefined => new Intl.Locale(navigato
 /** A date in short digits, as the app's language writes it: 3/14/2025. */
 export const localizeDate = (date: Date): string =>
   date.toLocaleDateString(LocaleSettings.getLocale(), { year: 'numeric', month: 'numeric', day: 'numeric' })
+
+/** Countries as the app's language calls them, in its order. */
+export function localizeCountries(countries: readonly Country[]): readonly Country[] {
+  const locale = LocaleSettings.getLocale()
+  const names = new Intl.DisplayNames(locale, { type: 'region' })
+  return countries
+    .map(({ code, name }) => ({ code, name: names.of(code) ?? name }))
+    .toSorted((one, other) => one.name.localeCompare(other.name, locale))
+}

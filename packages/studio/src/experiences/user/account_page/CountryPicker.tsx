@@ -1,6 +1,8 @@
 import { Combobox } from '@base-ui/react/combobox'
 import { Field } from '@base-ui/react/field'
 import type { Country } from '@quavella/qv_api_client/contract/account'
+import { useMemo } from 'react'
+import { localizeCountries } from '../../../i18n/locale.ts'
 import { t } from '../../../i18n/strings.ts'
 import { TamaroIcon } from '../../../mechanisms/themes/TamaroIcon.tsx'
 import styles from './CountryPicker.module.css'
@@ -14,12 +16,13 @@ interface Props {
 
 /** Finds countries by how they begin. */
 export function CountryPicker({ countries, countryCode, onChange }: Props) {
+  const items = useMemo(() => localizeCountries(countries), [countries])
   return (
     <Field.Root className={styles.field} name="country">
       <Field.Label className={styles.label}>{t.user.signup.country}</Field.Label>
       <Combobox.Root
-        items={countries}
-        value={countries.find(({ code }) => code === countryCode) ?? null}
+        items={items}
+        value={items.find(({ code }) => code === countryCode) ?? null}
         onValueChange={(country) => country && onChange(country.code)}
         itemToStringLabel={({ name }) => name}
         itemToStringValue={({ code }) => code}

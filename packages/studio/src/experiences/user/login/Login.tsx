@@ -40,7 +40,7 @@ export const Login = (props: Props) => (
         autoCapitalize="none"
         autoComplete="username"
         enterKeyHint="next"
-        validator={(text) => (text ? undefined : 'Enter email or user name.')}
+        validator={(text) => (text ? undefined : t.user.login.enterEmailOrUsername)}
         value={props.username}
         onChange={props.onUsername}
       />

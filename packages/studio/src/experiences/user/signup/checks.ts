@@ -3,8 +3,8 @@ import { t } from '../../../i18n/strings.ts'
 
 /** What is wrong with the address of a new account. */
 export function emailError(email: string): string | undefined {
-  if (!email) return 'Enter email.'
-  return isEmailAddress(email) ? undefined : 'Enter valid email.'
+  if (!email) return t.user.signup.enterEmail
+  return isEmailAddress(email) ? undefined : t.user.signup.enterValidEmail
 }
 
 /** What is wrong with the password of a new account. */
