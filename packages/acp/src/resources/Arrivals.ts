@@ -11,7 +11,7 @@ import { SetResource } from './ResourcesState.ts'
 
 const logger = new Logger('ResourceLoaderService', { scope: 'ACP' })
 
-/** What arrives within so many milliseconds becomes one change of the project. */
+/** Milliseconds from one change of the project to the next, which takes in all that has arrived meanwhile. */
 const gathering = 50
 
 interface Arrival {
@@ -25,6 +25,7 @@ export class Arrivals {
   private readonly store: BaseStore
   private waiting: Arrival[] = []
   private timer: ReturnType<typeof setTimeout> | undefined
+  private lastChange = Number.NEGATIVE_INFINITY
 
   constructor(store: BaseStore) {
     this.store = store
@@ -43,14 +44,21 @@ export class Arrivals {
       return empty
     })
     this.waiting.push({ command, level, onSettled })
-    this.timer ??= setTimeout(() => this.settle(), gathering)
+    this.timer ??= this.settleSoon()
   }
 
   dispose(): void {
     clearTimeout(this.timer)
   }
 
+  /** The first after a while goes in at once: a new instrument waits for its key map, and then for its samples. */
+  private settleSoon(): ReturnType<typeof setTimeout> {
+    const rest = this.lastChange + gathering - performance.now()
+    return setTimeout(() => this.settle(), Math.max(0, rest))
+  }
+
   private async settle(): Promise<void> {
+    this.lastChange = performance.now()
     const arrivals = this.waiting
     this.waiting = []
     for (const run of splitByLevel(arrivals)) {
@@ -63,7 +71,7 @@ export class Arrivals {
       )
       for (const { onSettled } of run) onSettled()
     }
-    this.timer = this.waiting.length > 0 ? setTimeout(() => this.settle(), gathering) : undefined
+    this.timer = this.waiting.length > 0 ? this.settleSoon() : undefined
   }
 }
 
