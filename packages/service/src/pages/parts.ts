@@ -33,7 +33,10 @@ export function describeAge(time: number): string {
 export const emptyState = (name: string, title: string, text: Html | string): Html => html`
 <div class="empty">${icon(name)}<h2 class="title-large">${title}</h2><p>${text}</p></div>`
 
-/** The way into the app. There is none on pages that the app itself shows in a frame. */
-export const studioButton = ({ headers }: FastifyRequest): Html | false =>
-  headers['sec-fetch-dest'] !== 'iframe' &&
+/** Whether the app itself shows the page, in a frame. */
+export const isInApp = ({ headers }: FastifyRequest): boolean => headers['sec-fetch-dest'] === 'iframe'
+
+/** The way into the app, for whoever is not there yet. */
+export const studioButton = (request: FastifyRequest): Html | false =>
+  !isInApp(request) &&
   html`<p class="actions"><a class="button" data-theme-set="primary" href="/app/">${icon('faders')}Open the studio</a></p>`

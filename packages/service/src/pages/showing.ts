@@ -12,6 +12,8 @@ export interface Content {
   readonly title: string
   readonly body: Html
   readonly script?: 'site' | 'return'
+  /** For a page that the app opens on top of its own, with a way back. In there it leads nowhere else. */
+  readonly isAside?: true
 }
 
 /** A page of the website, with the form on it if there is one. */

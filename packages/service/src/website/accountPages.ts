@@ -102,6 +102,7 @@ ${view.field({ name: 'captchaCode', label: 'Repeat the text above' })}
     access: 'anybody',
     show: (view) => ({
       title: 'Forgot your password?',
+      isAside: true,
       body:
         'sent' in queryOf(view)
           ? html`

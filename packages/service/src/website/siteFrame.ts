@@ -3,7 +3,7 @@ import { Conversations } from '../collaboration/Conversations.ts'
 import { Invites } from '../collaboration/Invites.ts'
 import { drawDocument } from '../pages/drawDocument.ts'
 import { type Html, html } from '../pages/html.ts'
-import { icon } from '../pages/parts.ts'
+import { icon, isInApp } from '../pages/parts.ts'
 import type { Frame } from '../pages/showing.ts'
 import { Projects } from '../projects/Projects.ts'
 import type { Database } from '../storage/Database.ts'
@@ -36,18 +36,21 @@ export function siteFrame(database: Database): Frame {
 </nav>`
   }
 
-  return ({ title, body }, request) => {
+  const drawHeader = (request: FastifyRequest): Html => {
     const isSignedIn = request.session?.user !== undefined
-    return drawDocument(
-      `${title} · Quavella`,
-      html`<body>
-<header class="site">
+    return html`<header class="site">
 <a class="brand" href="${isSignedIn ? tabs[0][0] : '/'}"><img src="/app/icons/icon.svg" alt="" width="28" height="28">Quavella</a>
 ${isSignedIn ? drawTabs(request) : html`<a class="button small" href="/login">Log in</a>`}
-</header>
+</header>`
+  }
+
+  return ({ title, body, isAside }, request) =>
+    drawDocument(
+      `${title} · Quavella`,
+      html`<body>
+${!(isAside && isInApp(request)) && drawHeader(request)}
 <main>${body}</main>
 </body>`,
       'site',
     )
-  }
 }

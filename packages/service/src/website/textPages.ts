@@ -2,6 +2,7 @@ import { oneOf, or, textUpTo } from '@quavella/qutils/codecs'
 import type { FastifyInstance } from 'fastify'
 import type { SizedLog } from '../appServices/SizedLog.ts'
 import { type Html, html } from '../pages/html.ts'
+import { isInApp } from '../pages/parts.ts'
 import { type Site, showing } from '../pages/showing.ts'
 import type { View } from '../pages/View.ts'
 import { AttemptLimit } from '../requests/AttemptLimit.ts'
@@ -13,9 +14,10 @@ export interface TextPageParts {
   readonly opinions: SizedLog
 }
 
-const article = (title: string, body: Html) => ({
+/** The app has the title above the page. */
+const article = (title: string, body: Html, { isTitled = true } = {}) => ({
   title,
-  body: html`<article class="article"><h1 class="headline-large">${title}</h1>${body}</article>`,
+  body: html`<article class="article">${isTitled && html`<h1 class="headline-large">${title}</h1>`}${body}</article>`,
 })
 
 const privacy = article(
@@ -84,10 +86,13 @@ ${drawTracks()}`,
     show({
       path,
       access: 'anybody',
-      show: (view) =>
-        'sent' in (view.request.query as object)
+      show(view) {
+        const isSent = 'sent' in (view.request.query as object)
+        const content = isSent
           ? article('Thank you!', html`<p>Your answer has been kept. You may close this page.</p>`)
-          : article(title, view.form(ask(view))),
+          : article(title, view.form(ask(view)), { isTitled: !isInApp(view.request) })
+        return { ...content, isAside: true }
+      },
       fields: { stars: or(oneOf('', '1', '2', '3', '4', '5'), ''), text: textUpTo(5000) },
       submit({ stars, text }, { ip, session }) {
         sent.take(ip)
