@@ -4,6 +4,7 @@ import type { StorageManagerFactory } from '@quavella/acp/resources/StorageManag
 import { keepWithProject } from '@quavella/acp/user_audio/audioFiles'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { AudioData } from '@quavella/qproject/content/AudioData'
+import { ignored } from '@quavella/qutils/promises'
 import { t } from '../../i18n/strings.ts'
 import { placeTake } from './placeTake.ts'
 import type { Take } from './Take.ts'
@@ -13,15 +14,17 @@ interface Parts {
   readonly storageManagerFactory: StorageManagerFactory
 }
 
-/** Makes a take a part of the open project. Done when it will outlive the app. */
+/** Makes a take a part of the open project. Fails afterwards when the device has no room for it. */
 export async function commitTake(take: Take, { store, storageManagerFactory }: Parts): Promise<void> {
   const { id, blob } = take
   const { project } = store.rootStateStream.value.get(ProjectState)
   const audioData = new AudioData({ id, blob })
+  const kept = keepWithProject(audioData, storageManagerFactory.getProjectStorageManager(project.id))
+  await ignored(kept)
   const isThere = project.tracks.values.some(({ regions }) => regions.some(({ data }) => data.id === id))
   if (!isThere) {
     const presets = store.rootStateStream.value.get(PresetsState)
     await store.perform(placeTake(audioData, take, presets), 'persist', t.contributor.addRecording)
   }
-  await keepWithProject(audioData, storageManagerFactory.getProjectStorageManager(project.id))
+  await kept
 }
