@@ -28,17 +28,19 @@ export function InviteUsers({ onClose, onInvite, onShareLink }: Props) {
           color="var(--background-elevated-base)"
           className={styles.people}
         >
-          {people.map((user) => (
-            <AsyncButton
-              key={user.id}
-              className={styles.person}
-              aria-label={user.fullName || user.username}
-              onPress={() => onInvite(user)}
-            >
-              <Avatar name={user.fullName || user.username} colorIndex={user.id ?? 0} />
-              <span className={styles.shortName}>{user.shortName}</span>
-            </AsyncButton>
-          ))}
+          <div className={styles.strip}>
+            {people.map((user) => (
+              <AsyncButton
+                key={user.id}
+                className={styles.person}
+                aria-label={user.fullName || user.username}
+                onPress={() => onInvite(user)}
+              >
+                <Avatar name={user.fullName || user.username} colorIndex={user.id ?? 0} />
+                <span className={styles.shortName}>{user.shortName}</span>
+              </AsyncButton>
+            ))}
+          </div>
         </ScrollIndicator>
       )}
       <div className={styles.rows}>

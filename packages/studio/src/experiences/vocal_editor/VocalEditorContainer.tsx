@@ -65,7 +65,12 @@ export function VocalEditorContainer({ session, editorController, trackId }: Edi
     void store.perform(changePreset(trackId, chosen), 'persist', t.contributor.applyPreset(chosen))
 
   const body = (
-    <ScrollIndicator axis="vertical" fadeLength={100} color="var(--background-elevated-base)">
+    <ScrollIndicator
+      axis="vertical"
+      fadeLength={100}
+      color="var(--background-elevated-base)"
+      className={styles.frame}
+    >
       <div className={styles.editor}>
         <VocalTunerCard
           isOn={isVocalTunerOn(tuner)}
