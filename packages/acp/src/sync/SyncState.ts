@@ -52,7 +52,11 @@ export const syncInterpreter = new Interpreter(RootState.lens(SyncState))
     run.modifySlice((state) => state.copy({ presentUserIds })),
   )
   .on(SetSaveFailure, ({ value: saveFailure }, run) =>
-    run.modifySlice((state) => state.copy({ saveFailure })),
+    run.modifySlice((state) => {
+      // The user must hear of what is lost, whatever only waits since.
+      const isUntold = state.saveFailure !== undefined && state.saveFailure.edits !== 'waiting'
+      return isUntold && saveFailure?.edits === 'waiting' ? state : state.copy({ saveFailure })
+    }),
   )
   .on(EndSaveFailure, ({ value: projectId }, run) =>
     run.modifySlice((state) => {

@@ -47,7 +47,8 @@ async function editTogether(projectId: string, end: number): Promise<number> {
   projects.create(projectId, 'Song', owner.user)
   projects.join(projectId, other.user.id, '')
   let refused = 0
-  proxy.faults = Array(100_000).fill(refuseSaving(() => random(4) === 0 && ++refused > 0))
+  const isRefused = () => (refused === 0 || random(4) === 0) && ++refused > 0
+  proxy.faults = Array(100_000).fill(refuseSaving(isRefused))
   const members = await Promise.all(people.map((person) => work(projectId, end, person)))
   proxy.faults = []
 
@@ -70,6 +71,5 @@ test(title, { timeout: 3_600_000 }, async ({ annotate }) => {
   while (Date.now() < end) {
     refused += await editTogether(`song${++songs}`, Math.min(end, Date.now() + 30_000))
   }
-  expect(refused).toBeGreaterThan(0)
   await annotate(`${refused} saves of ${songs} songs refused`)
 })

@@ -151,13 +151,19 @@ test('an edit that is refused for good is taken back, put aside and holds up no 
   expect(tracks(member)).toEqual(['a', 'c'])
   expect(member.history.undoStack.map(({ name }) => name)).toEqual(['Add', 'Add'])
   const error = { name: 'ApiValidationException' }
+  // What only waits for a while does not cover it.
+  refuseSaves(404, '<h1>Welcome to our network</h1>')
+  await edit(member, 'd')
+  await expect.poll(() => proxy.faults.length).toBeLessThan(100_000)
+  goOnline()
+  await member.until(() => member.history.unacknowledged.length === 0)
   expect(sync(member).saveFailure).toMatchObject({ projectId: 'strict', edits: 'refused', error })
   const [[key = '', kept = ''] = [], ...others] = storage.texts
   expect([key.split('/')[0], JSON.parse(kept).name, others]).toEqual(['refused', tooLong, []])
   await member.close()
   const next = await Member.signIn(kim, port, storage)
   await next.open('strict')
-  expect([tracks(next), sync(next).saveFailure]).toEqual([['a', 'c'], undefined])
+  expect([tracks(next), sync(next).saveFailure]).toEqual([['a', 'c', 'd'], undefined])
   await next.close()
 })
 
