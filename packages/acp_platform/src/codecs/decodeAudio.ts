@@ -53,7 +53,7 @@ async function decodePieces(file: Blob, header: AudioFileHeader, blockFrames: nu
   const { sampleRate, numberOfChannels, frames } = header
   const sink = new AudioSampleSink(track)
   const blocksFrom = (frame: number) =>
-    joinPieces(sink.samples(Math.max(0, frame / sampleRate - runUp)), header, blockFrames, frame)
+    joinPieces(() => sink.samples(Math.max(0, frame / sampleRate - runUp)), header, blockFrames, frame)
   return { sampleRate, numberOfChannels, frames, blocks: closeAfter(blocksFrom(0), close), blocksFrom, close }
 }
 
@@ -65,9 +65,12 @@ async function* closeAfter<Value>(values: AsyncIterable<Value>, close: () => voi
   }
 }
 
-/** Each piece goes where its time says: what lies before 0 or after the end is padding of the encoder. */
+/**
+ * Each piece goes where its time says: what lies before 0 or after the end is padding of the encoder. The decoder
+ * begins with the first block that is asked for.
+ */
 async function* joinPieces(
-  pieces: AsyncIterable<AudioSample>,
+  decode: () => AsyncIterable<AudioSample>,
   { sampleRate, numberOfChannels, frames }: AudioFileHeader,
   blockFrames: number,
   first: number,
@@ -76,7 +79,7 @@ async function* joinPieces(
     Array.from({ length: numberOfChannels }, () => new Float32Array(Math.min(blockFrames, frames - start)))
   let start = first
   let block = startBlock()
-  for await (const piece of pieces) {
+  for await (const piece of decode()) {
     try {
       const position = Math.round(piece.timestamp * sampleRate)
       const end = Math.min(position + piece.numberOfFrames, frames)
