@@ -10,9 +10,12 @@ const projectList = [
   'FoldersApi',
   'InviteService',
   'LoopOnboardingStateMachine',
+  'PermissionService',
   'PlaylistPlaybackService',
   'ProjectListService',
   'SnackBarService',
+  'StorageManagerFactory',
+  'TakeKeeper',
   'TrackingService',
 ] as const
 

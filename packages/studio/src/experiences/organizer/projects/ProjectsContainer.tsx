@@ -8,6 +8,8 @@ import { useRouter } from '../../../mechanisms/router/useRouter.ts'
 import { useSubState } from '../../../mechanisms/store/useSubState.ts'
 import { ListPlayer, type ListPlayerNeeds } from '../../player/ListPlayer.tsx'
 import { usePlayer } from '../../player/usePlayer.ts'
+import { QuickRecordButton } from '../../quick_recording/QuickRecordButton.tsx'
+import type { QuickRecordingNeeds } from '../../quick_recording/QuickRecordingSession.ts'
 import { FolderRow } from '../folders/FolderRow.tsx'
 import { NewProjectButton } from './NewProjectButton.tsx'
 import { type ProjectListActionNeeds, ProjectListActions } from './ProjectListActions.ts'
@@ -16,7 +18,7 @@ import styles from './Projects.module.css'
 import { ProjectsView } from './ProjectsView.tsx'
 import { byLastUpdate, groupProjectsByAge, inOrderOf } from './projectOrder.ts'
 
-export type ProjectListNeeds = ProjectListActionNeeds & ListPlayerNeeds
+export type ProjectListNeeds = ProjectListActionNeeds & ListPlayerNeeds & QuickRecordingNeeds
 
 interface Props {
   services: ProjectListNeeds
@@ -96,7 +98,12 @@ export function ProjectsContainer({ services, query = '', folderId, sortMode, or
         )}
       />
       <div className={styles.floating}>
-        <NewProjectButton onPress={actions.create} />
+        <div className={styles.buttons}>
+          {folderId === undefined && (
+            <QuickRecordButton services={services} onSaved={(id) => void actions.openStudio(id)} />
+          )}
+          <NewProjectButton onPress={actions.create} />
+        </div>
         <ListPlayer services={services} player={player} onOpenStudio={(id) => void actions.openStudio(id)} />
       </div>
     </div>

@@ -1,0 +1,44 @@
+import captureUrl from './captureWorklet?worker&url'
+
+export type SoundBlock = readonly Float32Array<ArrayBuffer>[]
+
+/** Listens to the microphone without the sound engine, for what has no song yet. */
+export class DeviceRecorder {
+  readonly sampleRate: number
+  private readonly context: AudioContext
+  private readonly stream: MediaStream
+
+  private constructor(context: AudioContext, stream: MediaStream) {
+    this.context = context
+    this.stream = stream
+    this.sampleRate = context.sampleRate
+  }
+
+  /** Hands on thirty blocks a second until it is closed. Fails when there is no microphone, or none allowed. */
+  static async open(onBlock: (block: SoundBlock) => void): Promise<DeviceRecorder> {
+    const plain = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
+    const stream = await navigator.mediaDevices.getUserMedia({ audio: { ...plain, channelCount: 2 } })
+    const context = new AudioContext()
+    try {
+      await context.audioWorklet.addModule(captureUrl)
+      const capture = new AudioWorkletNode(context, 'capture', { numberOfOutputs: 0 })
+      capture.port.onmessage = ({ data }: MessageEvent<SoundBlock>) => onBlock(data)
+      new MediaStreamAudioSourceNode(context, { mediaStream: stream }).connect(capture)
+      await context.resume()
+      return new DeviceRecorder(context, stream)
+    } catch (error) {
+      stop(stream)
+      void context.close()
+      throw error
+    }
+  }
+
+  async close(): Promise<void> {
+    stop(this.stream)
+    await this.context.close()
+  }
+}
+
+function stop(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop()
+}
