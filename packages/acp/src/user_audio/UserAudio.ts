@@ -2,14 +2,15 @@ import { NotFoundException } from '@quavella/qapirequest/ApiException'
 import { NotYetAvailableException, OfflineException } from '@quavella/qapirequest/RemoteException'
 import { NoRetry } from '@quavella/qapirequest/Retry'
 import { Logger } from '@quavella/qlogger/Logger'
-import { type AudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { type AudioBlob, BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
+import { object } from '@quavella/qutils/codecs'
 import type { BlobUrl3 } from '@quavella/qv_api_client/content/AssetsApi'
 import { audioData } from '../project_management/journalCodecs.ts'
 import { preferredAudioFormat } from '../resources/AudioFileFormat.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import { audioDataRetry } from '../resources/NotYetAvailableRetry.ts'
-import type { DownloadKind, Transfer, UploadKind } from '../resources/ResourceKind.ts'
+import type { DownloadKind, KeptForm, Transfer, UploadKind } from '../resources/ResourceKind.ts'
 import { TrackingHelper } from '../resources/TrackingHelper.ts'
 import { audioContent } from './audioContent.ts'
 import { keepWithProject, keyOf, sendOnce } from './audioFiles.ts'
@@ -30,7 +31,17 @@ export type AddLoop = (transfer: Transfer<AudioData>) => Promise<string | undefi
 export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData> {
   readonly type = AudioData
   /** The samples lie among the files of the project. */
-  readonly keptForm = { name: 'audio', codec: audioData }
+  readonly keptForm: KeptForm<AudioData> = {
+    name: 'audio',
+    codec: {
+      write: (data) => ({ ...object.read(audioData.write(data)), isRecording: this.recordings.has(data.id) }),
+      read: (json) => {
+        const data = audioData.read(json)
+        if (object.read(json).isRecording === true) this.recordings.add(data.id)
+        return data
+      },
+    },
+  }
   readonly downloadRetry = audioDataRetry.download
   readonly downloadsAtOnce = 3
   readonly uploadRetry = audioDataRetry.upload
@@ -40,6 +51,8 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
   private readonly countRegions: (id: string) => number
   /** Under these ids the service has nothing that can be had. */
   private readonly failedServerIds = new Set<string>()
+  /** What was recorded and not imported goes to the service as it is. */
+  private readonly recordings = new Set<string>()
   private readonly reportedLostIds = new Set<string>()
 
   constructor(clients: ContentClients, addLoop: AddLoop, countRegions: (id: string) => number) {
@@ -79,7 +92,9 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
     return sendOnce(transfer, async () => {
       const added = await this.addLoop(transfer)
       if (added !== undefined) return added
-      return uploadAudioData(this.clients, this.tracking, transfer, await this.findSamples(transfer))
+      const format = this.recordings.has(transfer.resource.id) ? 'wav' : preferredAudioFormat
+      const blob = await this.findSamples(transfer)
+      return uploadAudioData(this.clients, this.tracking, transfer, { blob, format })
     })
   }
 
@@ -96,6 +111,7 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
 
   /** Until then the end of the app would be its end. */
   writeToStorage({ resource, storage }: Transfer<AudioData>): Promise<void> {
+    if (resource.blob instanceof BufferAudioBlob) this.recordings.add(resource.id)
     return keepWithProject(resource, storage)
   }
 

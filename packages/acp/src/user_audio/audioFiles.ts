@@ -19,7 +19,7 @@ export async function saveAudioBlob(
   const key = keyOf({ id })
   const wav = await storage.readAudioBytes(blob, 'wav', key, 'project')
   if (!wav) throw new Error(`The samples of ${id} can't be written`)
-  return storage.storeAudioBytes(wav, 'wav', key, { nonLoadedBlob: blob, metadata: { isRecording: true } })
+  return storage.storeAudioBytes(wav, 'wav', key, { nonLoadedBlob: blob })
 }
 
 /** Puts audio among the files of a project that was in memory until now, or there for this session. */

@@ -3,7 +3,7 @@ import { NoRetry } from '@quavella/qapirequest/Retry'
 import type { AudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { whenFailed } from '@quavella/qutils/promises'
-import { fileExtension, preferredAudioFormat } from '../resources/AudioFileFormat.ts'
+import { type AudioFileFormat, fileExtension } from '../resources/AudioFileFormat.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import type { Transfer } from '../resources/ResourceKind.ts'
 import type { TrackingHelper } from '../resources/TrackingHelper.ts'
@@ -14,14 +14,10 @@ export async function uploadAudioData(
   { assets, uploads }: ContentClients,
   tracking: TrackingHelper,
   { resource, projectId, storage, signal }: Transfer<AudioData>,
-  blob: AudioBlob,
+  { blob, format }: { readonly blob: AudioBlob; readonly format: AudioFileFormat },
 ): Promise<string> {
   const { id, duration } = resource
-  const key = keyOf(resource)
-  // A recording keeps its quality, also when another run of the app made it.
-  const { isRecording } = await storage.getMetadata(key, 'project')
-  const format = isRecording === true ? 'wav' : preferredAudioFormat
-  const file = await storage.readAudioBytes(blob, format, key, 'project')
+  const file = await storage.readAudioBytes(blob, format, keyOf(resource), 'project')
   if (!file) throw new Error(`Could not find audio data ${id} to be uploaded for project ${projectId}`)
   const extension = fileExtension(file.type)
   if (!extension) throw new Error(`File of type ${file.type} is not supported`)

@@ -1,4 +1,6 @@
 import { join } from 'node:path'
+import { contentCalls } from '@quavella/qv_api_client/contract/content'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { Projects } from '@quavella/service/projects/Projects'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -46,4 +48,9 @@ test('a take outlives its page, and sounds on another device', { timeout: 60_000
   const isHere = { isLoaded: true, duration: 30, serverId: expect.any(String) }
   await expect.poll(() => his.look(take), { timeout: 30_000 }).toEqual(isHere)
   await expect.poll(() => hers.look(take)).toEqual(await his.look(take))
+  // Recordings keep their quality, whoever sends them.
+  const { serverId = '' } = (await his.look(take)) ?? {}
+  const place = { projectId: 'song', serverId, extension: 'ogg' }
+  const { headers } = await ada.get(pathTo(contentCalls.blob.path, place))
+  expect(headers['content-type']).toBe('audio/wav')
 })
