@@ -18,6 +18,7 @@ import type { Region } from '@quavella/qproject/regions/Region'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { addRegionByExample } from '../creator/edit/region_editing.ts'
+import { LoopBrowserSlice } from '../creator/loops/LoopBrowserState.ts'
 import { NoteSlice } from '../creator/note_entry/NoteState.ts'
 import { PeakDataSlice } from '../creator/peaks/PeakDataState.ts'
 import { CompositionAreaSlice } from '../experiences/arranger/state/CompositionAreaSlice.ts'
@@ -63,6 +64,7 @@ export async function openSong(tracks: Readonly<Record<string, Readonly<Record<s
   const { store } = await createHistoryStore(
     audio,
     new CompositionAreaSlice(),
+    new LoopBrowserSlice(),
     new StudioSlice(),
     new PeakDataSlice(),
     new NoteSlice(),

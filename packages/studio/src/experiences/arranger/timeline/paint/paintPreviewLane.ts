@@ -1,3 +1,4 @@
+import { regionFillsCycle } from '../../../../creator/loops/loop_cycle_fill.ts'
 import { getTrackThemeSetByColorIndex } from '../../../../mechanisms/project/track_colors.ts'
 import type { ThemeColors } from '../../../../mechanisms/themes/themeColors.ts'
 import type { Timeline } from '../Timeline.ts'
@@ -16,7 +17,7 @@ function placeOfPreview(timeline: Timeline): CycleRange | undefined {
   const region = project.getTrack(previewTrackId)?.getRegion(previewRegionId)
   if (!region) return undefined
   const { startBeat, endBeat, dataLength } = region
-  if (cycle && startBeat === cycle.start && endBeat === cycle.end) return { start: startBeat, end: endBeat }
+  if (regionFillsCycle(region, cycle)) return { start: startBeat, end: endBeat }
   const playhead = project.tempo.positionToBeat(timeline.seconds)
   const start = dataLength * Math.trunc(playhead / dataLength)
   return { start, end: start + dataLength }
