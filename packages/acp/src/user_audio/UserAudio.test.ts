@@ -1,0 +1,60 @@
+import { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { answerFrom } from '@quavella/qapirequest/testing/answerFrom'
+import { AudioData } from '@quavella/qproject/content/AudioData'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { expect, onTestFinished, test } from 'vitest'
+import { AddTrack } from '../project_management/commands/AddTrack.ts'
+import { LoadProject } from '../project_management/commands/projectCommands.ts'
+import { AddAudioRegion } from '../project_management/commands/regionCommands.ts'
+import { ContentClients } from '../resources/ContentClients.ts'
+import { ResourceSlice } from '../resources/ResourceSlice.ts'
+import { createHistoryStore } from '../testing/historyStore.ts'
+import { MemoryStorage } from '../testing/MemoryStorage.ts'
+import { projectOf } from '../testing/projectStore.ts'
+import { UserAudioDataSlice } from './UserAudioDataSlice.ts'
+
+test('audio that nobody has any more is marked, and reported once unless it may come back', async () => {
+  Origins.web = await answerFrom(async (_, response) => {
+    response.writeHead(404).end('{"name":"NotFoundException","message":""}')
+  })
+  const reports: object[] = []
+  const tracker = {
+    event: (_category: string, action: string, data: object) => reports.push({ action, ...data }),
+    warning: () => {},
+  }
+  const storage = { readPlatformAudioBlob: async () => undefined }
+  const resources = new ResourceSlice(
+    { getProjectStorageManager: () => storage as never },
+    new MemoryStorage(),
+  )
+  const clients = new ContentClients(new HttpClient(), tracker)
+  const audio = new UserAudioDataSlice(clients, resources.loader, async () => undefined)
+  const { store } = await createHistoryStore(resources, audio)
+  onTestFinished(() => resources.dispose())
+  await store.perform(new LoadProject('song'), 'persist')
+  await store.perform(new AddTrack('Takes', Preset.empty, TrackType.vocals, { trackId: 'v' }), 'persist')
+
+  const [gone, elsewhere] = [AudioData.unloaded(createUuid()), AudioData.unloaded(createUuid(), 's1')]
+  const window = { dataStart: 0, dataEnd: 1, startBeat: 0, length: 2, fadeInBeats: 0, fadeOutBeats: 0 }
+  const rest = { ...window, name: '', muted: false, regionMetadata: [], transcript: undefined }
+  for (const data of [gone, gone, elsewhere]) {
+    await store.perform(
+      new AddAudioRegion({ trackId: 'v', regionId: createUuid(), data, ...rest }),
+      'persist',
+    )
+  }
+  const areLost = () => projectOf(store).audioRegions.map(({ audioData }) => audioData.failedLoading)
+  await expect.poll(areLost, { timeout: 20_000 }).toEqual([true, true, true])
+  expect(reports).toEqual([
+    {
+      action: 'Audio permanently lost',
+      resource_id: gone.id,
+      region_count: 2,
+      data_loss: 'permanent',
+      qv_project_id: 'song',
+    },
+  ])
+})
