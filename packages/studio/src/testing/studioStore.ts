@@ -1,4 +1,5 @@
 import { AudioSlice } from '@quavella/acp/audio/AudioSlice'
+import { AudioPreviewController } from '@quavella/acp/audio/mixdown/AudioPreviewController'
 import { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { Views } from '@quavella/acp/catalogues/Views'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
@@ -91,6 +92,15 @@ export async function openSong(tracks: Readonly<Record<string, Readonly<Record<s
       .map(({ startBeat, endBeat }) => [startBeat, endBeat])
       .sort(([a = 0], [b = 0]) => a - b)
   const audioController = audio.getController(AudioController) as AudioController
+  const audioPreviewController = audio.getController(AudioPreviewController) as AudioPreviewController
   const edit = <Value>(command: Command<Value>) => store.perform(command, 'persist')
-  return { store, audioController, edit, region, spans, project: () => projectOf(store) }
+  return {
+    store,
+    audioController,
+    audioPreviewController,
+    edit,
+    region,
+    spans,
+    project: () => projectOf(store),
+  }
 }

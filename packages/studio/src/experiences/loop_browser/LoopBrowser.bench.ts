@@ -76,12 +76,12 @@ await tab.waitForFunction('window.isReady')
 afterAll(close)
 
 test('the longest of 90 frames, 5,000 loops', { timeout: 300_000 }, async ({ bench }) => {
-  const measure = (name: string) => bench(name, () => tab.evaluate((happening) => timeFrames(happening), name))
-  await bench.compare(
-    measure('nothing'),
-    measure('scrolling'),
-    measure('flinging'),
-    measure('searching'),
-    { time: 0, iterations: 8, warmupTime: 0, warmupIterations: 1 },
-  )
+  const measure = (name: string) =>
+    bench(name, () => tab.evaluate((happening) => timeFrames(happening), name))
+  await bench.compare(measure('nothing'), measure('scrolling'), measure('flinging'), measure('searching'), {
+    time: 0,
+    iterations: 8,
+    warmupTime: 0,
+    warmupIterations: 1,
+  })
 })
