@@ -6,7 +6,7 @@ import { WholeApp } from './testing/WholeApp.ts'
 let app: WholeApp
 beforeAll(async () => {
   app = await WholeApp.start()
-}, 60_000)
+})
 afterAll(() => app.close())
 
 const heading = (page: Page) => page.getByRole('heading', { level: 1 })
@@ -98,6 +98,7 @@ test('the app is dark on demand, and begins anew when somebody logs out', async 
   await isShown(page, 'Logged in user: ivar@example.org')
   await press(page, 'Log out')
   await isShown(page, 'Make music together!')
+  expect(await background()).not.toBe(light)
   await page.goto('home')
   await isShown(page, 'Make music together!')
   expect(app.studio.database.all('SELECT * FROM sessions WHERE user_id = ?', visitor.user.id)).toEqual([])

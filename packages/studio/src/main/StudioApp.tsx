@@ -1,4 +1,4 @@
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
 import type { ErrorReportingService } from '../applications/error_reporting/ErrorReportingService.ts'
 import { ErrorBoundary } from '../mechanisms/error_reporting/ErrorBoundary.tsx'
 import { LoadFrame } from '../mechanisms/loading/LoadFrame.tsx'
@@ -6,15 +6,26 @@ import type { Loading } from '../mechanisms/loading/Loading.ts'
 import { OverlayHosts } from '../mechanisms/modal/OverlayHosts.tsx'
 import { closeModals } from '../mechanisms/modal/showModal.ts'
 import { RouterView } from '../mechanisms/router/RouterView.tsx'
+import type { ThemeMode, ThemeService } from '../mechanisms/themes/ThemeService.ts'
 import type { StartedApp } from './startUp.ts'
 
 interface Props {
   app: Loading<StartedApp>
   errorReporting: ErrorReportingService
+  themeService: ThemeService
 }
 
 /** The root of all screens: waits for the start, and offers another one when it fails. */
-export function StudioApp({ app, errorReporting }: Props) {
+export function StudioApp({ app, errorReporting, themeService }: Props) {
+  useLayoutEffect(() => {
+    const { style } = document.documentElement
+    const show = (mode: ThemeMode) => {
+      style.colorScheme = mode === 'system' ? '' : mode
+    }
+    show(themeService.mode)
+    const subscription = themeService.stream.subscribe(show)
+    return () => subscription.unsubscribe()
+  }, [themeService])
   const loaded = useSyncExternalStore(app.subscribe, app.read)
   return (
     <ErrorBoundary errorReporting={errorReporting}>
@@ -28,17 +39,9 @@ export function StudioApp({ app, errorReporting }: Props) {
 function RoutedApp({
   router,
   snackBarMessenger,
-  themeService,
   errorReporting,
 }: StartedApp & Pick<Props, 'errorReporting'>) {
   useEffect(() => router.subscribe(closeModals), [router])
-  useEffect(() => {
-    const { style } = document.documentElement
-    const subscription = themeService.stream.subscribe((mode) => {
-      style.colorScheme = mode === 'system' ? '' : mode
-    })
-    return () => subscription.unsubscribe()
-  }, [themeService])
   return (
     <>
       <RouterView router={router} errorReporting={errorReporting} />

@@ -30,7 +30,7 @@ const root = document.getElementById('root') as HTMLElement
 createRoot(root, { onCaughtError: errorReporting.reportFailedBuild }).render(
   <StrictMode>
     <TranslationProvider>
-      <StudioApp app={app} errorReporting={errorReporting} />
+      <StudioApp app={app} errorReporting={errorReporting} themeService={entry.ThemeService} />
     </TranslationProvider>
   </StrictMode>,
 )

@@ -1,5 +1,6 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
+import { ignored } from '@quavella/qutils/promises'
 import { createContainer } from '../applications/container/createContainer.ts'
 import { type GetService, getNamed, type Named } from '../applications/container/Services.ts'
 import type { EntryServices } from '../applications/container/services/rootServices.ts'
@@ -9,7 +10,7 @@ import { LocaleChangeObserver } from '../i18n/locale_activation.ts'
 const patience = 15_000
 
 /** What the root screen shows once the app has started. */
-export type StartedApp = Named<'Router' | 'SnackBarMessenger' | 'ThemeService'>
+export type StartedApp = Named<'Router' | 'SnackBarMessenger'>
 
 /** Begins from scratch each time: a service that once failed to be built stays so. */
 export async function startUp(entry: EntryServices): Promise<StartedApp> {
@@ -23,7 +24,7 @@ export async function startUp(entry: EntryServices): Promise<StartedApp> {
   try {
     await Promise.race([start(get, entry), timeOut])
     followPage(await getNamed(get, ['AuthenticatedClient', 'TrackingService']))
-    return await getNamed(get, ['Router', 'SnackBarMessenger', 'ThemeService'])
+    return await getNamed(get, ['Router', 'SnackBarMessenger'])
   } catch (error) {
     // Another start makes a router of its own.
     void get('Router').then((router) => router.dispose())
@@ -45,6 +46,8 @@ async function start(get: GetService, entry: EntryServices): Promise<void> {
   entry.ErrorReportingService.setupDependencies(dependencies)
   const { router } = dependencies
   const isSignedIn = client.hasAuthenticatedCookie()
+  // It is the most to load, and there is enough else to wait for.
+  if (isSignedIn && dependencies.studioToggleService.isNativeStudio) void ignored(get('AudioEngineService'))
   // What the user's first page is comes before the hooks: they may lead elsewhere.
   const target = isSignedIn ? await (await get('NavigationService')).initialLoggedInRoute() : undefined
   const hooks = isSignedIn ? get('LoginLogoutHookService').then((service) => service.onLogin()) : undefined

@@ -1,8 +1,13 @@
 import { setTimeout } from 'node:timers/promises'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type ThemeMode, ThemeService } from './ThemeService.ts'
 
-test('listeners hear every switch after they came, later in the same turn', async () => {
+test('listeners hear every switch after they came, later in the same turn, and the next visit knows the last one', async () => {
+  const kept = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, text: string) => kept.set(key, text),
+  })
   const service = new ThemeService()
   const [early, late]: ThemeMode[][] = [[], []]
   const { switchTheme } = service
@@ -13,4 +18,7 @@ test('listeners hear every switch after they came, later in the same turn', asyn
   switchTheme('dark')
   await setTimeout()
   expect([early, late]).toEqual([['dark', 'dark'], ['dark']])
+  expect(new ThemeService().mode).toBe('dark')
+  kept.clear()
+  expect(new ThemeService().mode).toBe('system')
 })

@@ -1,11 +1,23 @@
 import { asapScheduler, observeOn, Subject } from 'rxjs'
 
-export type ThemeMode = 'system' | 'light' | 'dark'
+const themeModes = ['system', 'light', 'dark'] as const
+export type ThemeMode = (typeof themeModes)[number]
 
-/** The appearance that the user chose, for as long as the app runs. */
+const key = 'theme_mode'
+
+function readMode(): ThemeMode {
+  try {
+    return themeModes.find((mode) => mode === localStorage.getItem(key)) ?? 'system'
+  } catch {
+    // The browser lets pages keep nothing. The app says so itself, in whatever colours.
+    return 'system'
+  }
+}
+
+/** The appearance that the user chose on this device. */
 export class ThemeService {
   readonly #modes = new Subject<ThemeMode>()
-  #mode: ThemeMode = 'system'
+  #mode = readMode()
 
   /** Every mode from now on, also one that is current already. */
   readonly stream = this.#modes.pipe(observeOn(asapScheduler))
@@ -16,6 +28,7 @@ export class ThemeService {
 
   readonly switchTheme = (mode: ThemeMode): void => {
     this.#mode = mode
+    localStorage.setItem(key, mode)
     this.#modes.next(mode)
   }
 }

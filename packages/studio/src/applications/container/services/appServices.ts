@@ -1,7 +1,6 @@
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { type AppSettings, appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
-import { ThemeService } from '../../../mechanisms/themes/ThemeService.ts'
 import { ShareService } from '../../device/ShareService.ts'
 import { WakelockService } from '../../device/WakelockService.ts'
 import { BugClient } from '../../error_reporting/BugClient.ts'
@@ -33,7 +32,6 @@ export interface AppServices {
   SecretService: SecretService
   ShareService: ShareService
   StudioTimeTracker: StudioTimeTracker
-  ThemeService: ThemeService
   Tracker: TrackingServiceTracker
   TrackingService: TrackingService
   WakelockService: WakelockService
@@ -85,7 +83,6 @@ export const appServices: FactoriesOf<AppServices> = {
     'TrackingService',
     'UserClient',
   ),
-  ThemeService: () => new ThemeService(),
   Tracker: service(async () => TrackingServiceTracker, 'ErrorReportingService', 'TrackingService'),
   TrackingService: service(
     async () => TrackingService,

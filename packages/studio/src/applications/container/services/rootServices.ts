@@ -1,6 +1,7 @@
 import type { Router } from '../../../mechanisms/router/Router.ts'
 import { SnackBarMessenger } from '../../../mechanisms/snack_bar/SnackBarMessenger.ts'
 import { SnackBarService } from '../../../mechanisms/snack_bar/SnackBarService.tsx'
+import { ThemeService } from '../../../mechanisms/themes/ThemeService.ts'
 import { DeviceService } from '../../device/DeviceService.ts'
 import { PermissionService } from '../../device/PermissionService.ts'
 import { ErrorReportingService } from '../../error_reporting/ErrorReportingService.ts'
@@ -15,6 +16,7 @@ export interface EntryServices {
   ErrorReportingService: ErrorReportingService
   PermissionService: PermissionService
   SentryService: SentryService
+  ThemeService: ThemeService
 }
 
 /** What needs the container itself. */
@@ -32,6 +34,7 @@ export function createEntryServices(): EntryServices {
     ErrorReportingService: new ErrorReportingService({ deviceService, sentryService }),
     PermissionService: new PermissionService(),
     SentryService: sentryService,
+    ThemeService: new ThemeService(),
   }
 }
 
@@ -43,6 +46,7 @@ export const rootServices = (
   ErrorReportingService: () => entry.ErrorReportingService,
   PermissionService: () => entry.PermissionService,
   SentryService: () => entry.SentryService,
+  ThemeService: () => entry.ThemeService,
   Router: () => createRouter(get),
   SnackBarMessenger: () => new SnackBarMessenger(),
   SnackBarService: async () => {
