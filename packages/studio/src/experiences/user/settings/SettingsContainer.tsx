@@ -1,16 +1,29 @@
 import { useEffect, useState } from 'react'
 import type { Named } from '../../../applications/container/Services.ts'
+import { ErrorClass } from '../../../mechanisms/error_reporting/ErrorClass.ts'
 import { LoadFrame } from '../../../mechanisms/loading/LoadFrame.tsx'
 import { useLoaded } from '../../../mechanisms/loading/useLoaded.ts'
 import { useRouter } from '../../../mechanisms/router/useRouter.ts'
 import { Settings } from './Settings.tsx'
 
 type Props = Named<
-  'AuthenticationService' | 'DeviceService' | 'ErrorReportingService' | 'ThemeService' | 'UserService'
+  | 'AuthenticationService'
+  | 'DeviceService'
+  | 'ErrorReportingService'
+  | 'SnackBarService'
+  | 'ThemeService'
+  | 'UserService'
 >
 
 export function SettingsContainer(services: Props) {
-  const { authenticationService, deviceService, errorReportingService, themeService, userService } = services
+  const {
+    authenticationService,
+    deviceService,
+    errorReportingService,
+    snackBarService,
+    themeService,
+    userService,
+  } = services
   const { push } = useRouter()
   const [themeMode, setThemeMode] = useState(themeService.mode)
   useEffect(() => {
@@ -23,6 +36,14 @@ export function SettingsContainer(services: Props) {
     return user
   })
 
+  async function logOut() {
+    try {
+      await authenticationService.leave()
+    } catch (error) {
+      snackBarService.showSnackBarAndReportError(ErrorClass.fromError(error).userFacingDescription, error)
+    }
+  }
+
   return (
     <LoadFrame loaded={loaded} errorReporting={errorReportingService}>
       {({ email }) => (
@@ -31,7 +52,7 @@ export function SettingsContainer(services: Props) {
           onThemeMode={themeService.switchTheme}
           email={email}
           appVersion={deviceService.appVersion}
-          onLogOut={authenticationService.leave}
+          onLogOut={logOut}
           onLearnMore={() => push('/native_leave')}
         />
       )}
