@@ -1,3 +1,4 @@
+import { audioShape } from '@quavella/acp/project_management/journalCodecs'
 import { AudioFileFormat } from '@quavella/acp/resources/AudioFileFormat'
 import type { StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
 import type { StorageManager, StorageScope } from '@quavella/acp/resources/StorageManager'
@@ -59,7 +60,7 @@ export class KorvaneStorageManager implements StorageManager {
     const known = nonLoadedBlob && hasShape(nonLoadedBlob)
     const blob = known ? describe(filePath, nonLoadedBlob) : await readBlob(filePath, file)
     await storage.write(fileKey, file)
-    if (metadata) await this.setMetadata(key, metadata, scope)
+    await this.setMetadata(key, { ...metadata, shape: audioShape.write(blob) }, scope)
     logger.debug(`Wrote audio file ${filePath} to disk`)
     return blob
   }
@@ -80,8 +81,16 @@ export class KorvaneStorageManager implements StorageManager {
   async readPlatformAudioBlob(key: StorageKey, scope: StorageScope): Promise<FileAudioBlob | undefined> {
     const storage = this.getFileStorage(scope)
     const fileKey = await findStorageKeyFromKeyWithoutFormat(key, storage)
-    const file = fileKey && (await storage.read(fileKey))
-    return file && readBlob(storage.getPath(fileKey), file)
+    if (!fileKey) return undefined
+    const filePath = storage.getPath(fileKey)
+    // A song may have hundreds of samples, and to look into each takes longer than all the rest.
+    const { shape } = await this.getMetadata(key, scope)
+    if (shape !== undefined) return describe(filePath, audioShape.read(shape))
+    const file = await storage.read(fileKey)
+    if (!file) return undefined
+    const blob = await readBlob(filePath, file)
+    await this.setMetadata(key, { shape: audioShape.write(blob) }, scope)
+    return blob
   }
 }
 
