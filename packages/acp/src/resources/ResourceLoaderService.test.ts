@@ -172,12 +172,21 @@ test('what one user has made waits until that user is back', async () => {
   await expect.poll(() => device.texts.size).toBe(0)
 })
 
-test('what is made is kept after its files, unless it is undone before anybody knows of it', async () => {
+/** So many edits wait for the service; the last one brings in `id`. */
+async function editOffline(count: number, id: string): Promise<void> {
+  for (let left = count; left > 0; left--) {
+    const edit = new RemoveTrack({ trackId: left === 1 ? id : `${left}` })
+    await store.perform(edit, 'persist', 'Edit')
+  }
+}
+
+test('what is made is kept after its files, unless it is undone before anybody can know of it', async () => {
   await store.perform(new SetUser({ id: 1 } as User))
   const files = Promise.withResolvers<void>()
   parcels.writeToStorage = () => files.promise
   const isAtRisk = () => slice.loader.isAnythingAtRisk
-  await store.perform(new RemoveTrack({ trackId: 'x' }), 'persist', 'Name x in an entry that is not sent')
+  await editOffline(50, 'y')
+  await editOffline(1, 'x')
   await store.perform(new SetProjectVersion({ version: 1 }))
   send('a', 'x', 'y')
   await rest()

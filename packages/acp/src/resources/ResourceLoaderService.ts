@@ -11,6 +11,7 @@ import { TaskOrchestrator } from '@quavella/qutils/TaskOrchestrator'
 import { distinctUntilChanged, map, type Subscription } from 'rxjs'
 import { HistoryState } from '../history/HistoryState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
+import { largestBatch } from '../sync/JournalUploader.ts'
 import { pause } from '../sync/pause.ts'
 import { UserState } from '../user/UserState.ts'
 import { Arrivals, inProject } from './Arrivals.ts'
@@ -273,11 +274,14 @@ export class ResourceLoaderService implements Service {
     else this.arrivals.add(kind, projectId, known, { level: 'persist', onSettled })
   }
 
-  /** What others have seen they may have copied, and what they took away they may bring back. */
+  /**
+   * What others have seen they may have copied, and what they took away they may bring back. Only entries that are
+   * still far from their turn to be sent can't have been seen.
+   */
   private mayOthersKnow(id: string): boolean {
-    const { entries } = this.store.rootStateStream.value.get(HistoryState)
+    const { entries, unacknowledged } = this.store.rootStateStream.value.get(HistoryState)
     const first = entries.find(({ ops }) => ops.some((op) => names(op, id)))
-    return first === undefined || first.sequenceNumber !== undefined
+    return first === undefined || unacknowledged.indexOf(first) < largestBatch
   }
 
   private findKnown<Resource extends LoadableResource>(

@@ -11,7 +11,8 @@ import type { SaveFailure } from './SyncState.ts'
 
 const logger = new Logger('JournalUploader', { scope: 'ACP' })
 
-const largestBatch = 50
+/** No more entries are on their way at a time. */
+export const largestBatch = 50
 /** Entries that come while others are on their way go together after so many milliseconds. */
 const gathering = 100
 /** In milliseconds. A save that finds nobody goes on trying by itself, and nobody is told before that. */
