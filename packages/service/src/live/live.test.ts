@@ -25,7 +25,7 @@ afterAll(() => studio.close())
 
 const addTrack = (name: string) => new AddTrack(name, Preset.empty, TrackType.loop, { trackId: name })
 
-test('two people edit one project, and see and undo their own work', { timeout: 30_000 }, async () => {
+test('two people edit one project, and see and undo their own work', async () => {
   const [ada, ben] = [await studio.signIn('ada'), await studio.signIn('ben')]
   await ada.post(projectCalls.create.path, { id: 'song', title: 'Song', opData: '[]' })
   new Projects(studio.database).join('song', ben.user.id, '')
@@ -52,7 +52,7 @@ test('two people edit one project, and see and undo their own work', { timeout: 
   await second.close()
 })
 
-test('an edit that cannot be published is saved, and reaches the others', { timeout: 30_000 }, async () => {
+test('an edit that cannot be published is saved, and reaches the others', async () => {
   const errors = vi.spyOn(console, 'error').mockReturnValue()
   const fay = await studio.signIn('fay')
   const projectId = 'mute'
@@ -67,7 +67,7 @@ test('an edit that cannot be published is saved, and reaches the others', { time
     const { status }: ChannelDetails = (await fay.request({ method: 'GET', url, headers })).json()
     return status.occupancy.metrics.presenceMembers
   }
-  await expect.poll(countPresent, { timeout: 10_000 }).toBe(2)
+  await expect.poll(countPresent).toBe(2)
 
   studio.database.run('UPDATE projects SET channel_key = ? WHERE id = ?', new Uint8Array(1), projectId)
   await first.store.perform(addTrack('a'), 'persist', 'Add track')
@@ -75,11 +75,11 @@ test('an edit that cannot be published is saved, and reaches the others', { time
   expect(first.history.unacknowledged).toEqual([])
   expect(errors).toHaveBeenCalledOnce()
   errors.mockRestore()
-  await expect.poll(countPresent, { timeout: 10_000 }).toBe(2)
+  await expect.poll(countPresent).toBe(2)
   await Promise.all(members.map((member) => member.close()))
 })
 
-test('a project that cannot be opened says so, and can be tried again', { timeout: 30_000 }, async () => {
+test('a project that cannot be opened says so, and can be tried again', async () => {
   const visitor = await studio.signIn('eve')
   const member = await Member.signIn(visitor, port)
   const failure = () => member.store.rootStateStream.value.get(SyncState).loadFailure

@@ -59,7 +59,7 @@ async function editTogether(projectId: string, end: number): Promise<number> {
   }
   // The app itself goes on for a while, and tells where notes are that it has sent.
   const compare = () => findDifferences(recording())
-  await keepIfFailing(recording, () => expect.poll(compare, { timeout: 20_000 }).toEqual([]))
+  await keepIfFailing(recording, () => expect.poll(compare).toEqual([]))
   await Promise.all(members.map((member) => member.close()))
   return refused
 }

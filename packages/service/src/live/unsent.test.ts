@@ -67,7 +67,7 @@ test('what an app could not send before it ended is sent by the next one, howeve
   expect(tracks(next)).toEqual(names)
   await next.close()
   expect([...storage.texts.keys()]).toEqual([])
-}, 30_000)
+})
 
 test('edits belong to who made them, whoever signs in next', async () => {
   const browser = await studio.signIn('bea')
@@ -96,7 +96,7 @@ test('edits belong to who made them, whoever signs in next', async () => {
   await member.open('hers')
   expect(tracks(member)).toEqual(['a'])
   await member.close()
-}, 30_000)
+})
 
 test('edits that the service does not take now say so, and are sent once it takes them', async () => {
   const [eve, fay] = [await studio.signIn('eve'), await studio.signIn('fay')]
@@ -116,7 +116,7 @@ test('edits that the service does not take now say so, and are sent once it take
   await member.until(() => member.history.unacknowledged.length === 0)
   expect(sync(member).saveFailure).toBeUndefined()
   await member.close()
-}, 30_000)
+})
 
 test('nothing is dropped for an answer that is not from the service', async () => {
   const joe = await studio.signIn('joe')
@@ -209,7 +209,7 @@ test('an edit whose answer was lost is not done again on top of a snapshot that 
     await ivy.post(pathTo(snapshotCalls.makeLatest.path, { projectId }))
     const path = pathTo(snapshotCalls.latestData.path, { projectId })
     const latest = async () => (await ivy.get(path, { maxSequenceNo: '99' })).json().sequenceNo
-    await expect.poll(latest, { timeout: 10_000 }).toBe(number)
+    await expect.poll(latest).toBe(number)
   }
   const earlier = await Member.signIn(ivy, port)
   await earlier.open(projectId)
@@ -253,7 +253,7 @@ test('an edit whose answer was lost is not done again on top of a snapshot that 
   expect(tracks(member)).toEqual(['lasting'])
   expect(member.history.unacknowledged).toEqual([])
   await member.close()
-}, 30_000)
+})
 
 test('edits are sent also when the device has no room to keep them', async () => {
   const hal = await studio.signIn('hal')
@@ -287,4 +287,4 @@ test('a project opens at once and is live, even when the one before hangs', asyn
   await edit(other, 'a')
   await member.until(() => member.project.tracks.has('a'))
   await Promise.all([member.close(), other.close()])
-}, 5000)
+})
