@@ -118,9 +118,14 @@ async function editTogether(projectId: string, end: number) {
     ])
     await disturbance
     const findMade = (member: Member) => contentsOf(member).filter(({ id }) => made.contents.has(id))
-    const isWhole = (member: Member) =>
-      findMade(member).every(({ isLoaded, serverId }) => isLoaded && serverId !== undefined)
-    await Promise.all(members.map((member) => member.until(() => isWhole(member))))
+    const findLacking = () =>
+      members.flatMap((member, index) =>
+        findMade(member)
+          .filter(({ isLoaded, serverId }) => !isLoaded || serverId === undefined)
+          .map(({ id }) => `Person ${index + 1} lacks ${id}`),
+      )
+    const isWhole = () => expect.poll(findLacking, { timeout: 120_000, interval: 200 }).toEqual([])
+    await isWhole()
     await Promise.all(members.map((member) => member.until(() => member.history.unacknowledged.length === 0)))
     const { entries } = service.record(projectId)
     const { length } = entries
@@ -136,7 +141,7 @@ async function editTogether(projectId: string, end: number) {
     members.push(newcomer)
     await newcomer.open(projectId)
     expect(await findDifferences(record())).toEqual([])
-    await newcomer.until(() => isWhole(newcomer))
+    await isWhole()
     expect(new Set(members.map(({ stored }) => stored)).size).toBe(1)
     const heard = members.map((member) => JSON.stringify(findMade(member).map(describe)))
     expect(new Set(heard).size).toBe(1)
