@@ -44,26 +44,26 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
     if (first !== undefined) scrollToCenterByKey(tags.current, `loop-tag-${first}`)
   }, [store])
 
-  const [actions] = useState((): LoopActions => {
-    /** Other loops are looked at from the first one on, unless they are looked for from one of them. */
-    const startFrom = (row?: string) => {
-      setKeptKey(row)
-      if (row === undefined) list.current?.scrollTo(0, 0)
-    }
-    return {
-      togglePreview: browser.togglePreview,
-      toggleFavourite: browser.toggleFavourite,
-      add: browser.add,
-      search(text) {
-        startFrom()
-        browser.search(text)
-      },
+  /** Other loops are looked at from the first one on, unless they are looked for from one of them. */
+  const startFrom = (row?: string) => {
+    setKeptKey(row)
+    if (row === undefined) list.current?.scrollTo(0, 0)
+  }
+  const search = (text: string) => {
+    startFrom()
+    browser.search(text)
+  }
+  const [actions] = useState(
+    (): LoopActions => ({
+      togglePreview: (loop) => void browser.preview.toggle(loop),
+      toggleFavourite: (isFavourite, loop) => void browser.toggleFavourite(isFavourite, loop),
+      add: (loop) => void browser.add(loop),
       toggleTag(key, row) {
         startFrom(row)
         browser.toggleTag(key)
       },
-    }
-  })
+    }),
+  )
 
   return (
     <SplitViewBottomScaffold
@@ -76,9 +76,9 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
           searchQuery={searchQuery}
           selectedTagNames={selectedTagNames}
           isTablet={isTablet}
-          onSearch={actions.search}
+          onSearch={search}
           onToggleTag={actions.toggleTag}
-          onLookAt={browser.lookAt}
+          onLookAt={(loops) => void browser.preview.lookAt(loops)}
           renderLoop={(loop, key) => (
             <LoopItem
               loop={loop}

@@ -81,7 +81,7 @@ async function openBrowser(tracks: Parameters<typeof openSong>[0] = {}) {
   const heard = () => store.rootStateStream.value.get(LoopBrowserState).previewingLoop?.name
   const state = () => browser.preview.previewed.value.state
   const hear = async (loop: Loop1) => {
-    browser.togglePreview(loop)
+    void browser.preview.toggle(loop)
     await expect.poll(heard).toBe(loop.name)
     await expect.poll(state).toBe('playing')
   }
@@ -154,7 +154,7 @@ test('one loop is heard at a time, the last one that was touched', async () => {
   const [slow, quick] = ['Slow', 'Quick'].map((name) => loopNamed(name)) as [Loop1, Loop1]
   const sound = Promise.withResolvers<AudioData>()
   fetch.mockReturnValueOnce(sound.promise)
-  browser.togglePreview(slow)
+  void browser.preview.toggle(slow)
   await hear(quick)
   sound.resolve(AudioData.unloaded('late'))
   await sound.promise
@@ -166,7 +166,7 @@ test('one loop is heard at a time, the last one that was touched', async () => {
   await audioController.pause()
   await audioController.play()
   expect(state()).toBe('playing')
-  browser.togglePreview(quick)
+  void browser.preview.toggle(quick)
   await expect.poll(heard).toBeUndefined()
   expect(state()).toBe('notPlaying')
 })
@@ -175,7 +175,7 @@ test('a loop that can not be had changes nothing but what the user is told', asy
   const { browser, fetch, names, project, audio, state, failures, showSnackBar } = await openBrowser()
   const loop = loopNamed('Gone')
   fetch.mockRejectedValueOnce(new OfflineException({ message: '', uri: '', statusCode: 0 }))
-  browser.togglePreview(loop)
+  void browser.preview.toggle(loop)
   await expect.poll(failures).toEqual(['Failed to preview loop Gone'])
   expect(showSnackBar).toHaveBeenCalledWith('No internet connection')
   expect([state(), browser.preview.previewed.value.item]).toEqual(['notPlaying', undefined])

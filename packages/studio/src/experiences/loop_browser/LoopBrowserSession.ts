@@ -58,6 +58,8 @@ export class LoopBrowserSession {
   readonly preview: LoopPreview
   private readonly needs: LoopBrowserNeeds
   private isOpen = false
+  /** Counts how often recommendations were asked for: only the last answer counts. */
+  private refreshes = 0
 
   constructor(needs: LoopBrowserNeeds) {
     this.needs = needs
@@ -83,16 +85,18 @@ export class LoopBrowserSession {
     }
   }
 
-  readonly search = (text: string): void => void this.needs.store.perform(new SetLoopSearchQuery(text))
+  search(text: string): void {
+    void this.needs.store.perform(new SetLoopSearchQuery(text))
+  }
 
-  readonly toggleTag = (key: string): void => {
+  toggleTag(key: string): void {
     const { selectedTagNames: names } = this.state.get(LoopBrowserState)
     const isSelected = names.includes(key)
     const selected = isSelected ? names.filter((name) => name !== key) : [...names, key]
     void this.needs.store.perform(new SetSelectedTagNames(selected))
   }
 
-  readonly toggleFavourite = async (isFavourite: boolean, loop: Loop1): Promise<void> => {
+  async toggleFavourite(isFavourite: boolean, loop: Loop1): Promise<void> {
     try {
       await this.needs.favouriteLoopsService.toggleFavouriteLoop(isFavourite, loop)
     } catch (error) {
@@ -100,11 +104,7 @@ export class LoopBrowserSession {
     }
   }
 
-  readonly lookAt = (loops: readonly Loop1[]): void => void this.preview.lookAt(loops)
-
-  readonly togglePreview = (loop: Loop1): void => void this.preview.toggle(loop)
-
-  readonly add = async (loop: Loop1): Promise<void> => {
+  async add(loop: Loop1): Promise<void> {
     if (this.addingLoop.value) return
     const { store, trackingService, addLoop, timeline } = this.needs
     this.addingLoop.next(loop)
@@ -167,11 +167,11 @@ export class LoopBrowserSession {
 
   /** Whoever searches knows what they want. */
   private async refreshRecommendations(): Promise<void> {
-    const isWanted = () => this.state.get(LoopBrowserState).searchQuery === ''
-    if (!isWanted()) return this.recommendations.next([])
+    const refresh = ++this.refreshes
+    if (this.state.get(LoopBrowserState).searchQuery !== '') return this.recommendations.next([])
     try {
       const loops = await this.needs.loopRecommendationService.getLoopRecommendations()
-      if (isWanted()) this.recommendations.next(loops)
+      if (refresh === this.refreshes) this.recommendations.next(loops)
     } catch (error) {
       this.tellOfFailure(error, 'Failed to recommend loops')
     }

@@ -13,7 +13,6 @@ import styles from './LoopBrowser.module.css'
 
 /** Each of them stays the same function. */
 export interface LoopActions {
-  readonly search: (text: string) => void
   readonly togglePreview: (loop: Loop1) => void
   readonly add: (loop: Loop1) => void
   readonly toggleFavourite: (isFavourite: boolean, loop: Loop1) => void
@@ -35,77 +34,78 @@ interface Props {
   actions: LoopActions
 }
 
+/** A loop to hear, and while it sounds to add. */
+export const LoopItem = memo((props: Props) => {
+  const { loop, rowKey, preview, isFavourite, isTablet, actions } = props
+  const isPlaying = preview === 'playing'
+  return (
+    <div className={styles.item} data-playing={isPlaying || undefined} data-testid={rowKey}>
+      <Pressable
+        className={styles.press}
+        aria-label={loop.name}
+        aria-pressed={isPlaying}
+        data-testid={`play_${loop.id}`}
+        onPress={() => actions.togglePreview(loop)}
+      />
+      <span className={styles.state}>
+        {preview === 'loading' ? (
+          <LoadIndicator strokeWidth={3} color="var(--text-base)" backgroundColor="transparent" />
+        ) : (
+          <TamaroIcon icon={isPlaying ? 'pause' : 'play'} width={12} />
+        )}
+      </span>
+      <TamaroIcon icon={loop.type === 'audio' ? 'audio' : 'music'} width={12} token="textSubdued" />
+      <span className={styles.name} data-testid={loop.id}>
+        {loop.name}
+      </span>
+      {(isPlaying || isFavourite) && <FavouriteButton {...props} />}
+      {isPlaying && <AddButton {...props} />}
+      {isTablet && !isPlaying && !isFavourite && <Tags {...props} />}
+    </div>
+  )
+})
+
+const FavouriteButton = ({ loop, isFavourite, actions }: Props) => (
+  <IconButton
+    icon={isFavourite ? 'heart' : 'heartInactive'}
+    aria-label="Favourite"
+    aria-pressed={isFavourite}
+    data-testid={`favourite-loop-${loop.id}-button`}
+    onPress={() => actions.toggleFavourite(!isFavourite, loop)}
+  />
+)
+
+const AddButton = ({ loop, isAdding, actions }: Props) => (
+  <div ref={OnboardingKeys.addLoopButton}>
+    <RoundIconButton
+      icon="add"
+      themeSet="primary"
+      data-theme-set="primary"
+      background={['var(--background-base)', 'var(--background-press)']}
+      decoration={{ borderRadius: 22 }}
+      disabledToken="decorativeSubdued"
+      tooltip={t.contributor.addLoop}
+      data-testid={`add-loop-${loop.id}-button`}
+      onPress={isAdding ? undefined : () => actions.add(loop)}
+    />
+  </div>
+)
+
 const tagsByKey = loopTags.filter(({ matches }) => !matches).sort((a, b) => (a.key < b.key ? -1 : 1))
 
-/** A loop to hear, and while it sounds to add. */
-export const LoopItem = memo(
-  ({ loop, rowKey, preview, isFavourite, isAdding, isTablet, selectedTagNames, actions }: Props) => {
-    const { id, name, type } = loop
-    const isPlaying = preview === 'playing'
-    const heart = (
-      <IconButton
-        icon={isFavourite ? 'heart' : 'heartInactive'}
-        aria-label="Favourite"
-        aria-pressed={isFavourite}
-        data-testid={`favourite-loop-${id}-button`}
-        onPress={() => actions.toggleFavourite(!isFavourite, loop)}
-      />
-    )
-    return (
-      <div className={styles.item} data-playing={isPlaying || undefined} data-testid={rowKey}>
+const Tags = ({ loop, rowKey, selectedTagNames, actions }: Props) =>
+  tagsByKey
+    .filter(({ key }) => loop.tags.includes(key))
+    .map(({ key, label }) => {
+      const isSelected = selectedTagNames.includes(key)
+      return (
         <Pressable
-          className={styles.press}
-          aria-label={name}
-          aria-pressed={isPlaying}
-          data-testid={`play_${id}`}
-          onPress={() => actions.togglePreview(loop)}
-        />
-        <span className={styles.state}>
-          {preview === 'loading' ? (
-            <LoadIndicator strokeWidth={3} color="var(--text-base)" backgroundColor="transparent" />
-          ) : (
-            <TamaroIcon icon={isPlaying ? 'pause' : 'play'} width={12} />
-          )}
-        </span>
-        <TamaroIcon icon={type === 'audio' ? 'audio' : 'music'} width={12} token="textSubdued" />
-        <span className={styles.name} data-testid={id}>
-          {name}
-        </span>
-        {isPlaying ? (
-          <>
-            {heart}
-            <div ref={OnboardingKeys.addLoopButton}>
-              <RoundIconButton
-                icon="add"
-                themeSet="primary"
-                data-theme-set="primary"
-                background={['var(--background-base)', 'var(--background-press)']}
-                decoration={{ borderRadius: 22 }}
-                disabledToken="decorativeSubdued"
-                tooltip={t.contributor.addLoop}
-                data-testid={`add-loop-${id}-button`}
-                onPress={isAdding ? undefined : () => actions.add(loop)}
-              />
-            </div>
-          </>
-        ) : isFavourite ? (
-          heart
-        ) : (
-          isTablet &&
-          tagsByKey
-            .filter(({ key }) => loop.tags.includes(key))
-            .map(({ key, label }) => (
-              <Pressable
-                key={key}
-                className={styles.tag}
-                aria-pressed={selectedTagNames.includes(key)}
-                onPress={() => actions.toggleTag(key, rowKey)}
-              >
-                <span>{label}</span>
-              </Pressable>
-            ))
-        )}
-      </div>
-    )
-  },
-)
+          key={key}
+          className={styles.tag}
+          aria-pressed={isSelected}
+          onPress={() => actions.toggleTag(key, rowKey)}
+        >
+          <span data-theme-set={isSelected ? 'inverted' : undefined}>{label}</span>
+        </Pressable>
+      )
+    })
