@@ -9,7 +9,7 @@ import { WholeApp } from './testing/WholeApp.ts'
 let app: WholeApp
 beforeAll(async () => {
   app = await WholeApp.start()
-}, 60_000)
+})
 afterAll(() => app.close())
 
 const heading = (page: Page) => page.getByRole('heading', { level: 1 })

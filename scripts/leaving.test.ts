@@ -1,13 +1,11 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
-
-vi.setConfig({ testTimeout: 90_000 })
 
 let app: WholeApp
 beforeAll(async () => {
   app = await WholeApp.start()
-}, 60_000)
+})
 afterAll(() => app.close())
 
 const press = (page: Page, name: string) => page.getByRole('button', { name }).tap()
@@ -62,7 +60,7 @@ test('the browser asks before it closes the app when edits are kept nowhere else
   })
   await rename('Ferry')
   const warning = page.getByText('Keep the app open.')
-  await expect.poll(() => warning.isVisible(), { timeout: 20_000 }).toBe(true)
+  await expect.poll(() => warning.isVisible()).toBe(true)
   const question = page.waitForEvent('dialog')
   await page.close({ runBeforeUnload: true })
   const dialog = await question

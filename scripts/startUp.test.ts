@@ -8,7 +8,7 @@ let ada: Visitor
 beforeAll(async () => {
   app = await WholeApp.start()
   ada = await app.studio.signIn('ada')
-}, 60_000)
+})
 afterAll(() => app.close())
 
 const heading = (page: Page) => page.getByRole('heading', { level: 1 })

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { LearningPlatforms } from '@quavella/service/accounts/LearningPlatforms'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
@@ -6,9 +8,10 @@ import { WholeApp } from './testing/WholeApp.ts'
 let app: WholeApp
 beforeAll(async () => {
   app = await WholeApp.start()
-}, 60_000)
+})
 afterAll(() => app.close())
 
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().tap()
 const isShown = (page: Page, text: string) => expect.poll(() => page.getByText(text).isVisible()).toBe(true)
 
 const sitePath = (page: Page) => new URL(page.frames()[1]?.url() ?? 'about:blank').pathname
@@ -102,6 +105,27 @@ describe('the web experience', () => {
       ?.evaluate(() => location.assign('/login'))
       .catch(() => {})
     await isShown(page, 'Welcome back!')
+  })
+
+  test('gives way to the native studio, and takes its place again', async () => {
+    const { page, memory } = await takePhone('xenia')
+    await press(page, 'Try now')
+    await press(page, 'Join')
+    await expect.poll(() => page.url()).toMatch(/home$/)
+    await press(page, 'Settings')
+    await press(page, 'Learn more')
+    await press(page, 'Leave')
+    await expect.poll(() => sitePath(page)).toBe('/survey/leave')
+    await press(page, 'Go back')
+    await expect.poll(() => sitePath(page)).toBe('/home/creator/projects')
+    expect(await memory('native_studio')).toBe('false')
+
+    await page.close({ runBeforeUnload: true })
+    const told = () =>
+      readFileSync(join(app.studio.folder, 'events.log'), 'utf8').match(
+        /(?<="action":")(not-)?(opted-in|left)/g,
+      )
+    await expect.poll(told).toEqual(['opted-in', 'left'])
   })
 
   test('hears its own pages only', async () => {
