@@ -17,6 +17,8 @@ const gathering = 50
 interface Arrival {
   readonly command: Command<unknown>
   readonly level: PersistLevel
+  /** Goes in on its own, so that the engine gets it first. */
+  readonly isPrioritized: boolean
   readonly onSettled: () => void
 }
 
@@ -35,7 +37,7 @@ export class Arrivals {
     kind: ResourceKind<Resource>,
     projectId: string,
     resource: Resource,
-    { level, onSettled }: Pick<Arrival, 'level' | 'onSettled'>,
+    { level, isPrioritized = false, onSettled }: Pick<Arrival, 'level' | 'onSettled'> & Partial<Arrival>,
   ): void {
     const put = empty.bind(() => kind.toCommand(resource)).andThen(new SetResource(resource))
     // What the project can't take in must not keep the others out of it.
@@ -43,7 +45,7 @@ export class Arrivals {
       logger.error(`The project could not take in ${resource.id}`, error)
       return empty
     })
-    this.waiting.push({ command, level, onSettled })
+    this.waiting.push({ command, level, isPrioritized, onSettled })
     this.timer ??= this.settleSoon()
   }
 
@@ -61,7 +63,7 @@ export class Arrivals {
     this.lastChange = performance.now()
     const arrivals = this.waiting
     this.waiting = []
-    for (const run of splitByLevel(arrivals)) {
+    for (const run of splitIntoChanges(arrivals)) {
       const [{ level }] = run
       await ignored(
         this.store.perform(
@@ -82,12 +84,14 @@ export const inProject = (projectId: string, command: Command<unknown>): Command
     if (id === projectId) yield* command
   })
 
-/** The arrivals in their order, in runs of one level. */
-function splitByLevel(arrivals: readonly Arrival[]) {
+/** The arrivals in their order, in runs that can go in together. */
+function splitIntoChanges(arrivals: readonly Arrival[]) {
   const runs: [Arrival, ...Arrival[]][] = []
   for (const arrival of arrivals) {
     const last = runs.at(-1)
-    if (last?.[0].level === arrival.level) last.push(arrival)
+    const [first] = last ?? []
+    if (last && first?.level === arrival.level && first.isPrioritized === arrival.isPrioritized)
+      last.push(arrival)
     else runs.push([arrival])
   }
   return runs

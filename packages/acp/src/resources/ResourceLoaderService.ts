@@ -199,15 +199,16 @@ export class ResourceLoaderService implements Service {
     kind: DownloadKind<Resource>,
     journey: Journey<Resource>,
   ): Promise<void> {
-    const { resource } = journey.transfer
+    const { isPrioritized, transfer } = journey
+    const { projectId, resource } = transfer
     const onSettled = () => this.loading.end(journey)
     const arrive = (outcome: Resource, level: PersistLevel) =>
-      this.arrivals.add(kind, journey.transfer.projectId, outcome, { level, onSettled })
+      this.arrivals.add(kind, projectId, outcome, { level, isPrioritized, onSettled })
     try {
       const known = this.findKnown(kind, resource)
       const isHere = known && !(kind.isMissing?.(known) ?? !known.isLoaded)
       const present = isHere ? known : await this.read(kind, journey)
-      const download = () => kind.download(journey.transfer)
+      const download = () => kind.download(transfer)
       const loaded = present ?? (await journey.run(this.laneOf(kind), download, kind.downloadRetry))
       arrive(loaded, kind.loadedLevel ?? 'local')
     } catch (error) {

@@ -4,18 +4,23 @@ import { Sound } from './Sound.ts'
 
 /** Sounds that are read at the same time. */
 const mostReaders = 4
+/** Milliseconds without a new use after which the next one begins another round. */
+const pauseBetweenRounds = 30
 
 /** A recording that somebody uses. */
 class Holding {
   users = 0
   /** Nothing can be done for it now. */
   idle = false
+  /** What is asked for together is of one round. */
+  readonly round: number
   private readonly open: () => Promise<Sound>
   private readonly beginning = Promise.withResolvers<Sound>()
   private sound: Sound | undefined
   private closed = false
 
-  constructor(open: () => Promise<Sound>) {
+  constructor(round: number, open: () => Promise<Sound>) {
+    this.round = round
     this.open = open
   }
 
@@ -56,6 +61,8 @@ export class SoundArchive {
   private readonly store: SampleStore
   private readonly holdings = new Map<string, Holding>()
   private readers = 0
+  private round = 0
+  private lastUse = 0
 
   constructor(store: SampleStore) {
     this.store = store
@@ -66,8 +73,12 @@ export class SoundArchive {
    * called when it isn't here yet. Each use ends with `free`.
    */
   use(key: string, sampleRate: number, open: () => Promise<SoundSource>): Promise<Sound> {
+    const now = performance.now()
+    if (now - this.lastUse > pauseBetweenRounds) this.round++
+    this.lastUse = now
     const holding =
-      this.holdings.get(key) ?? new Holding(async () => new Sound(await open(), sampleRate, this.store))
+      this.holdings.get(key) ??
+      new Holding(this.round, async () => new Sound(await open(), sampleRate, this.store))
     this.holdings.set(key, holding)
     holding.users++
     void this.read()
@@ -90,9 +101,15 @@ export class SoundArchive {
 
   private choose(): Holding | undefined {
     let chosen: Holding | undefined
-    // Among equals the newest: somebody may be waiting for a preview while a whole project loads.
     for (const holding of this.holdings.values())
-      if (!holding.idle && !(chosen && chosen.rank < holding.rank)) chosen = holding
+      if (!holding.idle && (!chosen || goesBefore(holding, chosen))) chosen = holding
     return chosen
   }
 }
+
+/**
+ * Among equals the last round goes first: somebody may be waiting for a preview while a whole project loads. Within a
+ * round the order stays, since what sounds first is asked for first.
+ */
+const goesBefore = (holding: Holding, other: Holding): boolean =>
+  holding.rank < other.rank || (holding.rank === other.rank && holding.round > other.round)

@@ -99,3 +99,21 @@ test('what nobody uses any more frees its place', async () => {
   mixdown.loans.close()
   await vi.waitFor(() => expect(free).toHaveBeenCalledTimes(write.mock.calls.length))
 })
+
+test('what is asked for together is read in its order, and a preview before the rest of a project', async () => {
+  const { loans } = connect(new SoundArchive(new MemorySampleStore()))
+  const opened: string[] = []
+  const start = Promise.withResolvers<void>()
+  const lend = (name: string) =>
+    loans.lend(name.charCodeAt(0), name, async () => {
+      opened.push(name)
+      await start.promise
+      return source(sampleRate, [], pieceFrames)
+    })
+  const project = ['a', 'b', 'c', 'd', 'e', 'f'].map(lend)
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  const preview = lend('preview')
+  start.resolve()
+  await Promise.all([...project, preview])
+  expect(opened).toEqual(['a', 'b', 'c', 'd', 'preview', 'e', 'f'])
+})
