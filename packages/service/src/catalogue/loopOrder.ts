@@ -19,12 +19,15 @@ function mix(rows: readonly LoopRow[]): LoopRow[] {
   })
 }
 
-/** Loops that go with some others: those that share most tags with them, and of these the nearest in tempo. */
+/**
+ * Loops that go with some others: those that share most tags with them, and of these the nearest in tempo. What has no
+ * tempo comes last: a song needs something to play along with first.
+ */
 export function recommendLoops(rows: readonly LoopRow[], used: readonly LoopRow[], count: number): string[] {
   const tags = new Set(used.flatMap((row) => row[9]))
   const tempos = used.map((row) => row[4]).filter((tempo) => tempo > 0)
   const distance = ([, , , , tempo]: LoopRow) =>
-    tempo === 0 ? 0 : Math.min(...tempos.map((other) => Math.abs(Math.log(tempo / other))), 1)
+    tempo === 0 ? 1 : Math.min(...tempos.map((other) => Math.abs(Math.log(tempo / other))), 1)
   const present = new Set(used.map(([id]) => id))
   return rows
     .filter(([id]) => !present.has(id))
