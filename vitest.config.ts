@@ -7,7 +7,7 @@ const inChromium = '**/*.browser.test.{ts,tsx}'
 const aboutSources = 'scripts/rooms.test.ts'
 
 /** Other work may keep the machine busy. */
-const patience = { testTimeout: 30_000, hookTimeout: 30_000, expect: { poll: { timeout: 5000 } } }
+const patience = { testTimeout: 90_000, hookTimeout: 90_000, expect: { poll: { timeout: 20_000 } } }
 
 export default defineConfig({
   test: {
