@@ -27,8 +27,10 @@ interface Props<Item> extends Omit<ComponentProps<'div'>, 'children'> {
 
 /** In milliseconds. */
 const stillness = 200
-/** Pixels above and below the view in which rows are there already. */
-const margin = 400
+/** Pixels above and below the view in which rows are made. They last for a while, in which scrolling costs nothing. */
+const margin = 500
+/** Where fewer are left, it is time for more. */
+const leastMargin = 200
 
 /** A list of any length, of which only the rows near the view exist. `ref` is the scrolling element. */
 export function LongList<Item>({
@@ -46,7 +48,7 @@ export function LongList<Item>({
   useImperativeHandle(ref, () => scroller.current as HTMLDivElement)
   const list = useMemo(() => ({ items, places: placeRows(items.map(heightOf)) }), [items, heightOf])
   const laidOut = useRef(list)
-  const [range, setRange] = useState({ first: 0, last: -1 })
+  const [range, setRange] = useState({ list, first: 0, last: -1 })
 
   const restTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const reportRest = useEffectEvent(() => {
@@ -58,11 +60,18 @@ export function LongList<Item>({
 
   function follow() {
     const { scrollTop, clientHeight } = scroller.current as HTMLDivElement
-    const first = rowAt(list.places, scrollTop - margin)
-    const last = rowAt(list.places, scrollTop + clientHeight + margin)
+    const rowsWithin = (pixels: number) => ({
+      first: rowAt(list.places, scrollTop - pixels),
+      last: rowAt(list.places, scrollTop + clientHeight + pixels),
+    })
     clearTimeout(restTimer.current)
     if (onRest) restTimer.current = setTimeout(reportRest, stillness)
-    setRange((shown) => (shown.first === first && shown.last === last ? shown : { first, last }))
+    const needed = rowsWithin(leastMargin)
+    setRange((shown) =>
+      shown.list === list && shown.first <= needed.first && shown.last >= needed.last
+        ? shown
+        : { list, ...rowsWithin(margin) },
+    )
   }
 
   /** Rows that come or go above what the user looks at must not move it. */
@@ -94,7 +103,7 @@ export function LongList<Item>({
       <ul className={styles.rows} style={{ height: list.places.at(-1) }}>
         {rows.map((item, place) => {
           const index = range.first + place
-          const style = { height: heightOf(item), transform: `translateY(${list.places[index]}px)` }
+          const style = { height: heightOf(item), top: list.places[index] }
           return (
             <li
               key={keyOf(item)}
