@@ -34,6 +34,16 @@ test.each([
   await expect.poll(() => heightAboveBottom(bar)).toBe(margin)
 })
 
+test('it also shows when the studio can not be loaded', async () => {
+  const messenger = new SnackBarMessenger()
+  const errors = { reportException: vi.fn(), reportMessage: vi.fn() }
+  const screen = await render(<SnackBarHost messenger={messenger} />)
+  await new SnackBarService(() => Promise.reject(new Error('No network')), errors, messenger).showSnackBar(
+    'Offline',
+  )
+  await expect.element(screen.getByText('Offline')).toBeVisible()
+})
+
 test('a new message replaces the one before, and leaves after its time', async () => {
   const { service, messenger, errors } = setUp()
   const screen = await render(<SnackBarHost messenger={messenger} />)

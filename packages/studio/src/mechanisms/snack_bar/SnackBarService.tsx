@@ -60,7 +60,7 @@ export class SnackBarService {
 
   private async show(message: string, options: SnackBarOptions): Promise<() => void> {
     const { duration = 1500, leading, trailing, themeSet } = options
-    const bottomMargin = options.bottomMargin ?? bottomMarginOf(await this.getStudio())
+    const bottomMargin = options.bottomMargin ?? (await this.findMargin())
     if (!this.canShow('snackbar', message)) return () => {}
     const content = (
       <div className={styles.row}>
@@ -98,6 +98,11 @@ export class SnackBarService {
   /** An arrow function, so that it can be handed on as a callback. */
   readonly hideCurrentSnackBar = (): void => this.messenger.hide()
 
+  /** A message may be that there is no network, from which the studio's code would still have to come. */
+  private findMargin(): Promise<number> {
+    return this.getStudio().then(bottomMarginOf, () => bottomMarginOf({ studioEditors: [] }))
+  }
+
   private async undo(studio: SnackBarStudio): Promise<void> {
     const last = await studio.getLastUndoable()
     if (!last) return
@@ -117,7 +122,7 @@ export class SnackBarService {
 }
 
 /** The editor that was opened first lies at the bottom and decides. */
-function bottomMarginOf({ studioEditors }: SnackBarStudio): number {
+function bottomMarginOf({ studioEditors }: Pick<SnackBarStudio, 'studioEditors'>): number {
   const first = studioEditors.at(-1)
   return first ? first.footerHeight + 8 : 136
 }
