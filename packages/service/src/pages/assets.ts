@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { FastifyInstance } from 'fastify'
 import { ServiceError } from '../ServiceError.ts'
-import { connectPage, returnToOpener } from './browserScript.ts'
+import { connectPage, returnToOpener, takeOnTheme } from './browserScript.ts'
 
 /** The pages look like the app. */
 const themes = join(import.meta.dirname, '../../../studio/src/mechanisms/themes')
@@ -25,6 +25,7 @@ const assets: Readonly<Record<string, readonly [type: string, content: string | 
       style(join(import.meta.dirname, 'site.css')),
     ].join('\n'),
   ],
+  'theme.js': [scripts, run(takeOnTheme)],
   'site.js': [scripts, run(connectPage)],
   'return.js': [scripts, run(returnToOpener)],
   'icons.svg': ['image/svg+xml', style(join(themes, 'icons.svg'))],

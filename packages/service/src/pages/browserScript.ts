@@ -1,5 +1,11 @@
 // These functions run in the browser: each is sent as it stands here and may use nothing from outside itself.
 
+/** Colours the page as the user wants the app to be, before anything of it shows. */
+export function takeOnTheme() {
+  const mode = localStorage.getItem('theme_mode')
+  if (mode === 'light' || mode === 'dark') document.documentElement.style.colorScheme = mode
+}
+
 /** Hands a provider's answer to the page that opened this window. */
 export function returnToOpener() {
   const { hash, search, origin, pathname } = location

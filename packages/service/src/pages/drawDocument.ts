@@ -15,6 +15,7 @@ export const drawDocument = (
 <meta name="theme-color" content="#f2f2f4" media="(prefers-color-scheme: light)">
 <meta name="theme-color" content="#16161b" media="(prefers-color-scheme: dark)">
 <link rel="icon" href="/app/icons/icon.svg" type="image/svg+xml">
+<script src="${assetPath('theme.js')}"></script>
 <link rel="stylesheet" href="${assetPath('site.css')}">
 ${script && html`<script src="${assetPath(`${script}.js`)}" defer></script>`}
 </head>
