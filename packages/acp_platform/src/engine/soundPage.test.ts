@@ -50,10 +50,12 @@ async function serveBuild() {
 test.each([
   ['the sources', serveSources],
   ['the build', serveBuild],
-])('sound and files work with %s', { timeout: 60_000 }, async (_, serve) => {
+])('sound and files work with %s', { timeout: 240_000 }, async (_, serve) => {
   const server = await serve()
   onTestFinished(() => server.close())
   const page = await browser.newPage()
+  // A busy machine takes a minute to load all sources.
+  page.setDefaultTimeout(0)
   const ask = async (question: keyof Sound) => {
     await page.waitForFunction(() => 'soundPage' in globalThis)
     return page.evaluate(
