@@ -14,18 +14,20 @@ export function DrumLayout({ fingers, activePitches }: KeysProps) {
   useEffect(() => connectFingers(board.current as HTMLElement, fingers, { slides: false }), [fingers])
   return (
     <div ref={board} className={styles.pads}>
-      {pads.map((pitch) => {
-        const isActive = activePitches.has(pitch)
-        return (
-          <div key={`${pitch}`} {...keyOf(pitch)} className={styles.pad} data-active={isActive || undefined}>
-            <TamaroIcon
-              icon={drumIconNameForPitch(pitch) ?? 'instrumentDrums'}
-              width={20}
-              token={isActive ? 'textBase' : 'essentialSubdued'}
-            />
-          </div>
-        )
-      })}
+      {pads.map((pitch) => (
+        <div
+          key={`${pitch}`}
+          {...keyOf(pitch)}
+          className={styles.pad}
+          data-active={activePitches.has(pitch) || undefined}
+        >
+          <TamaroIcon
+            icon={drumIconNameForPitch(pitch) ?? 'instrumentDrums'}
+            width={20}
+            color="currentColor"
+          />
+        </div>
+      ))}
     </div>
   )
 }

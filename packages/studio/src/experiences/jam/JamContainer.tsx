@@ -86,9 +86,14 @@ function Keys({ jam, trackId }: { jam: JamSession; trackId: string }) {
     () => pitchesOf(scale, { musicKey, startOctave, octaves: 2 }),
     [scale, musicKey, startOctave],
   )
-  const played = themedColor('backgroundBase', getTrackThemeSetByColorIndex(color) ?? 'base')
+  const themeSet = getTrackThemeSetByColorIndex(color) ?? 'base'
+  const played = {
+    display: 'contents',
+    '--played': themedColor('backgroundBase', themeSet),
+    '--on-played': themedColor('textBase', themeSet),
+  } as CSSProperties
   return (
-    <div style={{ display: 'contents', '--played': played } as CSSProperties}>
+    <div style={played}>
       {scale === 'drum' ? (
         <DrumLayout fingers={fingers} activePitches={activePitches} />
       ) : (
