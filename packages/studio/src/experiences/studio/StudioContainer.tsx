@@ -1,16 +1,14 @@
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { SyncState } from '@quavella/acp/sync/SyncState'
-import type { Command } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { useEffect, useState } from 'react'
 import { LoadFailed } from '../../mechanisms/controls/LoadFailed.tsx'
 import { LoadIndicator } from '../../mechanisms/controls/LoadIndicator.tsx'
 import { StoreContext, useStore, useSubState } from '../../mechanisms/store/useSubState.ts'
-import { SetSelectedRegion, SetSelectedTrack } from '../arranger/state/CompositionAreaState.ts'
 import { StudioScreen } from './page/StudioScreen.tsx'
 import { type StudioNeeds, StudioSession } from './StudioSession.ts'
-import { ClearStudioEditors, SetStudioSheet } from './state/StudioState.ts'
+import { clearStudio } from './state/studio_commands.ts'
 
 interface Props extends StudioNeeds {
   projectId: string
@@ -33,11 +31,6 @@ export function StudioContainer({ projectId, ...needs }: Props) {
     </StoreContext>
   )
 }
-
-const clearStudio: Command = new SetSelectedRegion(undefined)
-  .andThen(new SetSelectedTrack(undefined))
-  .andThen(new ClearStudioEditors())
-  .andThen(new SetStudioSheet(undefined))
 
 /** What another project was left with must not lie over this one. */
 async function openProject(store: BaseStore, projectId: string): Promise<void> {

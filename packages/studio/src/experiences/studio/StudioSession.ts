@@ -47,6 +47,7 @@ import { EditorAnimations } from './editors/EditorAnimations.ts'
 import { ProjectActions } from './page/ProjectActions.tsx'
 import { RegionActions } from './sheets/RegionActions.ts'
 import { TrackActions } from './sheets/TrackActions.tsx'
+import { closeWithSelection } from './state/closeWithSelection.ts'
 import { PopStudioEditor, StudioState } from './state/StudioState.ts'
 import { EngineDevice } from './transport/EngineDevice.ts'
 import { StudioTransport } from './transport/StudioTransport.ts'
@@ -145,6 +146,7 @@ export class StudioSession {
       this.tools.connect(),
       this.collaboration.connect(),
       this.editors.onCollapsed(() => void this.store.perform(new PopStudioEditor())),
+      closeWithSelection(this.store, this.editors),
     ]
     const projects = this.store
       .stateStream(ProjectState)

@@ -1,4 +1,7 @@
-import { expect, test } from 'vitest'
+import { RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { RemoveTrack, SetTrackName } from '@quavella/acp/project_management/commands/trackCommands'
+import type { Command } from '@quavella/freedux/Command'
+import { expect, test, vi } from 'vitest'
 import { notes, openSong } from '../../../testing/studioStore.ts'
 import {
   CompositionAreaState,
@@ -12,6 +15,8 @@ import {
   cleanupJamGhostRegion,
   setSelectedTrackAndRegion,
 } from '../../arranger/state/composition_area_commands.ts'
+import { EditorAnimations } from '../editors/EditorAnimations.ts'
+import { closeWithSelection } from './closeWithSelection.ts'
 import { PopStudioEditor, PushStudioEditor, SetStudioSheet, StudioState } from './StudioState.ts'
 import { restoreInspectorForSelection, setStudioSheetIfNoEditor } from './studio_commands.ts'
 
@@ -90,4 +95,19 @@ test('the inspector that fits the selection comes back, but never over a tool', 
   expect(await restored()).toBeUndefined()
   await store.perform(new SetStudioSheet('moveTool'))
   expect(await restored()).toBe('moveTool')
+})
+
+test.each<[string, Command<unknown>]>([
+  ['track', new RemoveTrack({ trackId: 'a' })],
+  ['region', new RemoveNoteRegion({ regionId: 'a1' })],
+])('a selected %s that somebody removes takes its editors along', async (_, removal) => {
+  const { store, area, studio } = await openStudio()
+  closeWithSelection(store, new EditorAnimations())
+  await store.perform(setSelectedTrackAndRegion('a', 'a1'))
+  await store.perform(new PushStudioEditor('sequencer'))
+  await store.perform(new SetTrackName({ trackId: 'b', name: 'Bass' }), 'persist')
+  expect(studio().studioEditors).toEqual(['sequencer'])
+  await store.perform(removal, 'persist')
+  await vi.waitFor(() => expect(studio()).toMatchObject({ studioEditors: [], studioSheet: undefined }))
+  expect(area().selectedTrackId).toBeUndefined()
 })

@@ -1,7 +1,11 @@
 import { type Command, empty } from '@quavella/freedux/Command'
 import { GetState, GetState2 } from '@quavella/freedux/meta_commands'
-import { CompositionAreaState } from '../../arranger/state/CompositionAreaState.ts'
-import { isTool, SetStudioSheet, type StudioSheet, StudioState } from './StudioState.ts'
+import {
+  CompositionAreaState,
+  SetSelectedRegion,
+  SetSelectedTrack,
+} from '../../arranger/state/CompositionAreaState.ts'
+import { ClearStudioEditors, isTool, SetStudioSheet, type StudioSheet, StudioState } from './StudioState.ts'
 
 /** While an editor is open the sheet stays as it is, also when it should close. */
 export const setStudioSheetIfNoEditor = (sheet: StudioSheet | undefined): Command =>
@@ -17,3 +21,9 @@ export const restoreInspectorForSelection: Command = new GetState2(CompositionAr
     return setStudioSheetIfNoEditor(selectedTrackId === undefined ? undefined : 'trackInspector')
   },
 )
+
+/** Leaves nothing selected and nothing open. */
+export const clearStudio: Command = new SetSelectedRegion(undefined)
+  .andThen(new SetSelectedTrack(undefined))
+  .andThen(new ClearStudioEditors())
+  .andThen(new SetStudioSheet(undefined))
