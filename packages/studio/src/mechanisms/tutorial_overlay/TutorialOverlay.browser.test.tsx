@@ -42,8 +42,8 @@ test('waits two seconds for its target and then gives up', () => {
 
 test('points at its target, follows it, and lets only taps in the hole through', async () => {
   const engine = new TutorialOverlayEngine()
-  const step = stepFor('Add your first loop')
   const press = vi.fn()
+  const step = { ...stepFor('Add your first loop'), onTapBarrier: () => press('barrier') }
   const screen = await render(
     <>
       <div data-testid="list" style={{ height: 300, overflow: 'auto' }}>
@@ -69,7 +69,7 @@ test('points at its target, follows it, and lets only taps in the hole through',
 
   await userEvent.click(button)
   await userEvent.click(screen.getByRole('button', { name: 'Presets' }), { force: true })
-  expect(press.mock.calls).toEqual([['target']])
+  expect(press.mock.calls).toEqual([['target'], ['barrier']])
 
   const [x, y] = middleOf(button.element())
   await swipe([0, 20, 40, 60].map((distance) => [x, y - distance]))

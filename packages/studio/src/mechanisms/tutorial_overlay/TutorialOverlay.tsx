@@ -68,15 +68,19 @@ function Step({ step }: { step: TutorialStep }) {
     let callOff = () => {}
     follow()
     const release = showBarrier ? catchDrags(() => hole) : undefined
+    const darkness = barrier.current
+    const leave = () => step.onTapBarrier?.()
+    darkness?.addEventListener('click', leave)
     return () => {
       callOff()
       release?.()
+      darkness?.removeEventListener('click', leave)
     }
   }, [step, placement, showBarrier])
 
   return (
     <>
-      {showBarrier && <div ref={barrier} className={styles.barrier} onPointerUp={step.onTapBarrier} />}
+      {showBarrier && <div ref={barrier} className={styles.barrier} />}
       <div ref={tooltip} className={styles.tooltip} data-placement={placement} data-theme-set="inverted">
         <svg ref={caret} className={styles.caret} viewBox="0 0 14 7" aria-hidden="true">
           <path d={placement === 'above' ? 'M0 0H14L7 7Z' : 'M0 7H14L7 0Z'} />
