@@ -1,0 +1,85 @@
+import { listenToEngine } from '@quavella/acp_platform/testing/listenToEngine'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { WholeApp } from './testing/WholeApp.ts'
+
+vi.setConfig({ testTimeout: 240_000, expect: { poll: { timeout: 60_000 } } })
+
+let app: WholeApp
+beforeAll(async () => {
+  app = await WholeApp.start()
+  app.studio.database.run("UPDATE flags SET enabled = 0 WHERE name = 'mobile-studio-loop-onboarding'")
+}, 60_000)
+afterAll(() => app.close())
+
+/** Somebody with a new song, on a phone that can be heard and touched with several fingers. */
+async function openSong(name: string) {
+  const visitor = await app.studio.signIn(name)
+  const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
+  const page = await app.takePhone('about:blank', { storageState })
+  page.setDefaultTimeout(60_000)
+  await page.addInitScript(`globalThis.hear = (${listenToEngine})()`)
+  await page.goto('home')
+  await page.getByTestId('new-project-button').tap()
+  const protocol = await page.context().newCDPSession(page)
+  const fingerOn = async (testId: string, id: number) => {
+    const box = await page.getByTestId(testId).boundingBox()
+    if (!box) throw new Error(`Nobody sees ${testId}`)
+    return { x: box.x + box.width / 2, y: box.y + box.height / 2, id }
+  }
+  type Finger = Awaited<ReturnType<typeof fingerOn>>
+  /** All fingers that are down with these. */
+  const press = (...touchPoints: readonly Finger[]) =>
+    protocol.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [...touchPoints] })
+  const lift = (...touchPoints: readonly Finger[]) =>
+    protocol.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [...touchPoints] })
+  return { page, press, lift, fingerOn }
+}
+
+/** The loudest of half a second. */
+const hear = (page: Page): Promise<number> =>
+  page.evaluate(async () => {
+    const { hear } = globalThis as unknown as { hear: () => AnalyserNode }
+    const samples = new Float32Array(hear().fftSize)
+    let loudest = 0
+    for (const end = performance.now() + 500; performance.now() < end; ) {
+      await new Promise((resolve) => setTimeout(resolve, 25))
+      hear().getFloatTimeDomainData(samples)
+      for (const sample of samples) loudest = Math.max(loudest, Math.abs(sample))
+    }
+    return loudest
+  })
+
+test('keys sound as long as fingers hold them, and what was played becomes a region', async () => {
+  const { page, press, lift, fingerOn } = await openSong('ada')
+  await page.getByText('Synth', { exact: true }).tap()
+  await page.getByTestId('A1').waitFor()
+  const chord = [await fingerOn('A1', 0), await fingerOn('E2', 1)]
+  await press(...chord)
+  // The metronome of an empty song stops with it.
+  await page.getByTestId('pause-button').waitFor()
+  const third = await fingerOn('pause-button', 2)
+  await press(...chord, third)
+  await lift(third)
+  await page.getByTestId('play-button').waitFor()
+  await expect.poll(() => hear(page)).toBeGreaterThan(0.01)
+  await lift(...chord)
+  await expect.poll(() => hear(page)).toBeLessThan(0.001)
+
+  await page.getByTestId('save-jam-button').tap()
+  await page.getByTestId('edit-button').tap()
+  await expect.poll(() => page.locator('[data-note]').count()).toBe(2)
+})
+
+test('a beat is written while it plays, and each step can be taken back', async () => {
+  const { page } = await openSong('bob')
+  await page.getByText('Drums', { exact: true }).tap()
+  const notes = page.locator('[data-note]')
+  await expect.poll(() => notes.count()).toBe(4)
+  await expect.poll(() => hear(page)).toBeGreaterThan(0.05)
+  await page.getByTestId('sequencer-cells').tap({ position: { x: 80, y: 80 } })
+  await expect.poll(() => notes.count()).toBe(5)
+  await page.getByTestId('undo-button').tap()
+  await page.getByText('Undo: Add note').waitFor()
+  await expect.poll(() => notes.count()).toBe(4)
+})
