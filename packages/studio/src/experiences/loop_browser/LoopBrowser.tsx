@@ -8,7 +8,7 @@ import { OnboardingKeys } from '../loop_onboarding/OnboardingKeys.ts'
 import styles from './LoopBrowser.module.css'
 import { LoopTags } from './LoopTags.tsx'
 
-export interface LoopLists {
+interface LoopLists {
   readonly results: readonly Loop1[]
   /** Shown above the results. */
   readonly recommendations: readonly Loop1[]
@@ -25,7 +25,7 @@ const header: Row = { key: 'topPicks', height: 28 }
 const separator: Row = { key: 'recommendedSeparator', height: 9 }
 const endOfList: Row = { key: 'endOfList' }
 
-export function rowsOf({ results, recommendations }: LoopLists): readonly Row[] {
+function rowsOf({ results, recommendations }: LoopLists): readonly Row[] {
   const rowsFor = (prefix: string, loops: readonly Loop1[]) =>
     loops.map((loop): Row => ({ key: `${prefix}_${loop.id}`, loop }))
   const picks =

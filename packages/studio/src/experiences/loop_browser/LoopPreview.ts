@@ -4,7 +4,6 @@ import type { LoopsController } from '@quavella/acp/loops/LoopsController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Project } from '@quavella/qproject/project/Project'
-import { ignored } from '@quavella/qutils/promises'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
 import { distinctUntilChanged, map, skip } from 'rxjs'
 import { adoptTempoAndKey } from '../../creator/loops/adoptTempoAndKey.ts'
@@ -20,20 +19,20 @@ interface Needs {
   readonly onFailure: (error: unknown, loop: Loop1) => void
 }
 
-/** The service keeps some of its processors for what the user touches. */
-const mostAtOnce = 3
-
 /** Plays loops in the song's tempo and key, and together with the song while that plays. */
 export class LoopPreview {
   private readonly needs: Needs
   private readonly previews: Previews<Loop1>
   /** The song played when the loop was asked for. */
   private followsTransport = false
-  private looking = new AbortController()
 
   constructor(needs: Needs) {
     this.needs = needs
-    this.previews = new Previews({ ...needs, prepare: (loop, signal) => this.prepare(loop, signal) })
+    this.previews = new Previews({
+      ...needs,
+      prepare: (loop, signal) => this.prepare(loop, signal),
+      getReady: (loop, signal) => needs.loopsController.prepareAudio(loop, this.projectWith(loop), signal),
+    })
   }
 
   get previewed() {
@@ -64,7 +63,7 @@ export class LoopPreview {
     ]
     return () => {
       void this.stop()
-      this.looking.abort()
+      void this.lookAt([])
       for (const subscription of subscriptions) subscription.unsubscribe()
     }
   }
@@ -79,26 +78,16 @@ export class LoopPreview {
     return this.previewed.value.item?.id === loop.id
   }
 
+  lookAt(loops: readonly Loop1[]): Promise<void> {
+    return this.previews.lookAt(loops)
+  }
+
   async stop(): Promise<void> {
     if (this.previewed.value.item) await this.previews.stop()
   }
 
   private get state() {
     return this.needs.store.rootStateStream.value
-  }
-
-  /** Lets the service get ready what the user looks at, so that a touch is heard at once. */
-  async lookAt(loops: readonly Loop1[]): Promise<void> {
-    this.looking.abort()
-    this.looking = new AbortController()
-    const { signal } = this.looking
-    const waiting = [...loops]
-    const prepareAll = async () => {
-      for (let loop = waiting.shift(); loop && !signal.aborted; loop = waiting.shift()) {
-        await ignored(this.needs.loopsController.prepareAudio(loop, this.projectWith(loop), signal))
-      }
-    }
-    await Promise.all(Array.from({ length: mostAtOnce }, prepareAll))
   }
 
   private projectWith(loop: Loop1): Project {
