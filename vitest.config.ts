@@ -1,7 +1,7 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.ts'
-import { writeFakeMicrophone } from './scripts/fakeMicrophone.ts'
+import { microphoneArguments } from './scripts/fakeMicrophone.ts'
 
 const inChromium = '**/*.browser.test.{ts,tsx}'
 const aboutSources = 'scripts/rooms.test.ts'
@@ -27,7 +27,10 @@ export default defineConfig({
       },
       {
         test: {
-          ...patience,
+          // They start the whole app again and again.
+          testTimeout: 90_000,
+          hookTimeout: 90_000,
+          expect: { poll: { timeout: 20_000 } },
           name: 'app',
           include: ['scripts/**/*.test.ts'],
           exclude: [aboutSources],
@@ -51,11 +54,7 @@ export default defineConfig({
             provider: playwright({
               launchOptions: {
                 executablePath: findChromium() ?? 'chromium',
-                args: [
-                  '--use-fake-ui-for-media-stream',
-                  '--use-fake-device-for-media-stream',
-                  `--use-file-for-fake-audio-capture=${writeFakeMicrophone()}`,
-                ],
+                args: microphoneArguments(),
               },
             }),
             instances: [{ browser: 'chromium' }],

@@ -6,8 +6,14 @@ const sampleRate = 48000
 const seconds = 20
 const clickFrames = 24
 
-/** Writes the WAV file that Chromium takes for what a microphone hears: a click every half second. */
-export function writeFakeMicrophone(): string {
+/** How Chromium is started with a microphone that it may use, and that hears a click every half second. */
+export const microphoneArguments = (): string[] => [
+  '--use-fake-ui-for-media-stream',
+  '--use-fake-device-for-media-stream',
+  `--use-file-for-fake-audio-capture=${writeFakeMicrophone()}`,
+]
+
+function writeFakeMicrophone(): string {
   const samples = new Int16Array(seconds * sampleRate)
   for (let start = sampleRate / 2; start < samples.length; start += sampleRate / 2) {
     samples.fill(20000, start, start + clickFrames)

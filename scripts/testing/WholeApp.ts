@@ -2,6 +2,7 @@ import { TestStudio, type Visitor } from '@quavella/service/testing/TestStudio'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { inject, onTestFinished } from 'vitest'
 import { provideChromium } from '../chromium.ts'
+import { microphoneArguments } from '../fakeMicrophone.ts'
 
 /** The app as people get it, on phones, with a service of its own. */
 export class WholeApp {
@@ -18,7 +19,7 @@ export class WholeApp {
   static async start(): Promise<WholeApp> {
     const studio = new TestStudio(inject('appFolder'))
     const origin = await studio.service.listen({ port: 0, host: 'localhost' })
-    const browser = await chromium.launch({ executablePath: provideChromium() })
+    const browser = await chromium.launch({ executablePath: provideChromium(), args: microphoneArguments() })
     return new WholeApp(studio, origin, browser)
   }
 

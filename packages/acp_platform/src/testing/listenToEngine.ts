@@ -1,14 +1,16 @@
-/** Hears whatever is led to the loudspeaker from now on, the latest of it. */
+/** Hears whatever is led to the loudspeaker from now on: the latest of it that runs. */
 export function listenToEngine(): () => AnalyserNode {
   const prototype: { connect(this: AudioNode, target: AudioNode): AudioNode } = AudioNode.prototype
   const { connect } = prototype
-  let analyser: AnalyserNode | undefined
+  const analysers: AnalyserNode[] = []
   prototype.connect = function (target) {
     if (target instanceof AudioDestinationNode) {
-      analyser = new AnalyserNode(this.context)
+      const analyser = new AnalyserNode(this.context)
+      analysers.push(analyser)
       connect.call(this, analyser)
     }
     return connect.call(this, target)
   }
-  return () => analyser as AnalyserNode
+  return () =>
+    (analysers.findLast(({ context }) => context.state === 'running') ?? analysers.at(-1)) as AnalyserNode
 }

@@ -1,4 +1,5 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { SyncState } from '@quavella/acp/sync/SyncState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { User1 } from '@quavella/qv_api_client/users/User1'
 import type { ShareService } from '../../applications/device/ShareService.ts'
@@ -30,11 +31,19 @@ export class CollaborationActions {
     this.needs = needs
   }
 
-  /** Finds out who they are. Answers how to forget them. */
+  /** Finds out who they are, also when somebody new comes in. Answers how to forget them. */
   connect(): () => void {
     const { store, errorReportingService } = this.needs
-    this.refresh().catch((error) => errorReportingService.reportException(error))
-    return () => void store.perform(new ResetCollaboratorState())
+    const known = new Set<string>()
+    const present = store.stateStream(SyncState).subscribe(({ presentUserIds }) => {
+      if (known.size > 0 && presentUserIds.isSubsetOf(known)) return
+      for (const id of ['', ...presentUserIds]) known.add(id)
+      this.refresh().catch((error) => errorReportingService.reportException(error))
+    })
+    return () => {
+      present.unsubscribe()
+      void store.perform(new ResetCollaboratorState())
+    }
   }
 
   readonly openInvite = (): Promise<void> =>

@@ -128,8 +128,9 @@ function QuickRecordingSave({ onSave, onClear }: SaveProps) {
         onSubmitted={save}
       />
       <div className={styles.actions}>
-        <AsyncTextButton onPress={onClear}>
-          <TamaroIcon icon="undo" width={16} /> {t.contributor.reRecord}
+        <AsyncTextButton className={styles.again} onPress={onClear}>
+          <TamaroIcon icon="undo" width={16} />
+          {t.contributor.reRecord}
         </AsyncTextButton>
         <Button primary onPress={save}>
           {t.contributor.save}

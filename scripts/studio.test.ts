@@ -1,0 +1,142 @@
+import { listenToEngine } from '@quavella/acp_platform/testing/listenToEngine'
+import { collaborationCalls } from '@quavella/qv_api_client/contract/collaboration'
+import { folderCalls } from '@quavella/qv_api_client/contract/projects'
+import { Journal } from '@quavella/service/journal/Journal'
+import { readEntry, replayJournal } from '@quavella/service/journal/replayJournal'
+import { FirstSong } from '@quavella/service/projects/FirstSong'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { WholeApp } from './testing/WholeApp.ts'
+
+vi.setConfig({ testTimeout: 400_000 })
+
+let app: WholeApp
+beforeAll(async () => {
+  app = await WholeApp.start()
+}, 60_000)
+afterAll(() => app.close())
+
+type Singer = Awaited<ReturnType<typeof app.studio.signIn>>
+
+/** Somebody at home in the native studio, on a phone of which the loudspeaker can be heard. */
+async function enter(visitor: Singer): Promise<Page> {
+  const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
+  const page = await app.takePhone('about:blank', { storageState })
+  page.setDefaultTimeout(90_000)
+  await page.addInitScript(`globalThis.hear = (${listenToEngine})()`)
+  await page.goto('home?disableExperiment=1')
+  return page
+}
+
+/** The loudest that the loudspeaker gives within a while. */
+const hear = (page: Page): Promise<number> =>
+  page.evaluate(async () => {
+    const { hear } = globalThis as unknown as { hear: () => AnalyserNode }
+    const samples = new Float32Array(hear().fftSize)
+    let loudest = 0
+    for (let look = 0; look < 20; look++) {
+      await new Promise((resolve) => setTimeout(resolve, 25))
+      hear().getFloatTimeDomainData(samples)
+      for (const sample of samples) loudest = Math.max(loudest, Math.abs(sample))
+    }
+    return loudest
+  })
+
+/** The song as the service has it. */
+async function songOf(projectId: string) {
+  const journal = new Journal(app.studio.database)
+  const last = journal.highestNumber(projectId)
+  return replayJournal(projectId, undefined, journal.entries(projectId, 1, last, last).map(readEntry))
+}
+
+const tracksOf = async (projectId: string) => [...(await songOf(projectId)).tracks.values]
+const namesOf = async (projectId: string) => (await tracksOf(projectId)).map(({ name }) => name.trim())
+
+const press = (page: Page, name: string) => page.getByText(name, { exact: true }).first().tap()
+/** Fingers go through the names of tracks to what lies below, and select the track all the same. */
+async function touchTrack(page: Page, name: string) {
+  const box = await page.getByRole('button', { name, exact: true }).first().boundingBox()
+  if (!box) throw new Error(`The track ${name} is not on screen`)
+  await page.touchscreen.tap(box.x + 30, box.y + box.height / 2)
+}
+
+const pressItem = async (page: Page, testId: string) => {
+  const item = page.getByTestId(testId)
+  await item.scrollIntoViewIfNeeded()
+  await item.tap()
+}
+
+async function openFirstSong(visitor: Singer) {
+  new FirstSong(app.studio.database, app.studio.folder).give(visitor.user)
+  const [{ projects }] = (await visitor.get(folderCalls.searchSkeleton.path)).json()
+  const [{ id, title }] = projects as [{ id: string; title: string }]
+  const page = await enter(visitor)
+  await page.getByRole('button', { name: `Project: ${title}` }).tap()
+  await page.getByTestId('play-button').waitFor()
+  return { page, projectId: id }
+}
+
+test('a newcomer hears their first song, changes it, and finds it changed after a reload', async () => {
+  const { page, projectId } = await openFirstSong(await app.studio.signIn('ada'))
+  expect(await hear(page)).toBe(0)
+  await page.getByTestId('play-button').tap()
+  await expect.poll(() => hear(page), { timeout: 90_000 }).toBeGreaterThan(0.02)
+  await page.getByTestId('pause-button').tap()
+  await expect.poll(() => hear(page), { timeout: 10_000 }).toBeLessThan(0.001)
+
+  const before = await namesOf(projectId)
+  await touchTrack(page, 'Drums')
+  await pressItem(page, 'duplicate-button')
+  await expect.poll(() => namesOf(projectId)).toHaveLength(before.length + 1)
+  await pressItem(page, 'delete-button')
+  await expect.poll(() => namesOf(projectId)).toEqual(before)
+  await page.getByTestId('undo-button').tap()
+  await page.getByText('Undo: Delete track').waitFor()
+  await expect.poll(() => namesOf(projectId)).toHaveLength(before.length + 1)
+
+  await page.reload()
+  await page.getByTestId('play-button').waitFor({ timeout: 60_000 })
+  await expect.poll(() => page.getByRole('button', { name: 'Drums' }).count()).toBeGreaterThan(1)
+})
+
+test('two people hear and see what each of them does to one song', async () => {
+  const [ada, ben] = [await app.studio.signIn('anna'), await app.studio.signIn('ben')]
+  const { page: hers, projectId } = await openFirstSong(ada)
+  const invite = { id: projectId, recipients: JSON.stringify([ben.user.username]), roles: '' }
+  expect((await ada.post(collaborationCalls.inviteGroup.path, invite)).json()).toEqual({ failed: [] })
+  const his = await enter(ben)
+  await his.getByRole('button', { name: /^Invite: / }).tap()
+  await press(his, 'Accept')
+  await his.getByTestId('play-button').tap()
+  await expect.poll(() => hear(his), { timeout: 90_000 }).toBeGreaterThan(0.02)
+  await hers.getByTestId('avatar-pile-button').waitFor({ timeout: 30_000 })
+
+  await touchTrack(hers, 'Bass')
+  await pressItem(hers, 'delete-button')
+  const bass = his.getByRole('button', { name: 'Bass', exact: true })
+  // What adds a bass stays.
+  await expect.poll(() => bass.count(), { timeout: 20_000 }).toBe(1)
+  expect(await hear(his)).toBeGreaterThan(0)
+})
+
+test('what is sung lands where it was sung, and outlives a page that dies', async () => {
+  const singer = await app.studio.signIn('carla')
+  const page = await enter(singer)
+  await page.getByTestId('new-project-button').tap()
+  await page.waitForURL(/studio/)
+  const [{ projects }] = (await singer.get(folderCalls.searchSkeleton.path)).json()
+  const projectId: string = projects[0].id
+  await press(page, 'Voice')
+  await page.getByTestId('record-button').tap()
+  await page.getByRole('button', { name: 'Stop recording' }).waitFor()
+  await page.waitForTimeout(4000)
+  await page.getByTestId('record-button').tap()
+  const takes = async () => (await tracksOf(projectId)).flatMap(({ regions }) => regions)
+  await expect.poll(takes, { timeout: 20_000 }).toHaveLength(1)
+  expect((await takes())[0]).toMatchObject({ startBeat: 0 })
+
+  await page.getByTestId('record-button').tap()
+  await page.waitForTimeout(5000)
+  await page.reload()
+  await expect.poll(takes, { timeout: 60_000 }).toHaveLength(2)
+})
