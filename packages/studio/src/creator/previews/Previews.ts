@@ -19,18 +19,23 @@ interface Needs<Item> {
   /** Gives none when there is nothing to hear. The signal says that somebody else is wanted by now. */
   readonly prepare: (item: Item, signal: AbortSignal) => Promise<PreviewSound | undefined>
   readonly onFailure: (error: unknown, item: Item) => void
+  /** Has the service make what an item sounds like. */
+  readonly getReady: (item: Item, signal: AbortSignal) => Promise<void>
 }
 
 /** In milliseconds: what starts sooner never shows that it loads. */
 const patience = 300
 /** In milliseconds, at most: what ends by itself is heard to its end. */
 const wayToLoudspeaker = 500
+/** The service keeps some of its processors for what the user touches. */
+const mostMadeAtOnce = 3
 
 /** Lets people hear the items of a list: one at a time, the one that they asked for last. */
 export class Previews<Item> {
   readonly previewed = new BehaviorSubject<Previewed<Item>>({ item: undefined, state: 'notPlaying' })
   private readonly needs: Needs<Item>
   private attempt = new AbortController()
+  private looking = new AbortController()
   /** Of the preview that sounds, or is about to. */
   private playingId: string | undefined
 
@@ -69,6 +74,20 @@ export class Previews<Item> {
     const { silence } = this.replace()
     this.previewed.next({ item: undefined, state: 'notPlaying' })
     await silence
+  }
+
+  /** Lets what the user looks at get ready, so that a touch is heard at once. */
+  async lookAt(items: readonly Item[]): Promise<void> {
+    this.looking.abort()
+    this.looking = new AbortController()
+    const { signal } = this.looking
+    const waiting = [...items]
+    const getReady = async () => {
+      for (let item = waiting.shift(); item && !signal.aborted; item = waiting.shift()) {
+        await ignored(this.needs.getReady(item, signal))
+      }
+    }
+    await Promise.all(Array.from({ length: mostMadeAtOnce }, getReady))
   }
 
   private replace() {

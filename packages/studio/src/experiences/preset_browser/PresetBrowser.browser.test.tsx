@@ -55,6 +55,7 @@ async function openBrowser(presetId: string) {
         downloads.push(url)
         return { duration: 60 }
       },
+      prepare: vi.fn(async () => {}),
     },
     errorReportingService: { reportException: vi.fn() },
   }

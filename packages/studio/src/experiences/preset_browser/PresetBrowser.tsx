@@ -1,4 +1,5 @@
 import type { Preset } from '@quavella/qproject/presets/Preset'
+import { collect } from '@quavella/qutils/iterables'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { PresetGroup } from '../../creator/presets/searchPresets.ts'
 import type { PreviewState } from '../../creator/previews/Previews.ts'
@@ -16,13 +17,15 @@ interface Props {
   previewed: { readonly item: Preset | undefined; readonly state: PreviewState }
   actions: PresetActions
   onDone: () => void
+  /** Comes with the presets in view when the list rests. */
+  onLookAt: (presets: readonly Preset[]) => void
 }
 
 const heightOf = ({ height }: PresetRow) => height
 const keyOf = ({ key }: PresetRow) => key
 
 /** Sounds by their kinds, with tabs that follow the list and lead through it. */
-export function PresetBrowser({ groups, applied, previewed, actions, onDone }: Props) {
+export function PresetBrowser({ groups, applied, previewed, actions, onDone, onLookAt }: Props) {
   const list = useRef<HTMLDivElement>(null)
   const hasOpened = useRef(false)
   const isLed = useRef(false)
@@ -68,7 +71,14 @@ export function PresetBrowser({ groups, applied, previewed, actions, onDone }: P
   return (
     <div className={styles.browser}>
       <CategoryTabs names={names} selected={selected} onSelect={(name) => void select(name)} />
-      <LongList ref={list} className={styles.list} items={rows} heightOf={heightOf} keyOf={keyOf}>
+      <LongList
+        ref={list}
+        className={styles.list}
+        items={rows}
+        heightOf={heightOf}
+        keyOf={keyOf}
+        onRest={(visible) => onLookAt(collect(visible, ({ preset }) => preset))}
+      >
         {({ title, preset }) =>
           preset ? (
             <PresetItem

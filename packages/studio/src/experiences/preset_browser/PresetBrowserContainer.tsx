@@ -41,7 +41,13 @@ function LoadedPresets({ session, editorController, trackId }: EditorProps) {
   const query = isSearching ? storedQuery : undefined
   const groups = useMemo(() => searchPresets(presets, query, topCategory), [presets, query, topCategory])
   const [previews] = useState(() => createPreviews(session))
-  useEffect(() => () => void previews.stop(), [previews])
+  useEffect(
+    () => () => {
+      void previews.stop()
+      void previews.lookAt([])
+    },
+    [previews],
+  )
   const previewed = useStream(previews.previewed, (preview) => preview)
 
   const close = () => void editorController.collapseEditorView()
@@ -88,6 +94,7 @@ function LoadedPresets({ session, editorController, trackId }: EditorProps) {
           applied={track && presets.getPresetById(track.trackPreset.id)}
           previewed={previewed}
           actions={actions}
+          onLookAt={(visible) => void previews.lookAt(visible)}
           onDone={close}
         />
       }
@@ -110,6 +117,10 @@ function createPreviews({ needs }: StudioSession): Previews<Preset> {
       const blob = await decodeToBlobService.downloadToBlob(url)
       const { duration } = blob
       return { blob, duration, loop: false, followTransport: false, startBeat: 0 }
+    },
+    async getReady(preset, signal) {
+      const [url] = preset.getPreviewUrls(Origins.static)
+      if (url !== undefined) await decodeToBlobService.prepare(url, signal)
     },
     onFailure: (error, { displayName }) =>
       errorReportingService.reportException(error, `Failed to preview preset ${displayName}`),
