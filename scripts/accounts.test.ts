@@ -86,6 +86,17 @@ test('somebody logs in, once per press, and finds what they typed after a mistak
   expect(logins).toHaveLength(2)
 })
 
+test('who logs in after somebody else begins anew', async () => {
+  const [before, user] = [await app.studio.signIn('karl'), await app.studio.createUser('lena')]
+  const page = await app.takePhone('login', { storageState: app.memoryOf(before) })
+  await page.evaluate(() => Object.assign(globalThis, { isKarls: true }))
+  await field(page, 'Email or username').fill(user.email)
+  await field(page, 'Password').fill(testPassword)
+  await press(page, 'Log in')
+  await isIn(page)
+  expect(await page.evaluate(() => 'isKarls' in globalThis)).toBe(false)
+})
+
 test('the app is dark on demand, and begins anew when somebody logs out', async () => {
   const visitor = await app.studio.signIn('ivar')
   const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })

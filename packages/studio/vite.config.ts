@@ -80,6 +80,8 @@ export default defineConfig({
     // Colours that follow the theme of the app, and not only that of the device.
     cssTarget: ['chrome123', 'firefox120', 'safari17.5'],
     rolldownOptions: {
+      // On a busy machine they would be the first thing that a newcomer reads.
+      checks: { bundlerTimings: false },
       input: ['index.html', 'src/main/serviceWorker.ts'],
       output: {
         minify,
