@@ -1,7 +1,7 @@
 import { AudioState } from '@quavella/acp/audio/AudioState'
 import { CycleState } from '@quavella/acp/audio/transport/CycleState'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
-import { Undo } from '@quavella/acp/history/historyCommands'
+import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { INumRange } from '@quavella/qparam/INumRange'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
@@ -207,4 +207,16 @@ test('without a note there is an empty bar to write into', async () => {
   await loop(8, 16)
   await jam.edit()
   expect(spans('a')).toEqual([[8, 16]])
+})
+
+test('what was played goes and comes back with its track', async () => {
+  const { jam, hold, store, stage, played, project } = await openJam()
+  await hold(C3, 1)
+  await jam.save()
+  await hold(E3, 1)
+  await store.perform(new Undo(), 'persist')
+  expect([stage(), project().tracks.size]).toEqual(['idle', 1])
+  await jam.save()
+  await store.perform(new Redo(), 'persist')
+  expect([stage(), played()?.notes]).toEqual(['jamming', ['E3 1–2']])
 })

@@ -140,8 +140,9 @@ export class JamSession {
     return this.conclude(async () => {
       const { jamRegionId, selectedRegionId } = this.area
       this.beginPass(undefined)
-      if (jamRegionId !== undefined) await store.perform(cleanupJamGhostRegion(jamRegionId), 'local')
-      else if (selectedRegionId !== undefined) {
+      if (this.stage === 'jamming' && jamRegionId !== undefined) {
+        await store.perform(cleanupJamGhostRegion(jamRegionId), 'local')
+      } else if (selectedRegionId !== undefined) {
         const remove = new RemoveNoteRegion({ regionId: selectedRegionId })
         const deselect = new SetSelectedRegion(undefined)
         await store.perform(remove.andThen(deselect), 'persist', t.contributor.deleteJam)

@@ -2,13 +2,15 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { RootState } from '@quavella/freedux/RootState'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { CompositionAreaState } from '../arranger/state/CompositionAreaState.ts'
-import { selectedRegion } from '../arranger/state/scale.ts'
+import { selectedRegion, selectedTrack } from '../arranger/state/scale.ts'
 
 /** How far a jam is: nothing played, notes that only this device has, or a region of the song. */
 export type JamStage = 'idle' | 'jamming' | 'saved'
 
 export function jamStageOf(root: RootState): JamStage {
   const area = root.get(CompositionAreaState)
-  if (area.jamRegionId !== undefined) return 'jamming'
-  return selectedRegion(area, root.get(ProjectState).project) instanceof NoteRegion ? 'saved' : 'idle'
+  const { project } = root.get(ProjectState)
+  const { jamRegionId } = area
+  if (jamRegionId !== undefined && selectedTrack(area, project)?.getRegion(jamRegionId)) return 'jamming'
+  return selectedRegion(area, project) instanceof NoteRegion ? 'saved' : 'idle'
 }

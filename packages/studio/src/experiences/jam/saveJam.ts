@@ -1,4 +1,5 @@
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { type Command, program } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
@@ -32,8 +33,11 @@ const addPlayed = (jamRegionId: string, keepsEmpty: boolean): Command<string | u
  * Answers its id, none when nothing was played.
  */
 export async function saveJam(store: BaseStore, { keepsEmpty = false } = {}): Promise<string | undefined> {
-  const { jamRegionId } = store.rootStateStream.value.get(CompositionAreaState)
-  if (jamRegionId === undefined) return undefined
+  const root = store.rootStateStream.value
+  const { jamRegionId } = root.get(CompositionAreaState)
+  // Together with its track it may come back, as what it was.
+  if (jamRegionId === undefined || !root.get(ProjectState).project.trackForRegion(jamRegionId))
+    return undefined
   // Should this fail, the notes are still there.
   const regionId = await store.perform(addPlayed(jamRegionId, keepsEmpty), 'persist', t.contributor.saveJam)
   await store.perform(cleanupJamGhostRegion(jamRegionId), 'local')

@@ -21,7 +21,8 @@ const editNotes = (place: RegionRef, edit: (data: NoteData) => NoteData | undefi
 /** Does nothing where there is such a note already. */
 export const addNote = (place: RegionRef, note: Note): Command =>
   editNotes(place, (data) => {
-    const isThere = data.notes.some(({ beat, pitch }) => beat === note.beat && pitch === note.pitch)
+    const { midiPitch } = note.pitch
+    const isThere = data.notes.some(({ beat, pitch }) => beat === note.beat && pitch.midiPitch === midiPitch)
     return isThere ? undefined : data.addAll([note])
   })
 
