@@ -21,7 +21,11 @@ import { nameOf, TrackEffects } from './TrackEffects.tsx'
 import { stripTravel, useCollapsingStrip } from './useCollapsingStrip.ts'
 
 /** Shapes the sound of the selected track with effects. */
-export function EffectBrowserContainer({ session, editorController, trackId }: EditorProps) {
+export const EffectBrowserContainer = (props: EditorProps) => (
+  <EffectsOfTrack key={props.trackId} {...props} />
+)
+
+function EffectsOfTrack({ session, editorController, trackId }: EditorProps) {
   const { store } = session
   const [chain] = useState(() => new EffectChain(store, trackId))
   useEffect(() => chain.connect(), [chain])

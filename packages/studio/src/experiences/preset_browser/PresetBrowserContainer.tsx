@@ -25,7 +25,7 @@ import type { PresetActions } from './PresetItem.tsx'
 /** Finds another sound for the selected track. */
 export function PresetBrowserContainer(props: EditorProps) {
   const isLoaded = useSubState(PresetsState, (presets) => presets.viewHasBeenLoaded)
-  return isLoaded ? <LoadedPresets {...props} /> : <LoadIndicator />
+  return isLoaded ? <LoadedPresets key={props.trackId} {...props} /> : <LoadIndicator />
 }
 
 function LoadedPresets({ session, editorController, trackId }: EditorProps) {
