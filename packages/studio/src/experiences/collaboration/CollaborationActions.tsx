@@ -36,7 +36,7 @@ export class CollaborationActions {
     const { store, errorReportingService } = this.needs
     const known = new Set<string>()
     const present = store.stateStream(SyncState).subscribe(({ presentUserIds }) => {
-      if (known.size > 0 && presentUserIds.isSubsetOf(known)) return
+      if (known.size > 0 && [...presentUserIds].every((id) => known.has(id))) return
       for (const id of ['', ...presentUserIds]) known.add(id)
       this.refresh().catch((error) => errorReportingService.reportException(error))
     })
