@@ -1,5 +1,6 @@
 import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
 import { type Command, program } from '@quavella/freedux/Command'
+import type { BaseStore } from '@quavella/freedux/Store'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
@@ -12,6 +13,7 @@ import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { encodeJson, isObject, type Json, type JsonObject } from '@quavella/qutils/json'
+import { ignored } from '@quavella/qutils/promises'
 import type { FxDefinition } from '../fx_registry/FxDefinition.ts'
 import { allFxDefinitions } from '../fx_registry/FxDefinitionsState.ts'
 import { toFxInfo } from '../fx_registry/FxStateUtil.ts'
@@ -23,6 +25,7 @@ import {
 } from '../project_management/commands/regionCommands.ts'
 import { audioShape } from '../project_management/journalCodecs.ts'
 import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
+import { ProjectState } from '../project_management/ProjectState.ts'
 import { writeProject } from '../project_management/stored/writeProject.ts'
 import { journalForms } from './journalForms.ts'
 import './quietLog.ts'
@@ -73,7 +76,21 @@ export class RandomEdits {
     this.random = random
   }
 
-  next(project: Project, userId: number): Command<unknown> {
+  /** Edits as a finger does: perhaps with a preview, even of something else. What can't be done leaves nothing behind. */
+  async perform(store: BaseStore, userId: number): Promise<void> {
+    const edit = () => this.next(store.rootStateStream.value.get(ProjectState).project, userId)
+    if (this.random(4) === 0) await ignored(store.perform(edit()))
+    await ignored(store.perform(edit(), 'persist', 'Edit'))
+  }
+
+  /** Ends the preview that may be left, with an edit that can always be done. */
+  async finish(store: BaseStore): Promise<void> {
+    const [form] = formsOf(/^AddPart$/) as [JsonObject]
+    const commands = marshaller.unmarshal([{ ...form, partId: this.newId() }]) as [Command<unknown>]
+    await store.perform(commands[0], 'persist', 'Edit')
+  }
+
+  private next(project: Project, userId: number): Command<unknown> {
     if (this.random(8) === 0) return this.flag() ? new Undo() : new Redo()
     const [one, other] = [this.edit(project, userId), this.edit(project, userId)]
     if (this.random(8) > 0) return one

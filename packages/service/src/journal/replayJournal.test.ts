@@ -21,7 +21,10 @@ async function editTogether(seed: number): Promise<Recording> {
     else if (choice < 8) author.send(entries, 1 + random(4))
     else await author.receive(entries, 1 + random(6))
   }
-  for (const author of people) author.send(entries, Number.POSITIVE_INFINITY)
+  for (const author of people) {
+    await author.finish()
+    author.send(entries, Number.POSITIVE_INFINITY)
+  }
   for (const author of people) await author.receive(entries)
 
   const snapshots = [0.3, 0.6, 0.9].map(async (share) => {

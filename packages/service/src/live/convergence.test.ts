@@ -4,6 +4,7 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import type { NoteData } from '@quavella/qproject/content/NoteData'
 import type { Transcript } from '@quavella/qproject/content/Transcript'
+import type { Project } from '@quavella/qproject/project/Project'
 import { snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -39,7 +40,7 @@ interface Work {
 }
 
 /** What is recorded, written and said. */
-const contentsOf = ({ project: { audioRegions, noteRegions } }: Member) => [
+const contentsOf = ({ audioRegions, noteRegions }: Project) => [
   ...audioRegions.flatMap(({ audioData, transcript }) =>
     transcript ? [audioData, transcript] : [audioData],
   ),
@@ -60,13 +61,14 @@ async function work(projectId: string, end: number, userId: number, phone: Phone
     const member = await phone.open(projectId)
     for (let count = 40 + random(120); count > 0 && Date.now() < end; count--) {
       const before = new Set(member.history.entries)
-      await member.store.perform(edits.next(member.project, userId), 'persist', 'Edit').catch(() => {})
+      await edits.perform(member.store, userId)
       for (const entry of member.history.entries) {
         if (!before.has(entry) && entry.originator.userId === userId) made.entries.add(entry.id)
       }
-      for (const { id, isDirty } of contentsOf(member)) if (isDirty) made.contents.add(id)
+      for (const { id, isDirty } of contentsOf(member.committed)) if (isDirty) made.contents.add(id)
       await wait(random(4) === 0 ? random(150) : 0)
     }
+    await edits.finish(member.store)
     if (Date.now() >= end) return member
     await expect.poll(() => phone.hasTakes(member)).toBe(true)
     await member.close()
@@ -117,7 +119,7 @@ async function editTogether(projectId: string, end: number) {
       ...others.map((person) => work(projectId, end, person.user.id, new Phone(person, service.port), made)),
     ])
     await disturbance
-    const findMade = (member: Member) => contentsOf(member).filter(({ id }) => made.contents.has(id))
+    const findMade = (member: Member) => contentsOf(member.project).filter(({ id }) => made.contents.has(id))
     const findLacking = () =>
       members.flatMap((member, index) =>
         findMade(member)

@@ -34,9 +34,10 @@ async function work(projectId: string, end: number, person: Person): Promise<Mem
   const member = await Member.signIn(person, port)
   await member.open(projectId)
   while (Date.now() < end) {
-    await member.store.perform(edits.next(member.project, person.user.id), 'persist', 'Edit').catch(() => {})
+    await edits.perform(member.store, person.user.id)
     await wait(random(4) === 0 ? random(150) : 0)
   }
+  await edits.finish(member.store)
   await member.until(() => member.history.unacknowledged.length === 0)
   return member
 }

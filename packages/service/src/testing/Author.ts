@@ -38,10 +38,13 @@ export class Author {
     return encodeJson(writeProject(projectOf(this.#app.store)))
   }
 
-  /** An edit that cannot be done leaves nothing behind. */
-  async edit(): Promise<void> {
-    const { store } = this.#app
-    await store.perform(this.#edits.next(projectOf(store), this.#userId), 'persist', 'Edit').catch(() => {})
+  edit(): Promise<void> {
+    return this.#edits.perform(this.#app.store, this.#userId)
+  }
+
+  /** Leaves nothing that is only previewed. */
+  finish(): Promise<void> {
+    return this.#edits.finish(this.#app.store)
   }
 
   /** Some of the entries that have no number yet, as they are sent. */

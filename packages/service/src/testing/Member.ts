@@ -1,5 +1,5 @@
 import { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
-import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { HistoryState, LastCommittedUndoableState } from '@quavella/acp/history/HistoryState'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
@@ -63,6 +63,12 @@ export class Member {
 
   get project(): Project {
     return this.store.rootStateStream.value.get(ProjectState).project
+  }
+
+  /** The project without what is only previewed. */
+  get committed(): Project {
+    const { states } = this.store.rootStateStream.value.get(LastCommittedUndoableState)
+    return (states.find((state) => state instanceof ProjectState) as ProjectState).project
   }
 
   get history(): HistoryState {
