@@ -141,6 +141,8 @@ export function connectStepFingers(
   )
   grid.addEventListener('contextmenu', (event) => event.preventDefault(), { signal })
   document.addEventListener('visibilitychange', () => document.hidden && fingers.leaveAll(), { signal })
+  // A mouse may be let go in another window.
+  window.addEventListener('blur', () => fingers.leaveAll(), { signal })
   return () => {
     connection.abort()
     fingers.leaveAll()
