@@ -34,6 +34,8 @@ export interface SeedPreview {
   readonly tempo: number
   readonly beats: number
   readonly notes: Notes
+  /** LUFS of the phrase. */
+  readonly loudness: number
   /** The preset whose instrument plays the notes, for one that has only effects. */
   readonly playedBy?: string
 }

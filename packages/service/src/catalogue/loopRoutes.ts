@@ -52,7 +52,9 @@ export function loopRoutes(service: FastifyInstance, parts: LoopParts) {
     const { row, parts } = open(loopId, userId)
     const [part] = parts ?? []
     if (row[2] !== 2 || !part) throw new ServiceError('NotFoundException', 'This loop has no notes.')
-    return { v: 1, preset: presets.describe(part.presetId), noteData: part.notes }
+    const { channelParams, ...preset } = presets.describe(part.presetId)
+    const volume = part.volume ?? 0
+    return { v: 1, preset: { ...preset, channelParams: { ...channelParams, volume } }, noteData: part.notes }
   }
   answer(calls.content, ({ loopId }, { user }) => describeContent(loopId, user.id))
   answering(service, { config: { access: 'anybody' } })(publishedContent, ({ loopId }) =>

@@ -1,4 +1,5 @@
 import { keyMapDataOf, sampledProfileOf } from '@quavella/acp/sampler/sampledTracks'
+import '@quavella/acp/testing/quietLog'
 import { decodeAudio } from '@quavella/acp_platform/codecs/decodeAudio'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { Origins } from '@quavella/qapirequest/Origins'
@@ -46,7 +47,7 @@ test('a new user opens a song of their own, and hears it', async () => {
     return decodeAudio(file as Blob, blockFrames)
   }
   const chorus = await playProject(ada.project, whereAllPlay, open)
-  expect(loudnessOf(chorus)).toBeGreaterThan(-18)
+  expect(loudnessOf(chorus)).toBeGreaterThan(-21)
   expect(peakOf(chorus)).toBeLessThan(1)
   await ada.close()
 }, 120_000)

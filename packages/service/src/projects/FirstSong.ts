@@ -33,9 +33,9 @@ export class FirstSong {
     const { title, commands, notes, recordings } = this.#song
     const projectId = randomBytes(16).toString('base64url')
     this.#projects.create(projectId, title, user)
-    this.#journal.append(projectId, user, [
-      { clientUuid: randomUUID(), name: '', opData: JSON.stringify(commands) },
-    ])
+    const entryOf = (opData: string) => ({ clientUuid: randomUUID(), name: '', opData })
+    // Every project begins with an empty entry; what follows is worth a mix.
+    this.#journal.append(projectId, user, [entryOf('[]'), entryOf(JSON.stringify(commands))])
     // Its mix is made as soon as somebody sees it in a list.
     this.#mixes.request(projectId, 1, 0)
     for (const [id, written] of Object.entries(notes)) {

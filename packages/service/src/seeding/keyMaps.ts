@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { seedFolder } from '../catalogue/Seed.ts'
-import { writeSound } from '../sound/soundFiles.ts'
+import { keepOnly, keepSound } from './seedFiles.ts'
 
 /** A recording with the keys and velocities that play it. */
 export interface KeySample {
@@ -39,7 +39,8 @@ export async function writeInstrument(
 ): Promise<void> {
   const folder = join(parent, id)
   mkdirSync(folder, { recursive: true })
-  for (const { name, sound } of samples) await writeSound(join(folder, `${name}.ogg`), sound)
+  for (const { name, sound } of samples) await keepSound(join(folder, `${name}.ogg`), sound)
+  keepOnly(folder, ['keymap_l_single.json', ...samples.map(({ name }) => `${name}.ogg`)])
   const keymap = {
     version: 'qv1',
     samples: samples.map(({ name, root, volume = 0, sharp = 0, loop, isOneShot }) => ({

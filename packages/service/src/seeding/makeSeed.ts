@@ -1,17 +1,20 @@
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { readSeed, type SeedLoop, type SeedPreset, seedFolder } from '../catalogue/Seed.ts'
 import { inParallel } from './inParallel.ts'
 import { instrumentIds } from './instruments.ts'
+import { instrumentFolder } from './keyMaps.ts'
 import { allLoops } from './loops/allLoops.ts'
 import { recordingNames } from './loops/recordLoop.ts'
 import { fetchPackages } from './packages.ts'
 import { allPresets } from './presets/allPresets.ts'
+import { keepOnly } from './seedFiles.ts'
 import { makeSong } from './song/makeSong.ts'
 
 /**
- * Makes what the catalogue brings along: instruments from recordings, then presets as loud as each other, then loops
- * that are played by them. Each step can be made alone, and so can single instruments by their ids.
+ * Makes what the catalogue brings along: instruments from recordings, presets as loud as each other, loops that are
+ * played by them, and the song that newcomers find. Each step can be made alone, and so can single instruments by their
+ * ids.
  */
 export async function makeSeed(wanted: readonly string[]): Promise<void> {
   const isWanted = (step: string) => wanted.length === 0 || wanted.includes(step)
@@ -32,7 +35,7 @@ async function makeInstruments(ids: readonly string[]) {
     .map((id) => [id, id.charAt(0).toUpperCase() + id.slice(1).replaceAll('-', ' ')])
   const lines = names.map(([id, name]) => `${JSON.stringify(id)}: ${JSON.stringify(name)}`)
   writeFileSync(join(seedFolder, 'instruments.json'), `{\n${lines.join(',\n')}\n}\n`)
-  keepOnly('instruments', instrumentIds)
+  keepOnly(instrumentFolder, instrumentIds)
 }
 
 async function makePresets() {
@@ -49,7 +52,7 @@ async function makePresets() {
       measured.map(({ preset }) => preset),
     )
   }
-  keepOnly('presets', writeLists('presets', lists))
+  keepOnly(join(seedFolder, 'presets'), writeLists('presets', lists))
 }
 
 async function makeLoops() {
@@ -67,7 +70,7 @@ async function makeLoops() {
     recordingNames.map((name) => [name, presets]),
   )
   const files = writeLists('loops', lists.set('recorded', recorded))
-  keepOnly('loops', [...files, ...recorded.map(({ row: [id] }) => `${id}.ogg`)])
+  keepOnly(join(seedFolder, 'loops'), [...files, ...recorded.map(({ row: [id] }) => `${id}.ogg`)])
 }
 
 /** One entry a line, so that a change shows which ones it changes. Gives the names of the files. */
@@ -78,10 +81,4 @@ function writeLists(folder: string, lists: ReadonlyMap<string, readonly object[]
     writeFileSync(join(seedFolder, folder, `${name}.json`), `[\n${lines.join(',\n')}\n]\n`)
     return `${name}.json`
   })
-}
-
-/** Takes away what was made earlier and belongs to nothing any more. */
-function keepOnly(folder: string, names: readonly string[]) {
-  for (const name of readdirSync(join(seedFolder, folder)))
-    if (!names.includes(name)) rmSync(join(seedFolder, folder, name), { recursive: true })
 }

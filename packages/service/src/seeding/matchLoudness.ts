@@ -8,7 +8,7 @@ import { phrase } from './presets/phrases.ts'
 /** Decibels at which nothing goes to the song's reverb. Without a level all of it would. */
 const dry = -20
 /** LUFS of every preset's phrase. */
-const usual = -18
+const usual = -20
 const exactEnough = 0.2
 const mostRounds = 4
 const highestPeak = 0.95
@@ -52,16 +52,16 @@ async function bringTo(goal: number, preset: SeedPreset, players: readonly SeedP
 
 export async function measure(preset: SeedPreset, players: readonly SeedPreset[]): Promise<Measured> {
   const player = players.find(({ id }) => id === preset.preview?.playedBy) ?? preset
-  const { tempo = 0, beats = 0, notes = { v: 3 as const, data: [] } } = preset.preview ?? {}
+  const { preview } = preset
+  if (!preview) throw new Error(`${preset.name} has no phrase`)
+  const part = { preset: { ...player, channelParams: preset.channelParams }, semitones: 0, volume: centred }
   const played = await playPattern({
-    tempo,
-    beats,
+    ...preview,
     instrumentFolder,
-    parts: [
-      { preset: { ...player, channelParams: preset.channelParams }, notes, semitones: 0, volume: centred },
-    ],
+    parts: [{ ...part, notes: preview.notes }],
   })
-  return { preset, loudness: loudnessOf(played), peak: peakOf(played) }
+  const loudness = rounded(loudnessOf(played))
+  return { preset: { ...preset, preview: { ...preview, loudness } }, loudness, peak: peakOf(played) }
 }
 
 /** What a track takes off each side when it sounds from the middle. */
@@ -95,7 +95,7 @@ function toPreset({
       sends: [{ volume: dry }],
       hidden_controls: [],
     },
-    preview: { ...phrase(phraseName), ...(playedBy && { playedBy }) },
+    preview: { ...phrase(phraseName), loudness: Number.NEGATIVE_INFINITY, ...(playedBy && { playedBy }) },
     ...(isHidden && { isHidden }),
   } satisfies SeedPreset
 }

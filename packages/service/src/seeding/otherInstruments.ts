@@ -3,7 +3,7 @@ import { type LongBass, longBass } from './drumMachine.ts'
 import { type KeySample, pitchName } from './keyMaps.ts'
 import { centsOff, loudnessOf } from './measuring.ts'
 import { cc0Sound, packageFile } from './packages.ts'
-import { even, keysAround, loopIt } from './recordInstrument.ts'
+import { even, heldOnset, keysAround, loopIt } from './recordInstrument.ts'
 import { cut, fadeOut, normalize, trim } from './shaping.ts'
 
 /** Two of the sixteen forces at which the grand was recorded; softly struck strings differ less from key to key. */
@@ -29,7 +29,7 @@ async function readGrandLayer({
     const file = `audio/${grandNotes[root % 12]}${Math.floor(root / 12) - 1}v${force}.ogg`
     const seconds = Math.min(11, 8.5 * 2 ** ((57 - root) / 30))
     const recorded = await readSound(packageFile(`@audio-samples/piano-velocity${force}`, file))
-    const sound = cut(trim(recorded), 0, seconds)
+    const sound = cut(trim(recorded, heldOnset), 0, seconds)
     notes.push({
       root,
       sound: fadeOut(sound, seconds * 0.35),
@@ -58,7 +58,7 @@ const textures = {
 } as const
 
 async function readTexture(file: string, root: number, isHeld: boolean): Promise<KeySample> {
-  const recorded = trim(await readSound(cc0Sound(file)))
+  const recorded = trim(await readSound(cc0Sound(file)), heldOnset)
   const sharp = centsOff(recorded, 440 * 2 ** ((root - 69) / 12))
   const { sound, loop } = isHeld ? loopIt(cut(recorded, 0, 6)) : { sound: fadeOut(recorded, 0.3) }
   return { name: 'tone', sound: normalize(sound, 0.7), root, keys: [0, 127], sharp, ...(loop && { loop }) }

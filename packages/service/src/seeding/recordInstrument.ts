@@ -11,6 +11,9 @@ const struckVelocity = 112
 /** Above this velocity the harder layer sounds. */
 const hard = 0.72
 const widestGap = 8
+/** Share of the highest peak at which a note begins: whoever strikes a key wants to hear it at once. */
+const struckOnset = 0.06
+export const heldOnset = 0.03
 
 const frequencyOf = (key: number) => 440 * 2 ** ((key - 69) / 12)
 
@@ -67,7 +70,7 @@ function recordNote(
   const middle = (keys[0] + keys[1]) / 2
   const seconds = rings ? Math.min(rings * 2 ** ((middle - root) / 24), 1.7 * rings) : 4.4
   const raw = bank.record({ program, key: root, velocity, held: seconds + 1, seconds })
-  const sound = thinOut(trim(raw))
+  const sound = thinOut(trim(raw, rings ? struckOnset : heldOnset))
   const note = {
     root,
     sharp: centsOff(cut(sound, 0, 2.5), frequencyOf(root)),

@@ -1,6 +1,7 @@
 import { type KeySample, pitchName } from './keyMaps.ts'
 import { loudnessOf } from './measuring.ts'
-import { even, keysAround, loopIt } from './recordInstrument.ts'
+import { previewTempo } from './presets/phrases.ts'
+import { even, heldOnset, keysAround, loopIt } from './recordInstrument.ts'
 import { cut, fadeOut, normalize, trim } from './shaping.ts'
 import { type SungNote, sing } from './singing.ts'
 import type { Speaker } from './speaking.ts'
@@ -9,8 +10,7 @@ import type { Speaker } from './speaking.ts'
 const melody = (...notes: readonly (readonly [beat: number, pitch: number, length: number])[]): SungNote[] =>
   notes.map(([beat, pitch, length]) => ({ beat, pitch, length }))
 
-/** What presets for voices are tried with. The phrase takes eight beats and a breath before them. */
-export const previewTempo = 96
+/** Beats for a breath before a phrase. */
 const leadBeats = 0.5
 
 interface Phrase {
@@ -85,6 +85,7 @@ const singOne = async (text: string, speaker: Speaker, pitch: number, length: nu
       beats: length + 0.6,
       vibrato: length > 1 ? 0.22 : 0,
     }),
+    heldOnset,
   )
 
 async function singChops(): Promise<KeySample[]> {

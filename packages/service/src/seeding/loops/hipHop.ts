@@ -135,6 +135,7 @@ export const hipHop = [
       '/1 E3/0.5 G3/0.5 A3/1.5 G3/0.5 A3/0.75 C4/0.25 D4/1.5 C4/0.5 A3/1 E3/1 G3/0.5 A3/1.5 /1 G3/0.5 E3/0.5 D3/1 E3/2',
       lazy,
     ),
+    { isNew: true },
   ),
   crate.song('Original', [
     { preset: 'Boom Bap Crate', notes: crateDrums },

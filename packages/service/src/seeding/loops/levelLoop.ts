@@ -17,9 +17,10 @@ const tidy = ({ v, data }: Notes): Notes => ({
   }),
 })
 
+const highestFader = 6
 const rounded = (value: number) => Number(value.toFixed(1))
 
-/** A loop of presets whose parts together are as loud as its kind should be. Notes keep their preset's own level. */
+/** A loop of presets whose parts together are as loud as its kind should be. */
 export async function levelLoop(draft: LoopDraft, presets: readonly SeedPreset[]): Promise<SeedLoop> {
   const { isNotes, isNew, tempo, bars, tags } = draft
   const beats = bars * 4
@@ -29,9 +30,10 @@ export async function levelLoop(draft: LoopDraft, presets: readonly SeedPreset[]
     notes: isNotes ? tidy(notes) : notes,
     volume,
   }))
-  if (isNotes) return { ...loop, parts: parts.map(({ preset, notes }) => ({ presetId: preset.id, notes })) }
   const played = parts.map((part) => ({ ...part, semitones: 0 }))
-  const gain = gainOf(await playPattern({ tempo, beats, instrumentFolder, parts: played }), tags)
+  const needed = gainOf(await playPattern({ tempo, beats, instrumentFolder, parts: played }), tags)
+  // Notes come with a track, whose fader does it.
+  const gain = isNotes ? Math.min(needed, highestFader) : needed
   return {
     ...loop,
     parts: parts.map(({ preset, notes, volume }) => ({

@@ -3,8 +3,9 @@ import { join } from 'node:path'
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { type SeedLoop, type SeedPreset, seedFolder } from '../../catalogue/Seed.ts'
 import { joinEnds } from '../../sound/fitLoop.ts'
-import { readSound, writeSound } from '../../sound/soundFiles.ts'
+import { readSound } from '../../sound/soundFiles.ts'
 import { cc0Sound } from '../packages.ts'
+import { keepSound } from '../seedFiles.ts'
 import { cut, scale, trim } from '../shaping.ts'
 import { gainOf } from './gainOf.ts'
 import { recordedLoops, recordedOneShots } from './recordedLoops.ts'
@@ -56,6 +57,6 @@ export async function recordLoop(name: string, presets: readonly SeedPreset[]): 
   const row = toRow({ ...recording, beats: recording.beats ?? roomFor(sound) })
   const folder = join(seedFolder, 'loops')
   mkdirSync(folder, { recursive: true })
-  await writeSound(join(folder, `${row[0]}.ogg`), scale(sound, 10 ** (gainOf(sound, row[9]) / 20)))
+  await keepSound(join(folder, `${row[0]}.ogg`), scale(sound, 10 ** (gainOf(sound, row[9]) / 20)))
   return { row }
 }

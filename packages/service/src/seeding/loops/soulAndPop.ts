@@ -191,7 +191,7 @@ export const soulAndPop = [
     'synth',
     'Marimba',
     arpeggio('Am F C G', '0..3..2..4..3.2.', { centre: 68, short: 0.6 }),
-    notes,
+    { ...notes, isNew: true },
   ),
   lagoon.one(
     'Guitar',

@@ -14,7 +14,7 @@ const glide = { velsens: 14, amprelease: 0.09, portamentotimebeats: 0.18 }
 
 export const basses = [
   electric.sampled('Finger Bass', 'finger-bass', finger, [
-    compress(-24, 3.5, { gain: 3, attack: 0.02 }),
+    compress(-24, 3.5, { gain: 3, attack: 0.004 }),
     audible,
   ]),
   electric.sampled('Pick & Drive', 'picked-bass', finger, [
@@ -60,9 +60,9 @@ export const basses = [
         'pwm-level': 0.3,
       },
       ...{ 'freq-cutoff': 1500, resonance: 8, 'env-level': 2.6, filterkbt: 0.5 },
-      ...{ attack: 0.002, decay: 0.32, sustain: 0.35, release: 0.08, velenv: 0.5, velgain: 14 },
+      ...{ attack: 0.008, decay: 0.32, sustain: 0.35, release: 0.08, velenv: 0.5, velgain: 14 },
     },
-    [compress(-20, 3, { gain: 2 })],
+    [compress(-20, 3, { gain: 2, attack: 0.002 })],
   ),
   synths.synth84(
     'Deep House Sub',

@@ -302,7 +302,7 @@ export const masters = [
     level(),
   ]),
   loops.effects('Crushed', beat, [
-    compress(-34, 10, { attack: 0.004, release: 0.06, gain: 6 }),
+    compress(-34, 10, { attack: 0.001, release: 0.06, gain: 6 }),
     warm(1.4, 0.5),
     level(),
   ]),

@@ -16,7 +16,7 @@ export const drums = [
     room('Close Room', 0.05, 150),
   ]),
   acoustic.sampled('Big Room', 'room-kit', struck, [
-    compress(-18, 4, { gain: 2, attack: 0.015, release: 0.08, mix: 0.5 }),
+    compress(-18, 4, { gain: 2, attack: 0.003, release: 0.08, mix: 0.7 }),
     room('Wide Room', 0.12, 120),
   ]),
   acoustic.sampled('Stadium Power', 'power-kit', struck, [
@@ -24,8 +24,14 @@ export const drums = [
     compress(-16, 4, { gain: 2, attack: 0.02, mix: 0.6 }),
     room('Hallway', 0.12, 150),
   ]),
-  acoustic.sampled('Jazz Club', 'jazz-kit', { ...struck, velsens: 32 }, [room('Close Room', 0.08, 150)]),
-  acoustic.sampled('Brushes', 'brush-kit', { ...struck, velsens: 30 }, [room('Medium Room', 0.07, 150)]),
+  acoustic.sampled('Jazz Club', 'jazz-kit', { ...struck, velsens: 32 }, [
+    compress(-24, 3, { gain: 3, attack: 0.002, mix: 0.7 }),
+    room('Close Room', 0.08, 150),
+  ]),
+  acoustic.sampled('Brushes', 'brush-kit', { ...struck, velsens: 30 }, [
+    compress(-24, 3, { gain: 3, attack: 0.002, mix: 0.7 }),
+    room('Medium Room', 0.07, 150),
+  ]),
 
   machines.sampled('Night Shift', 'electronic-kit', machine, [
     compress(-14, 2.5, { gain: 1, attack: 0.015, mix: 0.6 }),

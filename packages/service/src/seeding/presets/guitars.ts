@@ -35,7 +35,7 @@ export const guitars = [
     room('Close Room', 0.07),
   ]),
   electric.sampled('Muted Groove', 'muted-guitar', { ...plucked, amprelease: 0.05 }, [
-    compress(-24, 4, { gain: 4, attack: 0.004 }),
+    compress(-28, 6, { gain: 6, attack: 0.001 }),
     effect('autowahfx', { rate: 1.2, mix: 0.2 }),
     room('Close Room', 0.05),
   ]),

@@ -1,5 +1,7 @@
 import type { SeedPreview } from '../../catalogue/Seed.ts'
-import { previewTempo } from '../sungInstruments.ts'
+
+/** Of the sung phrase that presets for voices are heard with. */
+export const previewTempo = 96
 
 /** Notes as "beat pitch length velocity", the last two for as long as nothing else is said. */
 const notes = (text: string): SeedPreview['notes'] => {
@@ -121,7 +123,7 @@ const phrases = {
 export type PhraseName = keyof typeof phrases
 
 /** What a preset is tried and measured with. */
-export function phrase(name: PhraseName): Omit<SeedPreview, 'playedBy'> {
+export function phrase(name: PhraseName): Omit<SeedPreview, 'playedBy' | 'loudness'> {
   const [tempo, beats, text] = phrases[name]
   return { tempo, beats, notes: notes(text) }
 }

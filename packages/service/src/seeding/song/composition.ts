@@ -50,13 +50,19 @@ const drums: Player = {
   name: 'Drums',
   preset: 'Studio Kit',
   isDrums: true,
-  volume: -2.5,
+  volume: -1,
   sections: [
     {
-      name: 'Pick-up',
-      start: verse - 1,
-      length: 1,
-      notes: beat({ closedHat: 'o.,.o.,.o.,.....', snare: '............o.xx' }, { bars: 1 }),
+      name: 'Intro',
+      start: intro,
+      length: 4,
+      notes: beat(
+        { kick: 'o.......o.......', rim: '............,...', closedHat: 'o.,.o.,.o.,.o.,.' },
+        {
+          ...gentle,
+          fill: { kick: 'o.......o.......', closedHat: 'o.,.o.,.o.,.....', snare: '............o.xx' },
+        },
+      ),
     },
     {
       name: 'Verse',
@@ -139,8 +145,14 @@ const drums: Player = {
 const bassist: Player = {
   name: 'Bass',
   preset: 'Finger Bass',
-  volume: -2,
+  volume: -3.5,
   sections: [
+    {
+      name: 'Intro',
+      start: intro,
+      length: 4,
+      notes: bass(verseChords, 'R-----------r---|R-----------..<-', gentle),
+    },
     {
       name: 'Verse',
       start: verse,
@@ -166,9 +178,15 @@ const bassist: Player = {
 const pianist: Player = {
   name: 'Piano',
   preset: 'Concert Grand',
-  volume: -4,
+  volume: -5.5,
   pan: 0.42,
   sections: [
+    {
+      name: 'Intro',
+      start: intro,
+      length: 4,
+      notes: comp(verseChords, 'x-------..o-T---|x-------o-------', { ...gentle, centre: 62, voices: 3 }),
+    },
     {
       name: 'Verse',
       start: verse,
@@ -214,9 +232,15 @@ const pianist: Player = {
 const choir: Player = {
   name: 'Voices',
   preset: 'Soft Voices',
-  volume: -8,
+  volume: -7,
   pan: 0.56,
   sections: [
+    {
+      name: 'Intro',
+      start: intro,
+      length: 4,
+      notes: comp(verseChords, 'o---------------', { centre: 64, voices: 3 }),
+    },
     ...[chorus, last].map((start) => ({
       name: 'Chorus',
       start,
@@ -241,9 +265,10 @@ const answer =
 const melody: Player = {
   name: 'Melody',
   preset: 'Vibraphone',
-  volume: -5,
+  volume: -3.5,
   pan: 0.6,
   sections: [
+    { name: 'Hook', start: intro, length: 4, notes: tune(hook, { ...gentle, seed: 9 }) },
     ...[chorus, last].map((start, time) => ({
       name: 'Hook',
       start,
@@ -276,12 +301,12 @@ const takes = [
   ],
   [
     chorus,
-    comp(chorusChords, 'X-..o-x-..o-x-o-', { ...gentle, ...eight, centre: 62, voices: 5, strum: 0.07 }),
+    comp(chorusChords, 'x-..o-o-..o-o-o-', { ...gentle, ...eight, centre: 62, voices: 5, strum: 0.07 }),
   ],
   [bridge, arpeggio(verseChords, '0---2---3---4---', { ...gentle, centre: 62, voices: 4 })],
   [
     last,
-    comp(chorusChords, 'X-..o-x-..o-x-o-', {
+    comp(chorusChords, 'x-..o-o-..o-o-o-', {
       ...gentle,
       ...eight,
       centre: 62,
@@ -301,9 +326,13 @@ const takes = [
   ],
 ] as const
 
-const later = (note: string, beats: number) => {
-  const [beat, ...rest] = note.split(',')
-  return [Number(beat) + beats, ...rest].join(',')
+/** Single strings have to be picked harder than chords. */
+const picked = 0.18
+const strummed = -0.08
+
+const place = (note: string, beats: number, force: number) => {
+  const [beat, pitch, velocity, length] = note.split(',')
+  return [Number(beat) + beats, pitch, Math.min(1, Number(velocity) + force).toFixed(3), length].join(',')
 }
 
 export const guitar = {
@@ -311,11 +340,14 @@ export const guitar = {
   preset: 'Open Window',
   /** The instrument that the microphone of the recording hears. */
   playedBy: 'Guitar Cable',
-  volume: -6,
+  volume: -8.5,
   pan: 0.36,
   notes: {
     v: 3,
-    data: takes.flatMap(([bar, { data }]) => data.map((note) => later(note, bar * 4))),
+    data: takes.flatMap(([bar, { data }]) => {
+      const force = bar === chorus || bar === last ? strummed : picked
+      return data.map((note) => place(note, bar * beatsOfBar, force))
+    }),
   } as Notes,
   /** The recording was cut where the choruses begin. Bars, and the beats in which each part comes and goes. */
   cuts: [
@@ -329,9 +361,10 @@ export const guitar = {
 export const shaker = {
   loop: 'Kitchen Shaker',
   preset: 'As Recorded',
-  volume: -10,
+  volume: -9,
   pan: 0.62,
   places: [
+    { start: intro, end: verse },
     { start: verse + 4, end: bridge },
     { start: last, end: outro + 2 },
   ],

@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { CoreSlice } from '@quavella/acp/core/CoreSlice'
 import { FxRegistrySlice } from '@quavella/acp/fx_registry/FxRegistrySlice'
@@ -10,10 +10,10 @@ import { RootState } from '@quavella/freedux/RootState'
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { type Seed, type SeedPreset, type SeedSong, seedFolder, songFolder } from '../../catalogue/Seed.ts'
 import { playPattern } from '../../sound/playPattern.ts'
-import { writeSound } from '../../sound/soundFiles.ts'
 import { soundTasks } from '../../sound/soundTasks.ts'
 import { instrumentFolder } from '../keyMaps.ts'
 import { findPreset } from '../presets/findPreset.ts'
+import { keepOnly, keepSound } from '../seedFiles.ts'
 import { normalize, toMono } from '../shaping.ts'
 import { arrangeSong } from './arrangeSong.ts'
 import * as song from './composition.ts'
@@ -36,10 +36,10 @@ export async function makeSong({ presets, loops }: Seed): Promise<void> {
   const { command, notes, recordings } = arrangeSong({ presets, guitar, shaker, loop })
   const { result } = await interpreter.transitionState(command, blank, {})
 
-  rmSync(songFolder, { recursive: true, force: true })
-  mkdirSync(songFolder)
+  mkdirSync(songFolder, { recursive: true })
   for (const { id, blob } of recordings)
-    await writeSound(join(songFolder, `${id}.ogg`), blob as BufferAudioBlob)
+    await keepSound(join(songFolder, `${id}.ogg`), blob as BufferAudioBlob)
+  keepOnly(songFolder, ['song.json', ...recordings.map(({ id }) => `${id}.ogg`)])
   const stored: SeedSong = {
     title: song.title,
     commands: marshaller.marshal(result.commands.filter((made) => marshaller.isMarshallable(made))),
