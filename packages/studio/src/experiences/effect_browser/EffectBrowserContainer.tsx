@@ -51,11 +51,16 @@ function EffectsOfTrack({ session, editorController, trackId }: EditorProps) {
   const definitionOf = (effect: FxInfo) => definitions.get(effect.name)
   const definition = selected && definitionOf(selected)
 
-  /** Its entry goes to the middle of the open strip. */
+  /** From its top, with the strip open. */
+  function show(id: string | undefined) {
+    page.current?.scrollTo(0, 0)
+    setSelectedId(id)
+  }
+
+  /** Its entry goes to the middle of the strip. */
   function select({ id }: FxInfo, index: number) {
     void chain.preview(undefined)
-    setSelectedId(id)
-    page.current?.scrollTo(0, 0)
+    show(id)
     requestAnimationFrame(() => {
       const entry = strip.current?.querySelectorAll(`.${styles.slot}`)[index]
       entry?.scrollIntoView({ behavior: 'instant', block: 'nearest', inline: 'center' })
@@ -74,7 +79,7 @@ function EffectsOfTrack({ session, editorController, trackId }: EditorProps) {
     setMovingId(effect.id)
     await growth.backTo(0, easeInOutQuad)
     await chain.remove(effect, nameOf(effect, definitionOf(effect)))
-    setSelectedId(undefined)
+    show(undefined)
     setMovingId(undefined)
     growth.set(1)
   }
@@ -117,7 +122,7 @@ function EffectsOfTrack({ session, editorController, trackId }: EditorProps) {
                 chain.setParam(selected, definition.name, name, value, isFinal)
               }
               onRemove={() => remove(selected)}
-              onClose={() => setSelectedId(undefined)}
+              onClose={() => show(undefined)}
             />
           ) : (
             <>
