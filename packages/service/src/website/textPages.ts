@@ -66,19 +66,19 @@ export async function textPages(service: FastifyInstance, { site, opinions }: Te
   }
   for (const [path, text] of Object.entries(texts)) show({ path, access: 'anybody', show: () => text })
 
-  const start = {
+  const start = ({ request }: View) => ({
     title: 'Make music together',
     body: html`
 <section class="hero">
 <h1 class="display-large">Make music together!</h1>
 <p class="title-large subdued">Anytime, anywhere. Record, play and mix on your phone or tablet, with friends who work on the same song at the same moment.</p>
 <p class="actions"><a class="button" data-theme-set="primary" href="/app/">Open the studio</a>
-<a class="button" href="/signup">Create an account</a></p>
+${!request.session?.user && html`<a class="button" href="/signup">Create an account</a>`}</p>
 </section>
 ${drawTracks()}`,
-  }
+  })
   for (const path of ['/', '/musicmakers', '/content', '/edu']) {
-    show({ path, access: 'anybody', show: () => start })
+    show({ path, access: 'anybody', show: start })
   }
 
   const sent = new AttemptLimit(20, 60)
