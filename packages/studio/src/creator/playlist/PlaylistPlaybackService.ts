@@ -52,6 +52,8 @@ export class PlaylistPlaybackService {
     this.currentId = projectId
     const item = known ?? (await this.fetch(projectId))
     await this.load(item)
+    // Another song was chosen meanwhile.
+    if (this.currentId !== projectId) return item
     await this.player.play()
     await this.perform(new SetCurrentProjectListItem(item).andThen(new SetFloatingPlayerVisible(true)))
     return item
@@ -168,6 +170,7 @@ export class PlaylistPlaybackService {
 
   private async load({ project, mixDuration, coverPhotoIconUrl }: ProjectListItemData): Promise<void> {
     const url = await this.needs.streamClient.download2('mp3', project.id)
+    if (this.currentId !== project.id) return
     const song = { title: project.title, duration: mixDuration, artwork: coverPhotoIconUrl }
     this.player.setUrl(url, song)
   }

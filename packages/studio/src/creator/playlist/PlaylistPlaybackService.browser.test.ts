@@ -1,0 +1,94 @@
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import { WavWriter } from '@quavella/acp_platform/audio_files/WavWriter'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { expect, onTestFinished, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import type { ProjectListItemData } from '../projects/ProjectListService.ts'
+import { AudioPlayerHandler } from './AudioPlayerHandler.ts'
+import { PlaylistPlaybackService } from './PlaylistPlaybackService.ts'
+import { type PlaylistRepeatMode, PlaylistSlice, PlaylistState } from './PlaylistState.ts'
+
+const seconds = 20
+const songs = ['Ants', 'Bees (not mixed yet)', 'Cats']
+
+/** The player with three songs in its list. */
+async function openPlaylist() {
+  const { store } = await createHistoryStore(new PlaylistSlice())
+  const player = new AudioPlayerHandler()
+  const silence = URL.createObjectURL(WavWriter.encode(BufferAudioBlob.create(seconds * 8000, 1, 8000)))
+  onTestFinished(() => player.pause())
+  // Pages may make sounds once somebody has touched them.
+  await userEvent.click(document.body)
+  const playlist = new PlaylistPlaybackService({
+    audioEngineService: { store },
+    audioPlayerHandler: player,
+    errorReportingService: {
+      reportException(error) {
+        throw error
+      },
+    },
+    projectListService: {
+      fetchProjectListItemData: async (id) =>
+        ({
+          project: { id, title: id },
+          mixDuration: seconds,
+          mixStatus: id.includes('not mixed') ? 'pending' : 'ready',
+        }) as ProjectListItemData,
+    },
+    streamClient: { download2: async (_format, projectId) => `${silence}#${projectId}` },
+  })
+  await playlist.syncPlaylist(songs)
+  const state = () => store.rootStateStream.value.get(PlaylistState)
+  const heard = () => ({
+    song: state().currentItem?.project.id,
+    isPlaying: player.isPlaying,
+    isShown: state().isFloatingPlayerVisible,
+  })
+  const repeat = async (mode: PlaylistRepeatMode) => {
+    while (state().repeatMode !== mode) await playlist.cycleRepeatMode()
+  }
+  return { player, playlist, heard, repeat }
+}
+
+test('songs follow each other, but for those without a mix', async () => {
+  const { player, playlist, heard, repeat } = await openPlaylist()
+  await playlist.startPlayback('Ants')
+  await playlist.skipToAdjacentProject('next')
+  expect(heard()).toEqual({ song: 'Cats', isPlaying: true, isShown: true })
+
+  player.seek(3)
+  await playlist.skipToAdjacentProject('previous')
+  expect([heard().song, player.position]).toEqual(['Cats', 0])
+  player.seek(2.5)
+  await playlist.skipToAdjacentProject('previous')
+  expect(heard().song).toBe('Ants')
+
+  await Promise.all([playlist.startPlayback('Ants'), playlist.startPlayback('Cats')])
+  expect(heard().song).toBe('Cats')
+  await repeat('all')
+  player.seek(seconds)
+  await expect.poll(heard).toEqual({ song: 'Ants', isPlaying: true, isShown: true })
+
+  await playlist.startPlayback('Cats')
+  await repeat('single')
+  player.seek(seconds)
+  await expect.poll(() => player.isPlaying && player.position < 10).toBe(true)
+  expect(heard().song).toBe('Cats')
+
+  await repeat('none')
+  player.seek(seconds)
+  await expect.poll(heard).toEqual({ song: 'Ants', isPlaying: false, isShown: false })
+})
+
+test('a song that leaves the list stops, unless it was moved, and the skip after knows its way', async () => {
+  const { playlist, heard } = await openPlaylist()
+  await playlist.startPlayback('Ants')
+  await playlist.prepareAdjacentAfterMove()
+  await playlist.syncPlaylist(['Bees (not mixed yet)', 'Cats'])
+  expect(heard()).toMatchObject({ song: 'Ants', isPlaying: true })
+  await playlist.skipToAdjacentProject('next')
+  expect(heard()).toMatchObject({ song: 'Cats', isPlaying: true })
+
+  await playlist.syncPlaylist(['Bees (not mixed yet)'])
+  expect(heard()).toEqual({ song: undefined, isPlaying: false, isShown: false })
+})
