@@ -42,13 +42,15 @@ export class PitchBender {
   play(left: Float32Array, right: Float32Array, ratios: Float32Array, frames: number): void {
     const { delays, formerDelays } = this
     if (this.rest === 0) this.slip(ratios[0] as number, frames)
+    const { delay, formerDelay } = this
+    let drift = 0
     for (let i = 0; i < frames; i++) {
-      const drift = 1 - (ratios[i] as number)
-      this.delay += drift
-      this.formerDelay += drift
-      delays[i] = this.delay
-      formerDelays[i] = this.formerDelay
+      drift += 1 - (ratios[i] as number)
+      delays[i] = delay + drift
+      formerDelays[i] = formerDelay + drift
     }
+    this.delay = delay + drift
+    this.formerDelay = formerDelay + drift
     const before = this.rest
     this.rest = Math.max(0, before - frames / (crossfadeSeconds * this.sampleRate))
     this.read(0, left, frames, before)

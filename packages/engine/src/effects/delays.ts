@@ -34,18 +34,10 @@ const echoes = (name: string, time: number, inTurns: boolean) =>
         rightEcho.delay = delay
         leftEcho.read(nextLeft, frames)
         rightEcho.read(nextRight, frames)
-        const step = mix.stepOver(frames)
-        let feedback = mix.before
-        for (let i = 0; i < frames; i++) {
-          feedback += step
-          const l = left[i] as number
-          const r = right[i] as number
-          const echoL = nextLeft[i] as number
-          const echoR = nextRight[i] as number
-          nextLeft[i] = inTurns ? (l + r) / 2 + echoR * feedback : l + echoL * feedback
-          nextRight[i] = inTurns ? echoL * feedback : r + echoR * feedback
-          left[i] = echoL
-          right[i] = echoR
+        if (inTurns) takeTurns(left, right, nextLeft, nextRight, frames, mix.before, mix.value)
+        else {
+          repeat(left, nextLeft, frames, mix.before, mix.value)
+          repeat(right, nextRight, frames, mix.before, mix.value)
         }
         cuts.process(nextLeft, nextRight, frames)
         leftEcho.write(nextLeft, frames)
@@ -60,6 +52,40 @@ const echoes = (name: string, time: number, inTurns: boolean) =>
       blend.setBalance(drywetmix.value)
     })
   })
+
+/** Gives the echo, and leaves what is to come back in the next one. The feedback moves in a straight line. */
+function repeat(samples: Float32Array, echo: Float32Array, frames: number, from: number, to: number): void {
+  const step = (to - from) / frames
+  for (let i = 0; i < frames; i++) {
+    const sample = samples[i] as number
+    const late = echo[i] as number
+    samples[i] = late
+    echo[i] = sample + late * (from + step * (i + 1))
+  }
+}
+
+/** The same for echoes that change sides. */
+function takeTurns(
+  left: Float32Array,
+  right: Float32Array,
+  leftEcho: Float32Array,
+  rightEcho: Float32Array,
+  frames: number,
+  from: number,
+  to: number,
+): void {
+  const step = (to - from) / frames
+  for (let i = 0; i < frames; i++) {
+    const feedback = from + step * (i + 1)
+    const middle = ((left[i] as number) + (right[i] as number)) / 2
+    const lateLeft = leftEcho[i] as number
+    const lateRight = rightEcho[i] as number
+    left[i] = lateLeft
+    right[i] = lateRight
+    leftEcho[i] = middle + lateRight * feedback
+    rightEcho[i] = lateLeft * feedback
+  }
+}
 
 export const delay = echoes('delayfx', 0.5, false)
 export const stereoDelay = echoes('stereodelayfx', 0.468, true)
