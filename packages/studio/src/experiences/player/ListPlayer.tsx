@@ -41,6 +41,7 @@ export function ListPlayer({ services, player, onOpenStudio }: Props) {
         ),
         isTablet,
       ),
+      { dialogConstraints: { maxHeight: 'calc(100% - 48px)' } },
     )
 
   async function move(projectId: string, folderId: number) {

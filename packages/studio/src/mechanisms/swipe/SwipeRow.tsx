@@ -7,7 +7,7 @@ import type { TamaroIconName } from '../themes/TamaroIconName.ts'
 import type { ThemeSet } from '../themes/tamaroTokens.ts'
 import styles from './SwipeRow.module.css'
 
-export interface SwipeAction {
+interface SwipeAction {
   readonly label: string
   readonly icon: TamaroIconName
   readonly themeSet: ThemeSet

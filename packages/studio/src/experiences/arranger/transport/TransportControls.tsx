@@ -23,7 +23,7 @@ interface Props {
   toggleCycle?: (() => void) | undefined
 }
 
-export function TransportControls({ isPlaying, isCycling, ...actions }: Props) {
+function TransportControls({ isPlaying, isCycling, ...actions }: Props) {
   const showsCycle = isCycling && actions.toggleCycle !== undefined
   return (
     <div className={styles.controls}>

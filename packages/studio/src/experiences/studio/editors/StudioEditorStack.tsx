@@ -18,7 +18,7 @@ interface Props {
 const edge = 12
 
 /** Where a panel stands, counted from the lowest one, while the top one is on its way. */
-export function placeOf(index: number, count: number, value: number, height: number) {
+function placeOf(index: number, count: number, value: number, height: number) {
   const isTop = index === count - 1
   const isAlone = count === 1
   const scale = Math.max(0, 1 - (count - 1) * 0.05) + index * 0.05 + (1 - value) * 0.05

@@ -2,7 +2,7 @@ import { t } from '../../../i18n/strings.ts'
 import { MenuButton } from '../../../mechanisms/menu/Menu.tsx'
 import { MenuItem, MenuSwitch } from '../../../mechanisms/menu/MenuItem.tsx'
 
-export interface ProjectActions {
+interface ProjectActions {
   readonly rename: () => void
   readonly changeTempo: (() => void) | undefined
   readonly changeKey: (() => void) | undefined
