@@ -5,6 +5,7 @@ import { blend, copy } from '../dsp/sound.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
 import type { Supplier } from '../effects/Supplier.ts'
 import type { Clock } from '../time/Clock.ts'
+import { LateClock } from '../time/LateClock.ts'
 import { Insert } from './Insert.ts'
 
 type Link = Insert | Delay
@@ -47,6 +48,7 @@ export class Chain {
   private readonly share: SmoothedValue
   private warmUp = 0
   private bypassed = false
+  private lateness = 0
   private readonly left = new Float32Array(128)
   private readonly right = new Float32Array(128)
 
@@ -113,6 +115,12 @@ export class Chain {
     if (frames !== delay.latency) this.next = new Row(inserts, new Delay(frames))
   }
 
+  /** Takes sound that is `frames` later than the project. */
+  comesLate(frames: number): void {
+    this.lateness = frames
+    this.tellTime()
+  }
+
   /** What was set while nothing sounded holds at once. */
   settle(): void {
     this.row = this.latest
@@ -155,7 +163,8 @@ export class Chain {
       this.supplier.order(insert.name, insert.values, (stock) => {
         // Somebody who tries one sound after the other has long gone on.
         if (!this.awaited?.includes(insert)) return
-        insert.complete(type.create(this.clock, stock, insert.values))
+        const clock = new LateClock(this.clock)
+        insert.complete(type.create(clock, stock, insert.values), clock)
         this.finish()
       })
   }
@@ -167,6 +176,15 @@ export class Chain {
     const isSame =
       awaited.length === latest.inserts.length && awaited.every((insert, i) => insert === latest.inserts[i])
     if (!isSame) this.next = new Row(awaited, latest.delay)
+    this.tellTime()
+  }
+
+  private tellTime(): void {
+    let { lateness } = this
+    for (const insert of this.latest.inserts) {
+      insert.lateness = lateness
+      lateness += insert.latency
+    }
   }
 
   private begin(row: Row): void {

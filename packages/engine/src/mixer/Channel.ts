@@ -112,6 +112,11 @@ export class Channel {
     this.chain.alignTo(latency)
   }
 
+  /** Takes sound that is `frames` later than the project. */
+  comesLate(frames: number): void {
+    this.chain.comesLate(frames)
+  }
+
   /**
    * Takes the sound up to the fader, in place. `fed` tells whether anything came in; without it a channel that has
    * rung out sleeps: false.

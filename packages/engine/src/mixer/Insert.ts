@@ -4,6 +4,7 @@ import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { blend, clear, copy, isBroken, scale } from '../dsp/sound.ts'
 import type { ControlValues, Effect } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
+import type { LateClock } from '../time/LateClock.ts'
 
 type State =
   /** Its effect is still being made, and sound passes through. */
@@ -24,6 +25,7 @@ export class Insert {
   readonly name: string
   private state: State = 'awaited'
   private effect: Effect | undefined
+  private clock: LateClock | undefined
   private readonly share: SmoothedValue
   /** How much of the sound comes into the effect. */
   private readonly entrance: SmoothedValue
@@ -51,9 +53,10 @@ export class Insert {
     this.entrance = new SmoothedValue(sampleRate, 1, entranceSeconds)
   }
 
-  /** Takes the effect for which it was waiting; without one, sound passes through for good. */
-  complete(effect: Effect | undefined): void {
+  /** Takes the effect for which it was waiting, with its clock; without one, sound passes through for good. */
+  complete(effect: Effect | undefined, clock?: LateClock): void {
     this.effect = effect
+    this.clock = clock
     this.dryDelay = new Delay(this.latency)
     this.state = this.effect && this.wanted ? 'on' : 'off'
     this.share.jumpTo(this.wanted ? 1 : 0)
@@ -61,6 +64,11 @@ export class Insert {
 
   get awaited(): boolean {
     return this.state === 'awaited'
+  }
+
+  /** By how many frames the sound comes later than the project. */
+  set lateness(frames: number) {
+    if (this.clock) this.clock.lateness = frames
   }
 
   get latency(): number {

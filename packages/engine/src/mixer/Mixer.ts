@@ -69,7 +69,11 @@ export class Mixer {
       longest - this.busLatency - this.master.latency,
     )
     for (const track of tracks) track.alignTo(this.trackLatency)
-    for (const bus of buses) bus.alignTo(this.busLatency)
+    for (const bus of buses) {
+      bus.alignTo(this.busLatency)
+      bus.comesLate(this.trackLatency)
+    }
+    this.master.comesLate(this.trackLatency + this.busLatency)
     this.direct.alignTo(this.busLatency)
     if (this.fresh) this.direct.settle()
     this.latency = this.trackLatency + this.busLatency + this.master.latency

@@ -315,6 +315,40 @@ test('tracks and sends stay together when an effect takes time, and an offline r
   expect(left[1000]).toBeGreaterThan(2)
 })
 
+test('effects that follow the beat hold to it, however late the sound comes to them', () => {
+  const slicer = { id: 9, name: 'slicerfx', controls: { on: 1, attack: 0.001 } }
+  const flat = { ...limiter, controls: { on: 1, threshold: 0 } }
+  const steady = new Float32Array(2 * second).fill(0.5)
+  const opensAt = (
+    inserts: readonly FlatInsert[],
+    onBus: readonly FlatInsert[],
+    onMaster: readonly FlatInsert[],
+  ) => {
+    const run = new EngineRun()
+      .audio(1, steady)
+      .open(
+        [
+          {
+            channel: channel({ ...unity, inserts, sends: [0] }),
+            audioRegions: [audioRegion({ dataEnd: 2, length: 4 })],
+          },
+        ],
+        { buses: [channel({ inserts: onBus })], master: channel({ inserts: onMaster }) },
+      )
+    const [left] = run.play(second)
+    return left.findIndex((sample, i) => i > 20_000 && sample > 0.4)
+  }
+  const expected = second / 2 + limiterLatency
+  for (const [inserts, onBus, onMaster] of [
+    [[slicer, flat], [slicer], []],
+    [[flat, slicer], [slicer], []],
+    [[flat], [], [slicer]],
+  ] as const) {
+    const place = opensAt(inserts, onBus, onMaster)
+    expect(Math.abs(place - expected)).toBeLessThan(60)
+  }
+})
+
 function change(run: EngineRun, difference: object): void {
   run.ask({ type: 'ProjectChange', runtime: 1, difference: { tracks: [{ id: 1, ...difference }] } })
 }
