@@ -128,6 +128,18 @@ test('a new subscription ends the one before it, and leaving ends one that is st
   expect(await alone.provider.channelHasMultipleConnections(projectId)).toBe(false)
 })
 
+test('whoever leaves while they enter fails nowhere', async () => {
+  const { provider, key } = await join(ada)
+  // Vitest counts failures that nobody catches.
+  for (const wait of [undefined, 0, 1]) {
+    const entered = ignored(provider.enterChannel('hardly there'))
+    if (wait !== undefined) await new Promise((resolve) => setTimeout(resolve, wait))
+    await provider.unsubscribe()
+    await Promise.race([entered, new Promise((resolve) => setTimeout(resolve, 50))])
+    await provider.subscribeToProject(projectId, key)
+  }
+})
+
 test('a user without access is refused once, and nothing secret is logged', async () => {
   const lines = vi.spyOn(console, 'log')
   const errors = vi.spyOn(console, 'error')

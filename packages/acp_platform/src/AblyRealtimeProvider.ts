@@ -5,6 +5,7 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { Logger } from '@quavella/qlogger/Logger'
 import { integer, object, optional } from '@quavella/qutils/codecs'
 import type { Json } from '@quavella/qutils/json'
+import { ignored } from '@quavella/qutils/promises'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import { realtimeCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
@@ -107,6 +108,7 @@ export class AblyRealtimeProvider implements RealtimeProvider {
 
   private async listen(channel: Ably.RealtimeChannel): Promise<void> {
     this.channel = channel
+    catchFailures(channel)
     const forward = (stream: Subject<Message>, name: string | undefined, message: Received) => {
       if (channel !== this.channel) return
       const sender = senderOf(message)
@@ -154,6 +156,16 @@ export class AblyRealtimeProvider implements RealtimeProvider {
     const path = pathTo(realtimeCalls.authenticate.path, { projectId })
     const { data } = await this.http.request(Origins.web + path, { queryParams: toQuery(params) })
     return readToken(data)
+  }
+}
+
+/** To enter a channel that is being left attaches it again, and the client leaves the failure of that to nobody. */
+function catchFailures(channel: Ably.RealtimeChannel): void {
+  const attach = channel.attach.bind(channel)
+  channel.attach = () => {
+    const attached = attach()
+    void ignored(attached)
+    return attached
   }
 }
 

@@ -5,7 +5,7 @@ import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/Jo
 import type { LiveCollaborationApi } from '@quavella/qv_api_client/projects/LiveCollaborationApi'
 import type { Subscription } from 'rxjs'
 import type { Presence } from './JournalUploader.ts'
-import { pause, persevere } from './pause.ts'
+import { persevere } from './pause.ts'
 import type { Message, RealtimeProvider } from './RealtimeProvider.ts'
 
 const logger = new Logger('RealtimeService', { scope: 'ACP' })
@@ -31,7 +31,6 @@ export class RealtimeService implements Presence {
   private projectId = ''
   private opened = new AbortController()
   private hasEntered = false
-  private entered = Promise.resolve()
   private left = Promise.resolve()
   isPresent = false
 
@@ -59,7 +58,7 @@ export class RealtimeService implements Presence {
     this.opened.abort()
     this.opened = new AbortController()
     const { signal } = this.opened
-    if (this.projectId !== '') this.left = this.leave(signal)
+    if (this.projectId !== '') this.left = this.leave()
     await this.left
     if (projectId === '' || signal.aborted) return
     this.projectId = projectId
@@ -71,14 +70,12 @@ export class RealtimeService implements Presence {
     await this.join('')
   }
 
-  private async leave(signal: AbortSignal): Promise<void> {
+  private async leave(): Promise<void> {
     this.projectId = ''
     this.isPresent = false
     this.hasEntered = false
     this.others.clear()
     this.options.onPresence(new Set())
-    // A connection that is closed in the midst of entering fails where nobody can catch it.
-    await Promise.race([this.entered, pause(1000, signal)])
     await ignored(this.options.provider.unsubscribe())
   }
 
@@ -118,12 +115,13 @@ export class RealtimeService implements Presence {
     this.isPresent = hasOthers
     if (!hasOthers || this.hasEntered) return
     this.hasEntered = true
-    this.entered = provider
-      .enterChannel(JSON.stringify({ senderName: getSenderName(), isGuest: false }))
-      .catch((error) => {
-        this.hasEntered = false
-        logger.warn('The others do not see this user yet', error)
-      })
+    try {
+      await provider.enterChannel(JSON.stringify({ senderName: getSenderName(), isGuest: false }))
+    } catch (error) {
+      if (signal.aborted) return
+      this.hasEntered = false
+      logger.warn('The others do not see this user yet', error)
+    }
   }
 
   private receive({ name, data = null }: Message): void {
