@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import { listenToEngine } from '@quavella/acp_platform/testing/listenToEngine'
 import { collaborationCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { folderCalls } from '@quavella/qv_api_client/contract/projects'
@@ -97,6 +98,21 @@ test('a newcomer hears their first song, changes it, and finds it changed after 
   await page.reload()
   await page.getByTestId('play-button').waitFor({ timeout: 60_000 })
   await expect.poll(() => page.getByRole('button', { name: 'Drums' }).count()).toBeGreaterThan(1)
+})
+
+test('a finished song plays from the list, and leaves as a file under its name', async () => {
+  const listener = await app.studio.signIn('dora')
+  new FirstSong(app.studio.database, app.studio.folder).give(listener.user)
+  const page = await enter(listener)
+  await page.getByRole('button', { name: 'Play' }).tap()
+  await page.getByTestId(/^floating-player-/).tap()
+  await page.getByTestId('detailed-player-export-button').tap()
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: /WAV/ }).tap()
+  const file = await download
+  expect(file.suggestedFilename()).toBe('Paper Boats.wav')
+  // A minute and a half of stereo.
+  expect((await stat(await file.path())).size).toBeGreaterThan(90 * 44_100 * 6)
 })
 
 test('two people hear and see what each of them does to one song', async () => {

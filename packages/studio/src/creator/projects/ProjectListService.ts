@@ -44,7 +44,7 @@ export class ProjectListService {
 
   async fetchProjectListItemData(projectId: string): Promise<ProjectListItemData> {
     const known = this.items.get(projectId)
-    if (known) return known
+    if (known && known.mixStatus !== 'rendering') return known
     const { defaultJournalApi, defaultSnapshotApi, projectApi } = this.needs
     const newest = (await defaultJournalApi.getMaxSequenceNumber(projectId)) ?? 1
     const [snapshot, { title = '', coverPhotoIconUrl, mixDuration, mixStatus = '' }] = await Promise.all([

@@ -1,3 +1,4 @@
+import { pause } from '@quavella/acp/sync/pause'
 import { useEffect, useState } from 'react'
 import type { ProjectSearchSkeleton } from '../../../creator/projects/FoldersState.ts'
 import type { ProjectListService } from '../../../creator/projects/ProjectListService.ts'
@@ -20,21 +21,27 @@ interface Props {
 
 /** Rows that only fly past ask for nothing. */
 const patience = 500
+/** In milliseconds: how often to ask again, until the mix is ready. */
+const pollPeriod = 4000
 
 function useItemData(projectId: string, service: ProjectListService) {
   const [item, setItem] = useState(() => service.getKnownItemData(projectId))
   useEffect(() => {
-    if (item) return
-    let isGone = false
-    const timer = setTimeout(async () => {
-      const found = await service.fetchProjectListItemData(projectId)
-      if (!isGone) setItem(found)
-    }, patience)
-    return () => {
-      isGone = true
-      clearTimeout(timer)
+    const gone = new AbortController()
+    async function ask() {
+      await pause(patience, gone.signal)
+      while (!gone.signal.aborted) {
+        // Without a connection the row makes do with its title.
+        const found = await service.fetchProjectListItemData(projectId).catch(() => undefined)
+        if (gone.signal.aborted) return
+        if (found) setItem(found)
+        if (found && found.mixStatus !== 'rendering') return
+        await pause(pollPeriod, gone.signal)
+      }
     }
-  }, [item, projectId, service])
+    void ask()
+    return () => gone.abort()
+  }, [projectId, service])
   return item
 }
 
