@@ -2,6 +2,7 @@ import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { AudioFileFormat } from '@quavella/acp/resources/AudioFileFormat'
 import { AudioFileImportController } from '@quavella/acp/user_audio/AudioFileImportController'
 import { aiffToWav } from '@quavella/acp_platform/audio_files/aiffToWav'
@@ -19,6 +20,7 @@ import { t } from '../../i18n/strings.ts'
 import { getColorIndexByTrackType } from '../../mechanisms/project/track_colors.ts'
 import type { SnackBarService } from '../../mechanisms/snack_bar/SnackBarService.tsx'
 import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
+import { onlyIn } from '../edit/onlyIn.ts'
 import { clearTrackSpace } from '../edit/track_util.ts'
 import { pickFile } from './pickFile.ts'
 
@@ -60,14 +62,19 @@ export class FileImportService {
     this.snackBarService = snackBarService
   }
 
-  /** Answers the track that has the audio now; none when the user has changed their mind, or was told why not. */
+  /**
+   * Answers the track that has the audio now; none when the user has changed their mind, was told why not, or has
+   * opened another project meanwhile.
+   */
   async importAudioToTrack({ position = 0, track }: Place = {}): Promise<Track | undefined> {
+    const { id: projectId } = this.store.rootStateStream.value.get(ProjectState).project
     const file = await pickFile([...otherFormats, ...ownFormats].map((extension) => `.${extension}`))
     const preset = this.store.rootStateStream.value.get(PresetsState).getDefaultForTrackType(type)
     if (!file || !preset) return undefined
     try {
       const audioData = await this.importAudio(file)
-      return await this.place(audioData, file.name.replace(/\.[^.]*$/, ''), preset, { position, track })
+      const name = file.name.replace(/\.[^.]*$/, '')
+      return await this.place(audioData, name, preset, { projectId, position, track })
     } catch (error) {
       if (!(error instanceof ImportFailure)) throw error
       await this.snackBarService.showSnackBar(error.message, { duration: messageDuration })
@@ -83,12 +90,12 @@ export class FileImportService {
       throw new ImportFailure(`Unsupported audio format: ${extension}`)
     }
     try {
-      if (format) return await this.files.importAudioFile(file, format)
       const isAiff = extension === 'aiff' || extension === 'aif'
-      return await this.files.importAudioFile(
-        await (isAiff ? aiffToWav(file) : convertAudio(file, 'wav')),
-        'wav',
-      )
+      const audio = await (format
+        ? this.files.importAudioFile(file, format)
+        : this.files.importAudioFile(await (isAiff ? aiffToWav(file) : convertAudio(file, 'wav')), 'wav'))
+      if (audio.duration > 0) return audio
+      throw new Error('The file has no sound')
     } catch (error) {
       logger.warn(`The file ${file.name} can't be read`, error)
       throw new ImportFailure('Could not extract audio from this file')
@@ -99,15 +106,17 @@ export class FileImportService {
     data: AudioData,
     name: string,
     preset: Preset,
-    { position = 0, track }: Place,
-  ): Promise<Track> {
+    { projectId, position = 0, track }: Place & { projectId: string },
+  ): Promise<Track | undefined> {
     const color = Track.getPredefinedColorForIndex(getColorIndexByTrackType(type))
     const regionId = createUuid()
     const edit = program(function* () {
-      const { tempo } = yield* new GetProject()
+      const { tempo, tracks } = yield* new GetProject()
       const startBeat = tempo.positionToBeat(position)
       const length = roundToPrecision(data.duration * tempo.beatsPerSecond)
-      const receiver = track ?? (yield* new AddTrack(name, preset, type, { trackId: createUuid(), color }))
+      // Somebody may have removed it meanwhile.
+      const known = track && tracks.values.find(({ id }) => id === track.id)
+      const receiver = known ?? (yield* new AddTrack(name, preset, type, { trackId: createUuid(), color }))
       const trackId = receiver.id
       yield* clearTrackSpace(new Set(), trackId, startBeat + length, startBeat)
       const window = { dataStart: 0, dataEnd: data.duration, startBeat, length }
@@ -121,6 +130,10 @@ export class FileImportService {
       yield* new AddAudioRegion({ trackId, regionId, data, name, ...window, ...plain })
       return receiver
     })
-    return this.store.perform(edit, 'persist', t.contributor.importFile({ fileName: name }))
+    return this.store.perform(
+      onlyIn(projectId, edit),
+      'persist',
+      t.contributor.importFile({ fileName: name }),
+    )
   }
 }

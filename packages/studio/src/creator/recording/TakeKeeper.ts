@@ -60,6 +60,13 @@ export class TakeWriter {
     this.release.resolve()
   }
 
+  /** The take stays on the device, until its project is open again. */
+  async leave(): Promise<void> {
+    if (this.pending.length > 0) this.flush()
+    await this.written
+    this.release.resolve()
+  }
+
   private describe(numberOfChannels: number): void {
     const { trackId, startPosition, latency } = this.place
     const fields = { trackId, startPosition, latency, sampleRate: this.sampleRate, numberOfChannels }
@@ -107,8 +114,11 @@ export class TakeKeeper {
     return new TakeWriter(this.filesOf(projectId), place, sampleRate)
   }
 
-  /** Hands on what pages left behind that ended in the midst of a take. What fails is tried again next time. */
-  async recover(projectId: string, place: (take: Take) => Promise<unknown>): Promise<void> {
+  /**
+   * Hands on what pages left behind that ended in the midst of a take. What fails, or answers false, is tried again
+   * next time.
+   */
+  async recover(projectId: string, place: (take: Take) => Promise<boolean>): Promise<void> {
     const files = this.filesOf(projectId)
     const keys = await files.listKeys()
     const ids = new Set(keys.flatMap(({ segments: [first, id] }) => (first === folder && id ? id : [])))
@@ -116,8 +126,7 @@ export class TakeKeeper {
       await navigator.locks.request(lockOf(id), { ifAvailable: true }, async (lock) => {
         if (!lock) return
         const take = await readTake(files, id)
-        if (take) await place(take)
-        await removeTake(files, id)
+        if (!take || (await place(take))) await removeTake(files, id)
       })
     }
   }

@@ -1,11 +1,13 @@
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
-import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import type { StorageManagerFactory } from '@quavella/acp/resources/StorageManager'
 import { keepWithProject } from '@quavella/acp/user_audio/audioFiles'
+import { program } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { ignored } from '@quavella/qutils/promises'
 import { t } from '../../i18n/strings.ts'
+import { onlyIn } from '../edit/onlyIn.ts'
 import { placeTake } from './placeTake.ts'
 import type { Take } from './Take.ts'
 
@@ -14,17 +16,27 @@ interface Parts {
   readonly storageManagerFactory: StorageManagerFactory
 }
 
-/** Makes a take a part of the open project. Fails afterwards when the device has no room for it. */
-export async function commitTake(take: Take, { store, storageManagerFactory }: Parts): Promise<void> {
+/**
+ * Makes a take a part of the project in which it was sung. Answers false when the user has opened another one
+ * meanwhile, and fails afterwards when the device has no room for it.
+ */
+export async function commitTake(
+  take: Take,
+  projectId: string,
+  { store, storageManagerFactory }: Parts,
+): Promise<boolean> {
   const { id, blob } = take
-  const { project } = store.rootStateStream.value.get(ProjectState)
   const audioData = new AudioData({ id, blob })
-  const kept = keepWithProject(audioData, storageManagerFactory.getProjectStorageManager(project.id))
+  const kept = keepWithProject(audioData, storageManagerFactory.getProjectStorageManager(projectId))
   await ignored(kept)
-  const isThere = project.tracks.values.some(({ regions }) => regions.some(({ data }) => data.id === id))
-  if (!isThere) {
-    const presets = store.rootStateStream.value.get(PresetsState)
-    await store.perform(placeTake(audioData, take, presets), 'persist', t.contributor.addRecording)
-  }
+  const presets = store.rootStateStream.value.get(PresetsState)
+  const edit = program(function* () {
+    const { tracks } = yield* new GetProject()
+    const isThere = tracks.values.some(({ regions }) => regions.some(({ data }) => data.id === id))
+    if (!isThere) yield* placeTake(audioData, take, presets)
+    return true
+  })
+  const isPlaced = await store.perform(onlyIn(projectId, edit), 'persist', t.contributor.addRecording)
   await kept
+  return isPlaced ?? false
 }

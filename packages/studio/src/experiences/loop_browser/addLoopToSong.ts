@@ -10,6 +10,7 @@ import { Track } from '@quavella/qproject/tracks/Track'
 import type { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
+import { onlyIn } from '../../creator/edit/onlyIn.ts'
 import { adoptTempoAndKey } from '../../creator/loops/adoptTempoAndKey.ts'
 import { resolveLoopCycleFill } from '../../creator/loops/loop_cycle_fill.ts'
 import { t } from '../../i18n/strings.ts'
@@ -52,11 +53,12 @@ export async function addLoopToSong(loop: Loop1, needs: Needs): Promise<void> {
   await addLoop.forwardTo(1, linear)
   // A new track goes last.
   await store.perform(removePreviewLane, 'local')
-  const added = store.perform(addTrack(placing, project, adjusted), 'persist', t.contributor.addLoop)
+  const edit = onlyIn(project.id, addTrack(placing, project, adjusted))
+  const added = store.perform(edit, 'persist', t.contributor.addLoop)
   // At the same moment, so that one goes over into the other.
   const stopped = preview.isPreviewing(loop) && preview.stop()
   await Promise.all([added, stopped])
-  if (tracks.length > 0) return
+  if (tracks.length > 0 || state().get(ProjectState).project.id !== project.id) return
   const { cycleState } = state().get(AudioState)
   if (!cycleState.enabled) {
     const rangeBeats = new INumRange(span.startBeat, span.startBeat + loop.lengthInBeats)

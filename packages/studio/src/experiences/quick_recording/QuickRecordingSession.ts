@@ -9,6 +9,7 @@ import { program } from '@quavella/freedux/Command'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { ignored } from '@quavella/qutils/promises'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { BehaviorSubject, filter, firstValueFrom, timeout } from 'rxjs'
 import type { Named } from '../../applications/container/Services.ts'
@@ -60,6 +61,7 @@ export class QuickRecordingSession {
       this.take = take
       this.show('naming')
       await onFound()
+      return true
     })
   }
 
@@ -85,15 +87,19 @@ export class QuickRecordingSession {
   /** Answers the id of a new project with the take. A failure leaves everything for another try. */
   async save(title: string): Promise<string | undefined> {
     const { take } = this
-    if (!take) return undefined
+    if (!take || this.state.value.stage === 'saving') return undefined
     this.show('saving')
     try {
       const { projectListService } = this.services
-      this.projectId ??= await projectListService.createProject(title)
-      await this.fill(this.projectId, take.blob)
+      const projectId = this.projectId ?? (await projectListService.createProject(title))
+      this.projectId = projectId
+      await this.fill(projectId, take.blob)
+      // The next idea becomes a song of its own.
+      this.projectId = undefined
       await this.writer?.forget()
-      await projectListService.refreshFolderSearchSkeletons()
-      return this.projectId
+      // A list that is not up to date is no reason to save the take once more.
+      await ignored(projectListService.refreshFolderSearchSkeletons())
+      return projectId
     } catch (error) {
       const { userFacingDescription } = ErrorClass.fromError(error)
       this.services.snackBarService.showSnackBarAndReportError(userFacingDescription, error)

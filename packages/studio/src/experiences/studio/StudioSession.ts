@@ -168,7 +168,7 @@ export class StudioSession {
     const { store, needs } = this
     const { id } = store.rootStateStream.value.get(ProjectState).project
     try {
-      await needs.takeKeeper.recover(id, (take) => commitTake(take, { ...needs, store }))
+      await needs.takeKeeper.recover(id, (take) => commitTake(take, id, { ...needs, store }))
     } catch (error) {
       needs.errorReportingService.reportException(error)
     }

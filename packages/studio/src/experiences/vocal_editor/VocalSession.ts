@@ -37,6 +37,7 @@ interface Parts {
 
 /** A take that is under way. */
 interface RunningTake {
+  readonly projectId: string
   readonly trackId: string
   readonly sampleRate: number
   readonly latency: number
@@ -184,10 +185,11 @@ export class VocalSession {
 
   private begin(trackId: string, startPosition: number): RunningTake {
     const { latency, sampleRate } = this
+    const { id: projectId } = this.project
     const place = { trackId, startPosition, latency }
-    const writer = this.parts.takeKeeper.begin(this.project.id, place, sampleRate)
+    const writer = this.parts.takeKeeper.begin(projectId, place, sampleRate)
     const completion = Promise.withResolvers<void>()
-    return { ...place, sampleRate, writer, completion, peaks: PeakData.create() }
+    return { ...place, projectId, sampleRate, writer, completion, peaks: PeakData.create() }
   }
 
   /** The take as far as it has come, and the tuner as the finger has it: previews begin anew each time. */
@@ -214,11 +216,11 @@ export class VocalSession {
     const { running, latency } = this
     this.running = undefined
     if (!running || !(audioData.blob instanceof BufferAudioBlob)) return
-    const { writer } = running
+    const { projectId, writer } = running
     const take = { id: writer.takeId, trackId, startPosition, latency, blob: audioData.blob }
     try {
-      await commitTake(take, this.parts)
-      await writer.forget()
+      if (await commitTake(take, projectId, this.parts)) await writer.forget()
+      else await writer.leave()
     } catch (error) {
       const { userFacingDescription } = ErrorClass.fromError(error)
       snackBarService.showSnackBarAndReportError(userFacingDescription, error)

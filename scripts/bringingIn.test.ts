@@ -1,0 +1,88 @@
+import { folderCalls } from '@quavella/qv_api_client/contract/projects'
+import { Journal } from '@quavella/service/journal/Journal'
+import { readEntry, replayJournal } from '@quavella/service/journal/replayJournal'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { WholeApp } from './testing/WholeApp.ts'
+
+vi.setConfig({ testTimeout: 400_000, expect: { poll: { timeout: 60_000 } } })
+
+let app: WholeApp
+beforeAll(async () => {
+  app = await WholeApp.start()
+}, 60_000)
+afterAll(() => app.close())
+
+async function enter(name: string) {
+  const visitor = await app.studio.signIn(name)
+  const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
+  const page = await app.takePhone('home?disableExperiment=1', { storageState })
+  page.setDefaultTimeout(90_000)
+  /** The title of each song, and how many regions it has. */
+  const songs = async () => {
+    const [{ projects }] = (await visitor.get(folderCalls.searchSkeleton.path)).json()
+    const journal = new Journal(app.studio.database)
+    const counts = projects.map(async ({ id, title }: { id: string; title: string }) => {
+      const last = journal.highestNumber(id)
+      const song = await replayJournal(id, undefined, journal.entries(id, 1, last, last).map(readEntry))
+      return `${title}: ${song.tracks.values.flatMap(({ regions }) => regions).length}`
+    })
+    return (await Promise.all(counts)).sort()
+  }
+  return { page, songs }
+}
+
+const leaveSong = (page: Page) => page.getByRole('button', { name: 'Go back' }).tap()
+
+test('each idea becomes one song of its own, also when the list of songs cannot be had', async () => {
+  const { page, songs } = await enter('ida')
+  for (const title of ['First', 'Second']) {
+    await page.getByTestId('quick-record-button-tap-target').tap()
+    await page.waitForTimeout(2000)
+    await page.getByText('Stop recording').tap()
+    await page.getByRole('textbox').fill(title)
+    await page.route(`**${folderCalls.searchSkeleton.path}`, (route) => route.abort())
+    await page.getByText('Save', { exact: true }).tap()
+    await page.getByTestId('play-button').waitFor()
+    await page.unrouteAll()
+    await leaveSong(page)
+  }
+  await expect.poll(songs).toEqual(['First: 1', 'Second: 1'])
+})
+
+/** A WAV file with one channel. */
+function wav(frames: number): Buffer {
+  const file = Buffer.alloc(44 + frames * 2, 1)
+  file.write('RIFF')
+  file.writeUInt32LE(36 + frames * 2, 4)
+  file.write('WAVEfmt ', 8)
+  file.writeUInt32LE(16, 16)
+  file.writeUInt16LE(1, 20)
+  file.writeUInt16LE(1, 22)
+  file.writeUInt32LE(48_000, 24)
+  file.writeUInt32LE(96_000, 28)
+  file.writeUInt16LE(2, 32)
+  file.writeUInt16LE(16, 34)
+  file.write('data', 36)
+  file.writeUInt32LE(frames * 2, 40)
+  return file
+}
+
+test('a file comes into the song that it was chosen for, or into none', async () => {
+  const { page, songs } = await enter('otto')
+  const open = async () => {
+    await page.getByTestId('new-project-button').tap()
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByText('Import', { exact: true }).tap()
+    return chooser
+  }
+  const choose = async (chooser: Awaited<ReturnType<typeof open>>, frames: number) =>
+    chooser.setFiles({ name: 'take.wav', mimeType: 'audio/wav', buffer: wav(frames) })
+  const first = await open()
+  await leaveSong(page)
+  const second = await open()
+  await choose(first, 48_000)
+  await choose(second, 0)
+  await page.getByText('Could not extract audio from this file').waitFor()
+  expect(await songs()).toEqual(['Untitled project: 0', 'Untitled project: 0'])
+})
