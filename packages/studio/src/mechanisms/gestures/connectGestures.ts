@@ -14,7 +14,11 @@ function swallowClick(): void {
   const events = new AbortController()
   const options = { capture: true, once: true, signal: events.signal }
   // The click of a finger comes later, but not after this.
-  window.addEventListener('touchend', (event) => event.preventDefault(), { ...options, passive: false })
+  const swallow = (event: TouchEvent) => {
+    // A finger that scrolled makes no click.
+    if (event.cancelable) event.preventDefault()
+  }
+  window.addEventListener('touchend', swallow, { ...options, passive: false })
   window.addEventListener(
     'click',
     (event) => {

@@ -15,6 +15,8 @@ interface Props {
 const labelWidth = ticksPerLabel * tickWidth
 /** On a shorter ruler the labels would lie over each other; the wheel's bubble says enough. */
 const minLabelledTicks = 5
+/** About as wide as a letter of a label or of the wheel's bubble, in pixels. */
+const letterWidth = 7
 
 /** One tick for each step, with a label on every tenth and on the last. Only labels in view are in the page. */
 export function Ruler({ min, max, step, labelOf, scroller }: Props) {
@@ -26,13 +28,14 @@ export function Ruler({ min, max, step, labelOf, scroller }: Props) {
   const ticks = roundHalfAway(steps)
   const lastLabel = Math.max(1, roundHalfAway(steps / ticksPerLabel))
 
+  const placeOf = (index: number) => (index === lastLabel ? ticks * tickWidth : index * labelWidth)
   const write = (index: number) => {
     const isLast = index === lastLabel
     const text = labelOf(isLast ? max : min + index * ticksPerLabel * step)
     const label = labels.current.get(index) ?? document.createElement('span')
     labels.current.set(index, label)
     if (label.textContent !== text) label.textContent = text
-    label.style.left = `${isLast ? ticks * tickWidth : index * labelWidth}px`
+    label.style.left = `${placeOf(index)}px`
     if (!label.parentElement) shelf.current?.append(label)
   }
   const fill = useEffectEvent((isNew: boolean) => {
@@ -49,13 +52,27 @@ export function Ruler({ min, max, step, labelOf, scroller }: Props) {
     }
     for (let index = first; index <= last; index++) write(index)
   })
+  /** Labels leave as a whole where the bubble, about as wide as they are, would lie over them. */
+  const makeRoom = useEffectEvent(() => {
+    for (const [index, label] of labels.current) {
+      const room = ((label.textContent?.length ?? 0) + 1) * letterWidth
+      label.toggleAttribute('data-covered', Math.abs(placeOf(index) - scroller.offset) < room)
+    }
+  })
 
-  useLayoutEffect(() => fill(true))
   useLayoutEffect(() => {
-    const stopFollowing = scroller.onChange(() => fill(false))
+    fill(true)
+    makeRoom()
+  })
+  useLayoutEffect(() => {
+    const follow = () => {
+      fill(false)
+      makeRoom()
+    }
+    const stopFollowing = scroller.onChange(follow)
     const size = new ResizeObserver(([entry]) => {
       width.current = entry?.contentRect.width ?? 0
-      fill(false)
+      follow()
     })
     size.observe(shelf.current?.parentElement as HTMLElement)
     return () => {

@@ -101,6 +101,8 @@ test('a ruler holds only the labels in view, and its bubble tells the value', as
   await expect.element(wheel).toHaveAttribute('aria-valuetext', 'a minute')
   await expect.element(screen.getByText('61.0')).toBeInTheDocument()
   expect(wheel.element().querySelectorAll('span').length).toBeLessThan(20)
+  const covered = [...wheel.element().querySelectorAll('[data-covered]')]
+  expect(covered.map(({ textContent }) => textContent)).toEqual(['a minute'])
 
   for (const deltaY of [35, 35]) {
     const turn = new WheelEvent('wheel', { deltaY, bubbles: true, cancelable: true })
