@@ -85,6 +85,13 @@ test('a screen fills a phone and is a dialog on a tablet', async () => {
     Math.min(400, innerHeight - 48),
   ])
   await userEvent.keyboard('{Escape}')
+  await expect.element(dialog).not.toBeInTheDocument()
+
+  const dialogConstraints = { minWidth: innerWidth + 200, maxHeight: 200 }
+  void showModal(Modal.fullscreenForDevice(content, false), { dialogConstraints })
+  await expect.element(dialog).toBeVisible()
+  expect([dialog.element().clientWidth, dialog.element().clientHeight]).toEqual([innerWidth, innerHeight])
+  await userEvent.keyboard('{Escape}')
 })
 
 test('a page in a dialog names it and is as high as it', async () => {

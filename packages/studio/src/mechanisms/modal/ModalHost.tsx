@@ -48,7 +48,10 @@ function ModalView({ entry, isTop }: { entry: ShownModal; isTop: boolean }) {
         <Drawer.Viewport className={isSheet ? styles.bottom : styles.centre}>
           <Drawer.Popup
             className={classOf(modal)}
-            style={{ ...dialogConstraints, ...(backgroundColor && { background: backgroundColor }) }}
+            style={{
+              ...(!isSheet && dialogConstraints),
+              ...(backgroundColor && { background: backgroundColor }),
+            }}
             aria-labelledby={titleId}
             data-safe={useSafeArea || undefined}
             data-base-ui-swipe-ignore={!isSheet || isPersistent ? '' : undefined}
