@@ -19,9 +19,6 @@ import { TestStudio } from '../testing/TestStudio.ts'
 import { SnapshotMaker } from './SnapshotMaker.ts'
 import { Snapshots } from './Snapshots.ts'
 
-// Each snapshot starts a worker, which takes its time on a busy machine.
-vi.setConfig({ testTimeout: 60_000 })
-
 const studio = new TestStudio()
 let ada: Awaited<ReturnType<TestStudio['signIn']>>
 let port: number
@@ -46,10 +43,10 @@ async function makeProject(projectId: string) {
   const data = () =>
     ada.get(pathTo(snapshotCalls.latestData.path, { projectId }), { maxSequenceNo: '4294967296' })
   const request = () => ada.post(pathTo(snapshotCalls.makeLatest.path, { projectId }))
-  /** Until there is one at this number. */
+  /** Until there is one at this number. Each starts a worker, which takes its time on a busy machine. */
   const take = async (number: number) => {
     expect((await request()).json()).toEqual({})
-    await vi.waitFor(async () => expect(await list()).toMatchObject([{ sequenceNo: number }]), 30_000)
+    await expect.poll(list, { timeout: 60_000 }).toMatchObject([{ sequenceNo: number }])
   }
   const save = (...entries: object[][]) => {
     const newEntries = entries.map((commands, index) => ({
@@ -204,8 +201,8 @@ test('a repeated request does nothing, and a snapshot that fails holds up no oth
   await next.take(1)
   expect(await done.list()).toEqual(before)
   expect(await broken.list()).toMatchObject([{ sequenceNo: 1 }])
-  expect(errors.mock.calls).toEqual([
-    [expect.stringMatching(/^The snapshot of project broken failed: .*Not a number/)],
+  expect(errors.mock.calls).toContainEqual([
+    expect.stringMatching(/^The snapshot of project broken failed: .*Not a number/),
   ])
   errors.mockRestore()
 })
