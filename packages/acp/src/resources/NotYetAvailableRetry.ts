@@ -1,13 +1,15 @@
-import { NotYetAvailableException } from '@quavella/qapirequest/RemoteException'
+import { NotYetAvailableException, OfflineException } from '@quavella/qapirequest/RemoteException'
 import type { TaskResult } from '@quavella/qutils/OrchestratorTask'
 import { ForeverTaskRetry, simpleBackoff, type TaskRetry } from '@quavella/qutils/TaskRetry'
 
 const maxRetries = 30
 const ordinaryDelay = 100
+const [firstOfflineDelay, maxOfflineDelay] = [500, 5000]
 
 /**
  * Retries a download: quickly after an ordinary failure, and after longer and longer waits while somebody else's
- * content is still on its way to the service.
+ * content is still on its way to the service. Without a connection it waits for one, however long that takes: songs
+ * have hundreds of downloads, and none of them is lost.
  */
 export class NotYetAvailableRetry implements TaskRetry {
   private readonly maxNotAvailableDelay: number
@@ -38,7 +40,9 @@ export class NotYetAvailableRetry implements TaskRetry {
   }
 
   retryFor(result: TaskResult<unknown>): TaskRetry | undefined {
-    if (result.kind !== 'failed' || this.attempt > maxRetries) return undefined
+    if (result.kind !== 'failed') return undefined
+    if (result.error instanceof OfflineException) return new OfflineRetry(this)
+    if (this.attempt > maxRetries) return undefined
     const isNotAvailable = result.error instanceof NotYetAvailableException
     return new NotYetAvailableRetry(
       this.maxNotAvailableDelay,
@@ -46,6 +50,27 @@ export class NotYetAvailableRetry implements TaskRetry {
       this.attempt,
       isNotAvailable,
     )
+  }
+}
+
+/** The attempts made without a connection don't count. */
+class OfflineRetry implements TaskRetry {
+  private readonly online: NotYetAvailableRetry
+  readonly delay: number
+
+  constructor(online: NotYetAvailableRetry, delay = firstOfflineDelay) {
+    this.online = online
+    this.delay = delay
+  }
+
+  get next(): OfflineRetry {
+    return new OfflineRetry(this.online, simpleBackoff(this.delay, maxOfflineDelay))
+  }
+
+  retryFor(result: TaskResult<unknown>): TaskRetry | undefined {
+    return result.kind === 'failed' && result.error instanceof OfflineException
+      ? this
+      : this.online.retryFor(result)
   }
 }
 
