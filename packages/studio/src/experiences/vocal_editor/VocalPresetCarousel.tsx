@@ -10,21 +10,20 @@ interface Props {
   onApply: (preset: Preset) => void
 }
 
+/** From one tile to the next, in pixels. */
+const tileDistance = 60
+
 /** The sounds for voices, the one in use in the middle. */
 export function VocalPresetCarousel({ presets, activeId, onApply }: Props) {
   const strip = useRef<HTMLDivElement>(null)
   const hasMoved = useRef(false)
-  const isThere = presets.some(({ id }) => id === activeId)
+  const place = presets.findIndex(({ id }) => id === activeId)
   useEffect(() => {
-    if (!isThere) return
-    const tile = strip.current?.querySelector('[aria-pressed=true]')
-    tile?.scrollIntoView({
-      inline: 'center',
-      block: 'nearest',
-      behavior: hasMoved.current ? 'smooth' : 'instant',
-    })
+    if (place < 0) return
+    // Not where the tile is: it and the last one are still changing their sizes.
+    strip.current?.scrollTo({ left: place * tileDistance, behavior: hasMoved.current ? 'smooth' : 'instant' })
     hasMoved.current = true
-  }, [activeId, isThere])
+  }, [place])
   return (
     <div ref={strip} className={styles.carousel} data-testid="vocal-preset-carousel">
       {presets.map((preset) => (
