@@ -1,7 +1,7 @@
-import { listenToEngine } from '@quavella/acp_platform/testing/listenToEngine'
 import { FirstSong } from '@quavella/service/projects/FirstSong'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { hear } from './testing/hear.ts'
 import { WholeApp } from './testing/WholeApp.ts'
 
 vi.setConfig({ testTimeout: 240_000, expect: { poll: { timeout: 60_000 } } })
@@ -12,23 +12,10 @@ beforeAll(async () => {
 }, 60_000)
 afterAll(() => app.close())
 
-/** Whether the loudspeaker gives a sound. */
-const sounds = (page: Page): Promise<boolean> =>
-  page.evaluate(() => {
-    const { hear } = globalThis as unknown as { hear: () => AnalyserNode }
-    const samples = new Float32Array(hear().fftSize)
-    hear().getFloatTimeDomainData(samples)
-    return samples.some((sample) => Math.abs(sample) > 0.01)
-  })
-
 async function enter(name: string, path: string): Promise<Page> {
   const visitor = await app.studio.signIn(name)
   new FirstSong(app.studio.database, app.studio.folder).give(visitor.user)
-  const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
-  const page = await app.takePhone('about:blank', { storageState })
-  page.setDefaultTimeout(60_000)
-  await page.addInitScript(`globalThis.hear = (${listenToEngine})()`)
-  await page.goto(path)
+  const page = await app.enter(visitor, path)
   await page.getByTestId('new-project-button').tap()
   return page
 }
@@ -40,13 +27,13 @@ test('a newcomer is led to a first song of three loops, and hears it', async () 
   await page.getByRole('button', { name: 'Loops' }).tap()
   for (const loop of [0, 2, 4]) {
     await page.locator('[data-testid^="play_"]').nth(loop).tap()
-    await expect.poll(() => sounds(page)).toBe(true)
+    await expect.poll(() => hear(page)).toBeGreaterThan(0.01)
     if (loop === 0) await hint('Add your first loop')
     await page.getByRole('button', { name: 'Add loop' }).first().tap()
     await expect.poll(() => page.getByRole('button', { name: 'Add loop' }).count()).toBe(0)
     if (loop === 0) await hint('Nice! Add another one')
   }
-  await expect.poll(() => sounds(page)).toBe(true)
+  await expect.poll(() => hear(page)).toBeGreaterThan(0.01)
   await page.getByRole('button', { name: 'Close' }).first().tap()
   await page.getByRole('heading', { name: "You've made your first song!" }).waitFor()
   await page.getByRole('button', { name: "I'll explore on my own" }).tap()
@@ -72,5 +59,5 @@ test('without a connection the loop browser stays open and says so', async () =>
   await page.getByText('No internet connection').waitFor()
   await page.context().setOffline(false)
   await loop.tap()
-  await expect.poll(() => sounds(page)).toBe(true)
+  await expect.poll(() => hear(page)).toBeGreaterThan(0.01)
 })

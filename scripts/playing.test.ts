@@ -1,6 +1,5 @@
-import { listenToEngine } from '@quavella/acp_platform/testing/listenToEngine'
-import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { hear } from './testing/hear.ts'
 import { WholeApp } from './testing/WholeApp.ts'
 
 vi.setConfig({ testTimeout: 240_000, expect: { poll: { timeout: 60_000 } } })
@@ -14,12 +13,7 @@ afterAll(() => app.close())
 
 /** Somebody with a new song, on a phone that can be heard and touched with several fingers. */
 async function openSong(name: string) {
-  const visitor = await app.studio.signIn(name)
-  const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
-  const page = await app.takePhone('about:blank', { storageState })
-  page.setDefaultTimeout(60_000)
-  await page.addInitScript(`globalThis.hear = (${listenToEngine})()`)
-  await page.goto('home')
+  const page = await app.enter(await app.studio.signIn(name), 'home')
   await page.getByTestId('new-project-button').tap()
   const protocol = await page.context().newCDPSession(page)
   const fingerOn = async (testId: string, id: number) => {
@@ -35,20 +29,6 @@ async function openSong(name: string) {
     protocol.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [...touchPoints] })
   return { page, press, lift, fingerOn }
 }
-
-/** The loudest of half a second. */
-const hear = (page: Page): Promise<number> =>
-  page.evaluate(async () => {
-    const { hear } = globalThis as unknown as { hear: () => AnalyserNode }
-    const samples = new Float32Array(hear().fftSize)
-    let loudest = 0
-    for (const end = performance.now() + 500; performance.now() < end; ) {
-      await new Promise((resolve) => setTimeout(resolve, 25))
-      hear().getFloatTimeDomainData(samples)
-      for (const sample of samples) loudest = Math.max(loudest, Math.abs(sample))
-    }
-    return loudest
-  })
 
 test('keys sound as long as fingers hold them, and what was played becomes a region', async () => {
   const { page, press, lift, fingerOn } = await openSong('ada')

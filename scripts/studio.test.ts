@@ -1,12 +1,10 @@
 import { stat } from 'node:fs/promises'
-import { listenToEngine } from '@quavella/acp_platform/testing/listenToEngine'
 import { collaborationCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { folderCalls } from '@quavella/qv_api_client/contract/projects'
-import { Journal } from '@quavella/service/journal/Journal'
-import { readEntry, replayJournal } from '@quavella/service/journal/replayJournal'
 import { FirstSong } from '@quavella/service/projects/FirstSong'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { hear } from './testing/hear.ts'
 import { WholeApp } from './testing/WholeApp.ts'
 
 vi.setConfig({ testTimeout: 400_000 })
@@ -19,38 +17,7 @@ afterAll(() => app.close())
 
 type Singer = Awaited<ReturnType<typeof app.studio.signIn>>
 
-/** Somebody at home in the native studio, on a phone of which the loudspeaker can be heard. */
-async function enter(visitor: Singer): Promise<Page> {
-  const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
-  const page = await app.takePhone('about:blank', { storageState })
-  page.setDefaultTimeout(90_000)
-  await page.addInitScript(`globalThis.hear = (${listenToEngine})()`)
-  await page.goto('home?disableExperiment=1')
-  return page
-}
-
-/** The loudest that the loudspeaker gives within a while. */
-const hear = (page: Page): Promise<number> =>
-  page.evaluate(async () => {
-    const { hear } = globalThis as unknown as { hear: () => AnalyserNode }
-    const samples = new Float32Array(hear().fftSize)
-    let loudest = 0
-    for (let look = 0; look < 20; look++) {
-      await new Promise((resolve) => setTimeout(resolve, 25))
-      hear().getFloatTimeDomainData(samples)
-      for (const sample of samples) loudest = Math.max(loudest, Math.abs(sample))
-    }
-    return loudest
-  })
-
-/** The song as the service has it. */
-async function songOf(projectId: string) {
-  const journal = new Journal(app.studio.database)
-  const last = journal.highestNumber(projectId)
-  return replayJournal(projectId, undefined, journal.entries(projectId, 1, last, last).map(readEntry))
-}
-
-const tracksOf = async (projectId: string) => [...(await songOf(projectId)).tracks.values]
+const tracksOf = async (projectId: string) => [...(await app.songOf(projectId)).tracks.values]
 const namesOf = async (projectId: string) => (await tracksOf(projectId)).map(({ name }) => name.trim())
 
 const press = (page: Page, name: string) => page.getByText(name, { exact: true }).first().tap()
@@ -71,7 +38,7 @@ async function openFirstSong(visitor: Singer) {
   new FirstSong(app.studio.database, app.studio.folder).give(visitor.user)
   const [{ projects }] = (await visitor.get(folderCalls.searchSkeleton.path)).json()
   const [{ id, title }] = projects as [{ id: string; title: string }]
-  const page = await enter(visitor)
+  const page = await app.enter(visitor)
   await page.getByRole('button', { name: `Project: ${title}` }).tap()
   await page.getByTestId('play-button').waitFor()
   return { page, projectId: id }
@@ -103,7 +70,7 @@ test('a newcomer hears their first song, changes it, and finds it changed after 
 test('a finished song plays from the list, and leaves as a file under its name', async () => {
   const listener = await app.studio.signIn('dora')
   new FirstSong(app.studio.database, app.studio.folder).give(listener.user)
-  const page = await enter(listener)
+  const page = await app.enter(listener)
   await page.getByRole('button', { name: 'Play' }).tap()
   await page.getByTestId(/^floating-player-/).tap()
   await page.getByTestId('detailed-player-export-button').tap()
@@ -120,7 +87,7 @@ test('two people hear and see what each of them does to one song', async () => {
   const { page: hers, projectId } = await openFirstSong(ada)
   const invite = { id: projectId, recipients: JSON.stringify([ben.user.username]), roles: '' }
   expect((await ada.post(collaborationCalls.inviteGroup.path, invite)).json()).toEqual({ failed: [] })
-  const his = await enter(ben)
+  const his = await app.enter(ben)
   await his.getByRole('button', { name: /^Invite: / }).tap()
   await press(his, 'Accept')
   await his.getByTestId('play-button').tap()
@@ -137,7 +104,7 @@ test('two people hear and see what each of them does to one song', async () => {
 
 test('what is sung lands where it was sung, and outlives a page that dies', async () => {
   const singer = await app.studio.signIn('carla')
-  const page = await enter(singer)
+  const page = await app.enter(singer)
   await page.getByTestId('new-project-button').tap()
   await page.waitForURL(/studio/)
   const [{ projects }] = (await singer.get(folderCalls.searchSkeleton.path)).json()

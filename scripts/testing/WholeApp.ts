@@ -1,3 +1,6 @@
+import { listenToEngine } from '@quavella/acp_platform/testing/listenToEngine'
+import { Journal } from '@quavella/service/journal/Journal'
+import { readEntry, replayJournal } from '@quavella/service/journal/replayJournal'
 import { TestStudio, type Visitor } from '@quavella/service/testing/TestStudio'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { inject, onTestFinished } from 'vitest'
@@ -57,6 +60,23 @@ export class WholeApp {
     const page = await context.newPage()
     await page.goto(path)
     return page
+  }
+
+  /** Somebody who has got over the welcome, on a phone of which the loudspeaker can be heard. */
+  async enter(visitor: Visitor, path = 'home?disableExperiment=1'): Promise<Page> {
+    const storageState = this.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
+    const page = await this.takePhone('about:blank', { storageState })
+    page.setDefaultTimeout(90_000)
+    await page.addInitScript(`globalThis.hear = (${listenToEngine})()`)
+    await page.goto(path)
+    return page
+  }
+
+  /** The song as the service has it. */
+  songOf(projectId: string) {
+    const journal = new Journal(this.studio.database)
+    const last = journal.highestNumber(projectId)
+    return replayJournal(projectId, undefined, journal.entries(projectId, 1, last, last).map(readEntry))
   }
 
   async close(): Promise<void> {
