@@ -119,6 +119,7 @@ test('what is sung lands where it was sung, and outlives a page that dies', asyn
   expect((await takes())[0]).toMatchObject({ startBeat: 0 })
 
   await page.getByTestId('record-button').tap()
+  await page.getByRole('button', { name: 'Stop recording' }).waitFor()
   await page.waitForTimeout(5000)
   await page.reload()
   await expect.poll(takes, { timeout: 60_000 }).toHaveLength(2)
