@@ -376,6 +376,7 @@ export const strings_de: Translations = {
     undo: 'Rückgängig',
     undoAction: ({ name }) => `Rückgängig gemacht: ${name}`,
     undoName: ({ name }) => `${name} rückgängig machen`,
+    nothingFound: 'Nichts gefunden',
     errorLoading: 'Fehler beim Laden',
     offline: 'Du bist anscheinend offline. Prüfe deine Internetverbindung und versuche es erneut.',
     goBackToStudio: 'Zurück zum Studio',

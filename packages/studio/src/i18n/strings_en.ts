@@ -376,6 +376,7 @@ export const strings_en = {
     undo: 'Undo',
     undoAction: ({ name }: Named) => `Undo: ${name}`,
     undoName: ({ name }: Named) => `Undo ${name}`,
+    nothingFound: 'Nothing found',
     errorLoading: 'Error while loading',
     offline: 'You appear to be offline. Check your internet connection and try again.',
     goBackToStudio: 'Go back to studio',

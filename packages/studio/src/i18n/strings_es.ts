@@ -375,6 +375,7 @@ export const strings_es: Translations = {
     undo: 'Deshacer',
     undoAction: ({ name }) => `Deshecho: ${name}`,
     undoName: ({ name }) => `Deshacer ${name}`,
+    nothingFound: 'No se ha encontrado nada',
     errorLoading: 'Error al cargar',
     offline: 'Parece que no tienes conexión. Comprueba tu conexión a internet e inténtalo de nuevo.',
     goBackToStudio: 'Volver al estudio',

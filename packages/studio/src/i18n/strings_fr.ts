@@ -375,6 +375,7 @@ export const strings_fr: Translations = {
     undo: 'Annuler',
     undoAction: ({ name }) => `Annulé : ${name}`,
     undoName: ({ name }) => `Annuler ${name}`,
+    nothingFound: 'Aucun résultat',
     errorLoading: 'Erreur de chargement',
     offline: 'Vous semblez être hors ligne. Vérifiez votre connexion Internet et réessayez.',
     goBackToStudio: 'Retour au studio',

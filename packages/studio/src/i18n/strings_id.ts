@@ -372,6 +372,7 @@ export const strings_id: Translations = {
     undo: 'Urungkan',
     undoAction: ({ name }) => `Diurungkan: ${name}`,
     undoName: ({ name }) => `Urungkan ${name}`,
+    nothingFound: 'Tidak ada hasil',
     errorLoading: 'Gagal memuat',
     offline: 'Sepertinya kamu sedang offline. Periksa koneksi internetmu, lalu coba lagi.',
     goBackToStudio: 'Kembali ke studio',

@@ -374,6 +374,7 @@ export const strings_it: Translations = {
     undo: 'Annulla',
     undoAction: ({ name }) => `Annullato: ${name}`,
     undoName: ({ name }) => `Annulla ${name}`,
+    nothingFound: 'Nessun risultato',
     errorLoading: 'Errore di caricamento',
     offline: 'Sembra che tu sia offline. Controlla la connessione a internet e riprova.',
     goBackToStudio: 'Torna allo studio',

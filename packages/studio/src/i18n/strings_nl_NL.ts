@@ -376,6 +376,7 @@ export const strings_nl_NL: Translations = {
     undo: 'Ongedaan maken',
     undoAction: ({ name }) => `Ongedaan gemaakt: ${name}`,
     undoName: ({ name }) => `${name} ongedaan maken`,
+    nothingFound: 'Niets gevonden',
     errorLoading: 'Fout bij laden',
     offline: 'Je lijkt offline te zijn. Controleer je internetverbinding en probeer het opnieuw.',
     goBackToStudio: 'Terug naar studio',

@@ -374,6 +374,7 @@ export const strings_no: Translations = {
     undo: 'Angre',
     undoAction: ({ name }) => `Angret: ${name}`,
     undoName: ({ name }) => `Angre ${name}`,
+    nothingFound: 'Ingen treff',
     errorLoading: 'Feil under innlasting',
     offline: 'Du ser ut til å være frakoblet. Sjekk internettforbindelsen og prøv igjen.',
     goBackToStudio: 'Tilbake til studio',

@@ -377,6 +377,7 @@ export const strings_pl: Translations = {
     undo: 'Cofnij',
     undoAction: ({ name }) => `Cofnięto: ${name}`,
     undoName: ({ name }) => `Cofnij ${name}`,
+    nothingFound: 'Brak wyników',
     errorLoading: 'Błąd wczytywania',
     offline: 'Wygląda na to, że jesteś offline. Sprawdź połączenie z internetem i spróbuj ponownie.',
     goBackToStudio: 'Wróć do studia',

@@ -374,6 +374,7 @@ export const strings_pt_BR: Translations = {
     undo: 'Desfazer',
     undoAction: ({ name }) => `Desfeito: ${name}`,
     undoName: ({ name }) => `Desfazer ${name}`,
+    nothingFound: 'Nenhum resultado',
     errorLoading: 'Erro ao carregar',
     offline: 'Parece que você está offline. Verifique sua conexão com a internet e tente novamente.',
     goBackToStudio: 'Voltar ao estúdio',

@@ -374,6 +374,7 @@ export const strings_sv: Translations = {
     undo: 'Ångra',
     undoAction: ({ name }) => `Ångrade: ${name}`,
     undoName: ({ name }) => `Ångra ${name}`,
+    nothingFound: 'Inga träffar',
     errorLoading: 'Fel vid inläsning',
     offline: 'Du verkar vara offline. Kontrollera internetanslutningen och försök igen.',
     goBackToStudio: 'Tillbaka till studion',

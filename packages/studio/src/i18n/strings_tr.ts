@@ -374,6 +374,7 @@ export const strings_tr: Translations = {
     undo: 'Geri al',
     undoAction: ({ name }) => `Geri alındı: ${name}`,
     undoName: ({ name }) => `${name} işlemini geri al`,
+    nothingFound: 'Sonuç bulunamadı',
     errorLoading: 'Yüklenirken hata oluştu',
     offline: 'Çevrimdışı görünüyorsun. İnternet bağlantını kontrol edip tekrar dene.',
     goBackToStudio: 'Stüdyoya dön',

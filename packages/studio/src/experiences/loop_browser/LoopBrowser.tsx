@@ -3,6 +3,7 @@ import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
 import { type ReactNode, type Ref, useCallback, useMemo } from 'react'
 import { t } from '../../i18n/strings.ts'
 import { SearchInput } from '../../mechanisms/controls/SearchInput.tsx'
+import { EmptyState } from '../../mechanisms/lists/EmptyState.tsx'
 import { LongList } from '../../mechanisms/long_list/LongList.tsx'
 import { OnboardingKeys } from '../loop_onboarding/OnboardingKeys.ts'
 import styles from './LoopBrowser.module.css'
@@ -65,6 +66,7 @@ export function LoopBrowser({
 }: Props) {
   const rows = useMemo(() => rowsOf(lists), [lists])
   const heightOf = useCallback(({ height = isTablet ? 64 : 56 }: Row) => height, [isTablet])
+  const hasFound = searchQuery === '' || lists.results.length > 0
   return (
     <div className={styles.browser}>
       <div className={styles.search}>
@@ -77,24 +79,28 @@ export function LoopBrowser({
       </div>
       <LoopTags selectedTagNames={selectedTagNames} onToggle={onToggleTag} ref={tagsRef} />
       <div className={styles.loops}>
-        <LongList
-          items={rows}
-          keyOf={keyOf}
-          heightOf={heightOf}
-          keptKey={keptKey}
-          onRest={(visible) => onLookAt(collect(visible, ({ loop }) => loop))}
-          className={styles.list}
-          ref={listRef}
-        >
-          {({ key, loop }) => {
-            if (loop) return renderLoop(loop, key)
-            return (
-              <div className={styles[key]} data-testid={key}>
-                {key === header.key && t.contributor.topPicks}
-              </div>
-            )
-          }}
-        </LongList>
+        {hasFound ? (
+          <LongList
+            items={rows}
+            keyOf={keyOf}
+            heightOf={heightOf}
+            keptKey={keptKey}
+            onRest={(visible) => onLookAt(collect(visible, ({ loop }) => loop))}
+            className={styles.list}
+            ref={listRef}
+          >
+            {({ key, loop }) => {
+              if (loop) return renderLoop(loop, key)
+              return (
+                <div className={styles[key]} data-testid={key}>
+                  {key === header.key && t.contributor.topPicks}
+                </div>
+              )
+            }}
+          </LongList>
+        ) : (
+          <EmptyState title={t.common.nothingFound} />
+        )}
         <div ref={OnboardingKeys.topPreviewButton} className={styles.topPreviewButton} />
       </div>
     </div>

@@ -3,7 +3,9 @@ import { collect } from '@quavella/qutils/iterables'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { PresetGroup } from '../../creator/presets/searchPresets.ts'
 import type { PreviewState } from '../../creator/previews/Previews.ts'
+import { t } from '../../i18n/strings.ts'
 import { scrollTo } from '../../mechanisms/controls/scroll_utils.ts'
+import { EmptyState } from '../../mechanisms/lists/EmptyState.tsx'
 import { LongList } from '../../mechanisms/long_list/LongList.tsx'
 import { CategoryTabs } from './CategoryTabs.tsx'
 import styles from './PresetBrowser.module.css'
@@ -68,6 +70,7 @@ export function PresetBrowser({ groups, applied, previewed, actions, onDone, onL
     isLed.current = false
   }
 
+  if (groups.length === 0) return <EmptyState title={t.common.nothingFound} />
   return (
     <div className={styles.browser}>
       <CategoryTabs names={names} selected={selected} onSelect={(name) => void select(name)} />

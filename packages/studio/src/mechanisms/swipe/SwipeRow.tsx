@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { Pressable } from '../controls/Pressable.tsx'
 import type { Press } from '../controls/usePreventDoublePress.ts'
 import { LongPressMenu } from '../menu/Menu.tsx'
@@ -23,6 +23,14 @@ interface Props {
 export function SwipeRow({ actions, children }: Props) {
   const row = useRef<HTMLDivElement>(null)
   const close = () => row.current?.scrollTo({ left: 0, behavior: 'smooth' })
+  // A touch elsewhere closes it.
+  useEffect(() => {
+    function onPointerDown({ target }: PointerEvent) {
+      if (row.current?.scrollLeft && !row.current.contains(target as Node)) close()
+    }
+    document.addEventListener('pointerdown', onPointerDown)
+    return () => document.removeEventListener('pointerdown', onPointerDown)
+  }, [])
   if (actions.length === 0) return children
   return (
     <LongPressMenu

@@ -77,7 +77,7 @@ export function ProjectsContainer({ services, query = '', folderId, sortMode, or
         groups={groups.filter((group) => group.projects.length > 0)}
         onRefresh={refresh}
         onInvite={actions.answer}
-        emptyTitle={query ? t.organizer.searchForProjects : t.studio.startCreating}
+        emptyTitle={query ? t.common.nothingFound : t.studio.startCreating}
         renderFolder={(folder) => (
           <FolderRow
             key={folder.id}
