@@ -1,8 +1,9 @@
+import { execFile } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 import type { TestProject } from 'vitest/node'
-import { buildApp } from '../build.ts'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -14,7 +15,8 @@ declare module 'vitest' {
 /** Once for all tests of a run. Answers how to clean up. */
 export default async function buildForTests({ provide }: TestProject) {
   const appFolder = mkdtempSync(join(tmpdir(), 'quavella-app-'))
-  await buildApp({ build: { outDir: appFolder, emptyOutDir: true }, logLevel: 'error' })
+  // Not in this process: it would leave the other tests with the React that people get.
+  await promisify(execFile)(process.execPath, [join(import.meta.dirname, 'buildInto.ts'), appFolder])
   provide('appFolder', appFolder)
   return () => rmSync(appFolder, { recursive: true })
 }

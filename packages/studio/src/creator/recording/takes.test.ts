@@ -33,7 +33,7 @@ function createDevice(): StorageManagerFactory {
 }
 
 test('a take whose singer has opened another song waits for its own, whole', async () => {
-  const { store, project } = await openSong({ voice: { earlier: recording({ startBeat: 20 }) } })
+  const { store, project, spans } = await openSong({ voice: { earlier: recording({ startBeat: 20 }) } })
   const storageManagerFactory = createDevice()
   const keeper = new TakeKeeper({ storageManagerFactory })
   const open = (song: ReturnType<typeof project>) => store.perform(new SetProject(song), 'local')
@@ -54,5 +54,8 @@ test('a take whose singer has opened another song waits for its own, whole', asy
   for (let time = 0; time < 2; time++) {
     await keeper.recover('sung', (found) => commitTake(found, 'sung', { store, storageManagerFactory }))
   }
-  expect(project().audioRegions).toMatchObject([{ startBeat: 2, dataEnd: 1.5 }, { startBeat: 20 }])
+  expect(spans('voice')).toEqual([
+    [2, 5],
+    [20, 24],
+  ])
 })

@@ -41,6 +41,7 @@ test.each([90, 120, 130])(
       await actions.goToStart()
       expect(position()).toBeCloseTo(project().tempo.beatToPosition(16), 2)
       await audioController.pause()
+      await goTo(16)
       await actions.goToStart()
       expect(position()).toBe(0)
     }
