@@ -142,9 +142,10 @@ async function editTogether(projectId: string, end: number) {
     const newcomer = await Member.signIn(owner, service.port)
     members.push(newcomer)
     await newcomer.open(projectId)
-    expect(await findDifferences(record())).toEqual([])
     await isWhole()
-    expect(new Set(members.map(({ stored }) => stored)).size).toBe(1)
+    // The apps themselves go on for a while, and tell where content is that they have found.
+    await expect.poll(() => findDifferences(record())).toEqual([])
+    await expect.poll(() => new Set(members.map(({ stored }) => stored)).size).toBe(1)
     const heard = members.map((member) => JSON.stringify(findMade(member).map(describe)))
     expect(new Set(heard).size).toBe(1)
   })
