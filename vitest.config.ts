@@ -18,6 +18,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'node',
+          sequence: { groupOrder: 0 },
           include: ['packages/*/src/**/*.test.ts', aboutSources],
           exclude: [inChromium],
           benchmark: { exclude: ['**/node_modules/**', '**/*.browser.bench.ts'] },
@@ -32,6 +33,9 @@ export default defineConfig({
           hookTimeout: 90_000,
           expect: { poll: { timeout: 20_000 } },
           name: 'app',
+          // Each has browsers and a service that make sounds at the same time.
+          maxWorkers: 2,
+          sequence: { groupOrder: 2 },
           include: ['scripts/**/*.test.ts'],
           exclude: [aboutSources],
           benchmark: { include: [] },
@@ -45,6 +49,9 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'chromium',
+          // Pages that are tested side by side take the focus from each other.
+          retry: 2,
+          sequence: { groupOrder: 1 },
           include: [inChromium],
           benchmark: { include: ['**/*.browser.bench.ts'] },
           browser: {

@@ -78,11 +78,16 @@ export function Studio({
           controller={splitView}
           top={
             <div className={styles.top} inert={isRecording}>
+              {isEmpty && <div className={styles.glow} />}
               <div className={styles.timeline}>
                 {timeline}
                 {!isEmpty && <div className={styles.transport}>{transportBar}</div>}
               </div>
-              {isEmpty && <p className={styles.prompt}>{t.studio.startCreating}</p>}
+              {isEmpty && (
+                <p className={styles.prompt} data-testid="start-creating-prompt">
+                  {t.studio.startCreating}
+                </p>
+              )}
               <div ref={navigation} className={styles.navigation}>
                 {bottomNavigation}
               </div>
