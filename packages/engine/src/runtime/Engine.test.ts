@@ -324,17 +324,15 @@ test('effects that follow the beat hold to it, however late the sound comes to t
     onBus: readonly FlatInsert[],
     onMaster: readonly FlatInsert[],
   ) => {
-    const run = new EngineRun()
-      .audio(1, steady)
-      .open(
-        [
-          {
-            channel: channel({ ...unity, inserts, sends: [0] }),
-            audioRegions: [audioRegion({ dataEnd: 2, length: 4 })],
-          },
-        ],
-        { buses: [channel({ inserts: onBus })], master: channel({ inserts: onMaster }) },
-      )
+    const run = new EngineRun().audio(1, steady).open(
+      [
+        {
+          channel: channel({ ...unity, inserts, sends: [0] }),
+          audioRegions: [audioRegion({ dataEnd: 2, length: 4 })],
+        },
+      ],
+      { buses: [channel({ inserts: onBus })], master: channel({ inserts: onMaster }) },
+    )
     const [left] = run.play(second)
     return left.findIndex((sample, i) => i > 20_000 && sample > 0.4)
   }
