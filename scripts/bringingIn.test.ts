@@ -1,6 +1,4 @@
 import { folderCalls } from '@quavella/qv_api_client/contract/projects'
-import { Journal } from '@quavella/service/journal/Journal'
-import { readEntry, replayJournal } from '@quavella/service/journal/replayJournal'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
@@ -15,16 +13,12 @@ afterAll(() => app.close())
 
 async function enter(name: string) {
   const visitor = await app.studio.signIn(name)
-  const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
-  const page = await app.takePhone('home?disableExperiment=1', { storageState })
-  page.setDefaultTimeout(90_000)
+  const page = await app.enter(visitor)
   /** The title of each song, and how many regions it has. */
   const songs = async () => {
     const [{ projects }] = (await visitor.get(folderCalls.searchSkeleton.path)).json()
-    const journal = new Journal(app.studio.database)
     const counts = projects.map(async ({ id, title }: { id: string; title: string }) => {
-      const last = journal.highestNumber(id)
-      const song = await replayJournal(id, undefined, journal.entries(id, 1, last, last).map(readEntry))
+      const song = await app.songOf(id)
       return `${title}: ${song.tracks.values.flatMap(({ regions }) => regions).length}`
     })
     return (await Promise.all(counts)).sort()
