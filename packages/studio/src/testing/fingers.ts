@@ -1,3 +1,4 @@
+import { afterEach } from 'vitest'
 import { cdp } from 'vitest/browser'
 
 export type Finger = readonly [x: number, y: number]
@@ -21,6 +22,9 @@ async function touch(places: readonly (Finger | undefined)[], timestamp?: number
   await new Promise(requestAnimationFrame)
   await new Promise(requestAnimationFrame)
 }
+
+/** A test that fails leaves no finger behind for the next one. */
+afterEach(() => (down.length > 0 ? touch([]) : undefined))
 
 /** Real fingers for tests in the browser: each call says where all of them are now. One that is left out lifts. */
 export const fingers = (...places: readonly (Finger | undefined)[]): Promise<void> => touch(places)

@@ -16,14 +16,12 @@ export class PreviewNote {
     this.trackId = trackId
   }
 
-  start(pitch: Pitch): void {
+  /** Answers how to end it, which leaves a later one alone. */
+  start(pitch: Pitch): () => void {
     this.cut(this.noteId)
-    this.noteId = this.playback.startNote(this.trackId, pitch.midiPitch, touchVelocity)
-  }
-
-  stop(): void {
-    const { noteId } = this
-    setTimeout(() => this.cut(noteId), leastLength)
+    const noteId = this.playback.startNote(this.trackId, pitch.midiPitch, touchVelocity)
+    this.noteId = noteId
+    return () => void setTimeout(() => this.cut(noteId), leastLength)
   }
 
   private cut(noteId: number | undefined): void {

@@ -11,15 +11,14 @@ export interface StepPlace {
   readonly endDrag?: () => void
 }
 
-interface Sound {
-  start(pitch: Pitch): void
-  stop(): void
-}
+/** Lets a pitch be heard. Answers how to end it. */
+export type StartSound = (pitch: Pitch) => () => void
 
 interface Finger extends Point {
   readonly place: StepPlace
   phase: 'waiting' | 'resting' | 'dragging'
   patience?: ReturnType<typeof setTimeout>
+  stopSound?: (() => void) | undefined
 }
 
 /** So long a finger may begin to scroll, in milliseconds. Nothing sounds before that is clear. */
@@ -29,11 +28,11 @@ const slop = 8
 
 /** Any number of fingers that tap what they find or drag it sideways. */
 export class StepFingers {
-  private readonly sound: Sound
+  private readonly startSound: StartSound
   private readonly fingers = new Map<number, Finger>()
 
-  constructor(sound: Sound) {
-    this.sound = sound
+  constructor(startSound: StartSound) {
+    this.startSound = startSound
   }
 
   down({ id, x, y }: PointerInput, place: StepPlace, canScroll: boolean): void {
@@ -85,12 +84,13 @@ export class StepFingers {
   private rest(finger: Finger): void {
     clearTimeout(finger.patience)
     finger.phase = 'resting'
-    this.sound.start(finger.place.pitch)
+    finger.stopSound = this.startSound(finger.place.pitch)
   }
 
-  private silence({ patience: waiting, phase }: Finger): void {
-    clearTimeout(waiting)
-    if (phase === 'resting') this.sound.stop()
+  private silence(finger: Finger): void {
+    clearTimeout(finger.patience)
+    finger.stopSound?.()
+    finger.stopSound = undefined
   }
 }
 

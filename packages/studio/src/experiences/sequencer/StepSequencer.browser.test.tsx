@@ -26,11 +26,12 @@ async function openSequencer() {
   const { store } = song
   const heard: string[] = []
   const sounding = new Set<number>()
+  let noteId = 0
   const playback = {
     startNote(_: string, midiPitch: number) {
       heard.push(`${Pitch.fromMidi(midiPitch)}`)
-      sounding.add(heard.length)
-      return heard.length
+      sounding.add(++noteId)
+      return noteId
     },
     stopNote: (_: string, id: number) => void sounding.delete(id),
   }
@@ -103,9 +104,13 @@ test('several fingers write at once, and a key sounds as long as it is held', as
   await fingers()
   await expect.poll(written).toEqual(['E3 0 0.25', 'A3 0 0.25', 'C4 0 0.25', 'C4 0.5 1'])
   heard.length = 0
-  await fingers(middleOf(grid.querySelector('[data-lane=A3]') as Element))
+  const key = (name: string) => middleOf(grid.querySelector(`[data-lane=${name}]`) as Element)
+  await fingers(key('A3'))
+  await fingers(key('A3'), key('C4'))
+  // The first one leaves, while the other still holds its key.
+  await fingers(undefined, key('C4'))
   await new Promise((resolve) => setTimeout(resolve, 300))
-  expect([heard.length, sounding.size]).toEqual([1, 1])
+  expect([heard, sounding.size]).toEqual([['A3', 'C4'], 1])
   await fingers()
   await expect.poll(() => sounding.size).toBe(0)
 })

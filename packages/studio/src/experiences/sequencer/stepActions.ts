@@ -15,7 +15,6 @@ export function stepActionsFor(
   const sound = new PreviewNote(playback, place.trackId)
   return {
     startSound: (pitch) => sound.start(pitch),
-    stopSound: () => sound.stop(),
     addNote: (note) => void store.perform(addNote(place, note), 'persist', t.contributor.addNote),
     removeNote: (note) => void store.perform(removeNote(place, note), 'persist', t.contributor.removeNote),
     previewLength: (note, length) => void store.perform(resizeNote(place, note, length)),

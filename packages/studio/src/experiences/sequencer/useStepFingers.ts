@@ -2,13 +2,12 @@ import { Pitch } from '@quavella/qpitch/Pitch'
 import type { Note } from '@quavella/qproject/content/Note'
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { selectionClick } from '../../mechanisms/gestures/haptics.ts'
-import { connectStepFingers, StepFingers, type StepPlace } from './StepFingers.ts'
+import { connectStepFingers, type StartSound, StepFingers, type StepPlace } from './StepFingers.ts'
 import type { StepLayout } from './StepLayout.ts'
 
 /** What fingers on the step sequencer do. */
 export interface StepActions {
-  readonly startSound: (pitch: Pitch) => void
-  readonly stopSound: () => void
+  readonly startSound: StartSound
   readonly addNote: (note: Note) => void
   readonly removeNote: (note: Note) => void
   /** Shows a length, in beats, that the finger may still change. */
@@ -35,9 +34,8 @@ export function useStepFingers(
     return note && { pitch: note.pitch, tap: () => actions.addNote(note) }
   })
   const startSound = useEffectEvent(actions.startSound)
-  const stopSound = useEffectEvent(actions.stopSound)
   useEffect(() => {
-    const fingers = new StepFingers({ start: (pitch) => startSound(pitch), stop: () => stopSound() })
+    const fingers = new StepFingers((pitch) => startSound(pitch))
     return connectStepFingers(grid.current as HTMLElement, fingers, (event) => placeOf(event))
   }, [grid])
 }
