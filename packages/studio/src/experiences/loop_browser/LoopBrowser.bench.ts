@@ -21,7 +21,7 @@ const page = `
   const nothing = () => {}
   const actions = { search: nothing, togglePreview: nothing, add: nothing, toggleFavourite: nothing, toggleTag: nothing }
   const renderLoop = (loop, rowKey) =>
-    createElement(LoopItem, { loop, rowKey, preview: 'notPlaying', isTablet: true, selectedTagNames: [], actions })
+    createElement(LoopItem, { loop, rowKey, preview: 'notPlaying', isTablet: false, selectedTagNames: [], actions })
   const find = (query) =>
     filterByTags(filterListByString(loops, query, ({ name, tags }) => [name, ...tags].join(' ')), [], new Set())
 
@@ -32,7 +32,7 @@ const page = `
       lists,
       searchQuery: '',
       selectedTagNames: [],
-      isTablet: true,
+      isTablet: false,
       onSearch: nothing,
       onToggleTag: nothing,
       onLookAt: nothing,
@@ -42,46 +42,73 @@ const page = `
   const frame = createElement('div', { style: { height: 700 } }, createElement(Browser))
   createRoot(document.getElementById('root')).render(frame)
 
-  const nextFrame = () => new Promise(requestAnimationFrame)
-  /** The longest of 90 frames in which something happens. */
-  window.timeFrames = async (name) => {
-    const list = document.querySelector('ul').parentElement
-    const happenings = {
-      nothing,
-      scrolling: () => list.scrollBy(0, 20),
-      flinging: () => list.scrollBy(0, 100),
-      searching: (step) => step % 10 === 0 && search('street ' + (step % 7)),
-    }
-    list.scrollTo(0, 0)
-    search('')
-    await nextFrame()
-    let last = await nextFrame()
-    let longest = 0
-    for (let step = 0; step < 90; step++) {
-      happenings[name](step)
-      const now = await nextFrame()
-      longest = Math.max(longest, now - last)
-      last = now
-    }
-    return { overriddenDuration: longest }
+  let lengths = []
+  let last
+  let request
+  const noteFrame = (now) => {
+    if (last) lengths.push(now - last)
+    last = now
+    request = requestAnimationFrame(noteFrame)
   }
-  await nextFrame()
+  window.beginTiming = () => {
+    lengths = []
+    last = undefined
+    request = requestAnimationFrame(noteFrame)
+  }
+  /** 95 of 100 frames took no longer than this. */
+  window.endTiming = () => {
+    cancelAnimationFrame(request)
+    return lengths.sort((a, b) => a - b)[Math.floor(lengths.length * 0.95)]
+  }
+  window.showAll = () => {
+    search('')
+    document.querySelector('ul').parentElement.scrollTo(0, 0)
+  }
+  await new Promise(requestAnimationFrame)
   window.isReady = true
 `
 
-declare const timeFrames: (name: string) => Promise<{ overriddenDuration: number }>
+declare const beginTiming: () => void
+declare const endTiming: () => number
+declare const showAll: () => void
+declare const search: (query: string) => void
 
 const { tab, close } = await openBenchPage(import.meta.dirname, page)
+const protocol = await tab.context().newCDPSession(tab)
 await tab.waitForFunction('window.isReady')
 afterAll(close)
 
-test('the longest of 90 frames, 5,000 loops', { timeout: 300_000 }, async ({ bench }) => {
-  const measure = (name: string) =>
-    bench(name, () => tab.evaluate((happening) => timeFrames(happening), name))
-  await bench.compare(measure('nothing'), measure('scrolling'), measure('flinging'), measure('searching'), {
-    time: 0,
-    iterations: 8,
-    warmupTime: 0,
-    warmupIterations: 1,
+/** As the browser scrolls for a user: its own thread goes ahead, and the page follows. */
+const scroll = (speed: number) =>
+  protocol.send('Input.synthesizeScrollGesture', {
+    x: 200,
+    y: 500,
+    yDistance: -1.5 * speed,
+    speed,
+    gestureSourceType: 'mouse',
   })
+
+async function searchOften() {
+  for (let step = 0; step < 10; step++) {
+    await tab.evaluate((query) => search(query), `street ${step}`)
+    await tab.waitForTimeout(150)
+  }
+}
+
+test('a frame, 5,000 loops', { timeout: 300_000 }, async ({ bench }) => {
+  const measure = (name: string, happen: () => Promise<unknown>) =>
+    bench(name, async () => {
+      await tab.evaluate(() => showAll())
+      await tab.waitForTimeout(500)
+      await tab.evaluate(() => beginTiming())
+      await happen()
+      return { overriddenDuration: await tab.evaluate(() => endTiming()) }
+    })
+  await bench.compare(
+    measure('nothing', () => tab.waitForTimeout(1500)),
+    measure('scrolling', () => scroll(1200)),
+    measure('flinging', () => scroll(3000)),
+    measure('searching', searchOften),
+    { time: 0, iterations: 12, warmupTime: 0, warmupIterations: 2 },
+  )
 })

@@ -1,6 +1,6 @@
 import { collect } from '@quavella/qutils/iterables'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
-import { type ReactNode, type Ref, useCallback, useMemo } from 'react'
+import { type ReactNode, type Ref, useCallback, useDeferredValue, useMemo } from 'react'
 import { t } from '../../i18n/strings.ts'
 import { SearchInput } from '../../mechanisms/controls/SearchInput.tsx'
 import { EmptyState } from '../../mechanisms/lists/EmptyState.tsx'
@@ -64,9 +64,11 @@ export function LoopBrowser({
   tagsRef,
   keptKey,
 }: Props) {
-  const rows = useMemo(() => rowsOf(lists), [lists])
+  // What somebody types shows before what it finds.
+  const found = useDeferredValue(lists)
+  const rows = useMemo(() => rowsOf(found), [found])
   const heightOf = useCallback(({ height = isTablet ? 64 : 56 }: Row) => height, [isTablet])
-  const hasFound = searchQuery === '' || lists.results.length > 0
+  const hasFound = searchQuery === '' || found.results.length > 0
   return (
     <div className={styles.browser}>
       <div className={styles.search}>

@@ -1,5 +1,6 @@
 import {
   type ComponentProps,
+  memo,
   type ReactNode,
   useEffect,
   useEffectEvent,
@@ -7,10 +8,10 @@ import {
   useLayoutEffect,
   useMemo,
   useRef,
-  useState,
 } from 'react'
 import styles from './LongList.module.css'
 import { placeRows, rowAt } from './rowPlaces.ts'
+import { useRowsNearView } from './useRowsNearView.ts'
 
 interface Props<Item> extends Omit<ComponentProps<'div'>, 'children'> {
   items: readonly Item[]
@@ -27,10 +28,25 @@ interface Props<Item> extends Omit<ComponentProps<'div'>, 'children'> {
 
 /** In milliseconds. */
 const stillness = 200
-/** Pixels above and below the view in which rows are made. They last for a while, in which scrolling costs nothing. */
-const margin = 500
-/** Where fewer are left, it is time for more. */
-const leastMargin = 200
+
+interface RowProps<Item> {
+  item: Item
+  place: number
+  /** How many rows the list has. */
+  count: number
+  top: number
+  height: number
+  children: (item: Item) => ReactNode
+}
+
+/** Only rows that come are rendered when the list moves. */
+const Row = memo(function Row<Item>({ item, place, count, top, height, children }: RowProps<Item>) {
+  return (
+    <li aria-setsize={count} aria-posinset={place + 1} className={styles.row} style={{ top, height }}>
+      {children(item)}
+    </li>
+  )
+}) as <Item>(props: RowProps<Item>) => ReactNode
 
 /** A list of any length, of which only the rows near the view exist. `ref` is the scrolling element. */
 export function LongList<Item>({
@@ -48,7 +64,6 @@ export function LongList<Item>({
   useImperativeHandle(ref, () => scroller.current as HTMLDivElement)
   const list = useMemo(() => ({ items, places: placeRows(items.map(heightOf)) }), [items, heightOf])
   const laidOut = useRef(list)
-  const [range, setRange] = useState({ list, first: 0, last: -1 })
 
   const restTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const reportRest = useEffectEvent(() => {
@@ -56,23 +71,6 @@ export function LongList<Item>({
     const [first, last] = [scrollTop, scrollTop + clientHeight].map((place) => rowAt(list.places, place))
     onRest?.(items.slice(first, (last ?? 0) + 1))
   })
-  useEffect(() => () => clearTimeout(restTimer.current), [])
-
-  function follow() {
-    const { scrollTop, clientHeight } = scroller.current as HTMLDivElement
-    const rowsWithin = (pixels: number) => ({
-      first: rowAt(list.places, scrollTop - pixels),
-      last: rowAt(list.places, scrollTop + clientHeight + pixels),
-    })
-    clearTimeout(restTimer.current)
-    if (onRest) restTimer.current = setTimeout(reportRest, stillness)
-    const needed = rowsWithin(leastMargin)
-    setRange((shown) =>
-      shown.list === list && shown.first <= needed.first && shown.last >= needed.last
-        ? shown
-        : { list, ...rowsWithin(margin) },
-    )
-  }
 
   /** Rows that come or go above what the user looks at must not move it. */
   const keepPlace = useEffectEvent(() => {
@@ -86,34 +84,41 @@ export function LongList<Item>({
     const [from, to] = [places[before ?? -1], list.places[after ?? -1]]
     if (from !== undefined && to !== undefined) element.scrollTop += to - from
   })
+  useLayoutEffect(keepPlace, [list])
+  const { rows, makeRowsSoon } = useRowsNearView(list, scroller)
+  function follow() {
+    makeRowsSoon()
+    clearTimeout(restTimer.current)
+    restTimer.current = setTimeout(reportRest, stillness)
+  }
   const followNow = useEffectEvent(follow)
-  useLayoutEffect(() => {
-    keepPlace()
-    followNow()
-  }, [list])
   useEffect(() => {
-    const size = new ResizeObserver(followNow)
+    // It also answers when it begins.
+    const size = new ResizeObserver(() => followNow())
     size.observe(scroller.current as HTMLDivElement)
-    return () => size.disconnect()
-  }, [])
+    return () => {
+      size.disconnect()
+      clearTimeout(restTimer.current)
+    }
+  }, [list])
 
-  const rows = items.slice(range.first, range.last + 1)
+  const { items: shown, places } = rows.list
   return (
     <div {...rest} ref={scroller} className={`${styles.scroller} ${className}`} onScroll={follow}>
       <ul className={styles.rows} style={{ height: list.places.at(-1) }}>
-        {rows.map((item, place) => {
-          const index = range.first + place
-          const style = { height: heightOf(item), top: list.places[index] }
+        {shown.slice(rows.first, rows.last + 1).map((item, index) => {
+          const place = rows.first + index
           return (
-            <li
+            <Row
               key={keyOf(item)}
-              aria-setsize={items.length}
-              aria-posinset={index + 1}
-              className={styles.row}
-              style={style}
+              item={item}
+              place={place}
+              count={shown.length}
+              top={places[place] as number}
+              height={heightOf(item)}
             >
-              {children(item)}
-            </li>
+              {children}
+            </Row>
           )
         })}
       </ul>

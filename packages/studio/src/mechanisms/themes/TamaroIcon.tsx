@@ -1,4 +1,4 @@
-import sprite from './icons.svg?no-inline'
+import sprite from './icons.svg?raw'
 import styles from './TamaroIcon.module.css'
 import type { TamaroIconName } from './TamaroIconName.ts'
 import { type Tint, tinted } from './tint.ts'
@@ -10,15 +10,22 @@ interface Props extends Tint {
   height?: number | undefined
 }
 
+const drawings = new Map(
+  [...sprite.matchAll(/<symbol id="(.+?)" viewBox="0 0 24 24">(.+?)<\/symbol>/g)].map(([, name, drawing]) => [
+    name,
+    { __html: drawing as string },
+  ]),
+)
+
 /** Without a word for screen readers: what holds the icon gives the name. */
 export const TamaroIcon = ({ icon, width, height, ...tint }: Props) => (
   <svg
     {...tinted(tint)}
     className={styles.icon}
+    viewBox="0 0 24 24"
     width={width ?? height ?? 24}
     height={height ?? width ?? 24}
     aria-hidden="true"
-  >
-    <use href={`${sprite}#${icon}`} />
-  </svg>
+    dangerouslySetInnerHTML={drawings.get(icon)}
+  />
 )
