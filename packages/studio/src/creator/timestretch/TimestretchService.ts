@@ -20,6 +20,7 @@ import { GStorageUploadClient } from '@quavella/qv_api_client/content/GStorageUp
 import { filter, firstValueFrom, fromEvent, merge } from 'rxjs'
 import { t } from '../../i18n/strings.ts'
 import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
+import { onlyIn } from '../edit/onlyIn.ts'
 import { buildModifyRegionsCommand } from '../edit/region_util.ts'
 import { audioRegionsOf } from './audioRegionsOf.ts'
 import { ProcessClient, type Ratios } from './ProcessClient.ts'
@@ -99,9 +100,10 @@ export class TimestretchService {
   }
 
   private async perform(edit: () => Promise<Command>, { cancelToken }: StretchOptions, name: string) {
+    const { id } = this.project
     try {
       const command = await edit()
-      if (!cancelToken.aborted) await this.store.perform(command, 'persist', name)
+      if (!cancelToken.aborted) await this.store.perform(onlyIn(id, command), 'persist', name)
     } catch (error) {
       if (!(error instanceof CanceledError)) throw error
     }

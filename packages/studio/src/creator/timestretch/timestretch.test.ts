@@ -1,11 +1,19 @@
-import { SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
+import { LoopsState } from '@quavella/acp/loops/LoopsState'
+import { SetBpm, SetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { ResourcesState } from '@quavella/acp/resources/ResourcesState'
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import { projectOf } from '@quavella/acp/testing/projectStore'
+import { Slice } from '@quavella/freedux/Slice'
+import { CompositeProgress } from '@quavella/qapirequest/CompositeProgress'
 import { Chord } from '@quavella/qpitch/Chord'
 import { MusicKey } from '@quavella/qpitch/MusicKey'
 import { Ancestor } from '@quavella/qproject/content/Ancestor'
 import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { expect, test } from 'vitest'
+import { loopNamed } from '../../testing/loops.ts'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { timestretchAllRegions } from './project_util.ts'
+import { TimestretchService } from './TimestretchService.ts'
 import { TransposeByChord } from './TransposeByChord.ts'
 
 const keyOf = (name: string | undefined) => (name === undefined ? undefined : MusicKey.getByShortName(name))
@@ -60,4 +68,26 @@ test('a new key moves notes and the chords in names, but no other words', async 
   const transpose = new TransposeByChord(keyOf('C'), keyOf('D') as MusicKey)
   await song.edit(timestretchAllRegions({ audio: new Map(), tempoRatio: 1, transpose }))
   expect(song.region('keys')?.name).toBe('Riff [D] [live] [Bm]')
+})
+
+test('a tempo that takes long to change does not come to the song that is opened meanwhile', async () => {
+  const views = LoopsState.empty.views.add('public', [loopNamed('riff')])
+  class Catalogue extends Slice {
+    override readonly subStates = [new LoopsState({ views }), ResourcesState.empty]
+  }
+  const { store } = await createHistoryStore(new Catalogue())
+  const riff = recording()
+  const data = riff.data.copy({ ancestor: new Ancestor({ loopId: 'riff', shouldNotStretch: false }) })
+  const { project } = await openSong({ loops: { riff: riff.copy({ audioData: data }) } })
+  await store.perform(new SetProject(project()), 'local')
+
+  const getAudioLoopData = async () => {
+    await store.perform(new SetProject(project().copy({ id: 'other' })), 'local')
+    return data
+  }
+  const audioEngineService = { store, getController: () => ({ getAudioLoopData }) }
+  const service = new TimestretchService({ audioEngineService } as never)
+  const { signal: cancelToken } = new AbortController()
+  await service.setBpm(90, { adjustsAudio: true, progress: new CompositeProgress(), cancelToken })
+  expect(projectOf(store)).toMatchObject({ id: 'other', bpm: 120 })
 })
