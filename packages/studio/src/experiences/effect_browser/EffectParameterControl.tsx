@@ -5,7 +5,7 @@ import { ItemScrollWheel } from '../../mechanisms/scroll_wheel/ItemScrollWheel.t
 import { NumericalScrollWheel } from '../../mechanisms/scroll_wheel/NumericalScrollWheel.tsx'
 import { StandardScrollWheelItem } from '../../mechanisms/scroll_wheel/StandardScrollWheelItem.tsx'
 import styles from './EffectBrowser.module.css'
-import { type Choice, choicesOf, nearestChoice, stepOf, valueAt } from './parameterControls.ts'
+import { type Choice, choicesOf, nearestChoice, stepOf, textOf, valueAt } from './parameterControls.ts'
 
 /** Hears each value while the user still chooses, and the last one as final. */
 export type OnParameter = (name: string, value: number, isFinal: boolean) => void
@@ -60,7 +60,7 @@ export function EffectParameterControl({ effectId, parameter, value, lookup, tem
           decimals={2}
           value={parameter.normalizeValue(value)}
           defaultValue={parameter.normalizeValue(parameter.value)}
-          labelFormatter={(position) => parameter.formatValue(valueAt(parameter, position), lookup, tempo)}
+          labelFormatter={(position) => textOf(parameter, valueAt(parameter, position), lookup, tempo)}
           onChanged={(position) => onChange(name, valueAt(parameter, position), false)}
           onChangeEnd={(position) => onChange(name, valueAt(parameter, position), true)}
         />

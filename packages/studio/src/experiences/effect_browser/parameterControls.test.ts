@@ -1,10 +1,11 @@
 import { FxDefinitionsState } from '@quavella/acp/fx_registry/FxDefinitionsState'
+import { formatter0, formatter2, formatterDb, formatterVolDb } from '@quavella/qparam/formatters'
 import { ParamFactory } from '@quavella/qparam/ParamFactory'
 import { paramSlopePow2 } from '@quavella/qparam/ParamSlope'
 import { ITempo } from '@quavella/qtime/ITempo'
 import { TS_6_8 } from '@quavella/qtime/TimeSignature'
 import { expect, test } from 'vitest'
-import { choicesOf, nearestChoice, stepOf, valueAt } from './parameterControls.ts'
+import { choicesOf, nearestChoice, stepOf, textOf, valueAt } from './parameterControls.ts'
 
 test.each([
   [{ max: 24 }, 1 / 24],
@@ -43,8 +44,21 @@ test.each([
   expect(found && nearestChoice(found, value).label).toBe(label)
 })
 
-test('short times of a song in 6/8, which one text names, are told apart by their values', () => {
+test('all delay times of a song in 6/8 have names of their own', () => {
   const found = choices('delayfx.time', { bpmsync: 1 }, new ITempo(120, 0, TS_6_8)) ?? []
-  expect(found).toHaveLength(16)
+  expect(new Set(found.map(({ label }) => label)).size).toBe(16)
+  expect(found.at(-1)?.label).toBe('1/64 note')
   for (const choice of found) expect(nearestChoice(found, choice.value)).toBe(choice)
+})
+
+test.each([
+  [formatterDb, -0.04, '0.0 dB'],
+  [formatterDb, -0.05, '-0.1 dB'],
+  [formatterVolDb, 0.04, '0.0 dB'],
+  [formatterVolDb, 10, '+10.0 dB'],
+  [formatter2, -0.05, '-0.05'],
+  [formatter0, -0.4, '0'],
+])('%o shows %d as "%s"', (formatter, value, text) => {
+  const parameter = new ParamFactory('gain', { formatter })
+  expect(textOf(parameter, value, () => undefined, new ITempo())).toBe(text)
 })

@@ -24,7 +24,7 @@ export function choicesOf(
   tempo: ITempo,
 ): readonly Choice[] | undefined {
   if (delays.has(effectId) && name === 'time' && lookup('bpmsync') === 1) {
-    return delayTimes.map((value) => ({ value, label: tempo.roundDecimalBeatToString(value) }))
+    return delayTimes.map((value) => ({ value, label: delayText(value, tempo) }))
   }
   if (effectId === 'spaceshifterfx' && name === 'lfo_rate' && lookup('lfo_sync') === 1) {
     return sweepTimes.map(({ label }, value) => ({ value, label }))
@@ -32,7 +32,13 @@ export function choicesOf(
   return options?.size ? Array.from(options, ([label, value]) => ({ value, label })) : undefined
 }
 
-/** Texts don't tell all note values apart, so it is found by its value. */
+/** In eighths the shortest delay is a sixty-fourth note, which durations have no text for. */
+function delayText(beats: number, tempo: ITempo): string {
+  const text = tempo.roundDecimalBeatToString(beats)
+  return text === '0' ? `1/${tempo.timeSignature.beatUnit / beats} note` : text
+}
+
+/** The choice closest to a value, which may lie between them. */
 export const nearestChoice = (choices: readonly Choice[], value: number): Choice =>
   choices.reduce((best, choice) =>
     Math.abs(choice.value - value) < Math.abs(best.value - value) ? choice : best,
@@ -52,3 +58,7 @@ export function valueAt(parameter: ParamFactory, position: number): number {
   const value = parameter.denormalizeValue(position)
   return stepSize === undefined ? value : min + Math.round((value - min) / stepSize) * stepSize
 }
+
+/** What a wheel says of a value. Next to nothing has no sign: "0.0 dB", and not "-0.0 dB". */
+export const textOf = (parameter: ParamFactory, value: number, lookup: ParamLookup, tempo: ITempo): string =>
+  parameter.formatValue(value, lookup, tempo).replace(/^[-+](?=0(\.0+)?(?![\d.]))/, '')
