@@ -11,7 +11,7 @@ interface Needs {
   >
 }
 
-/** Shows on the app's icon how many conversations are unread. */
+/** Shows on the app's icon how many conversations are unread, where the browser can. */
 export class AppIconBadgeService {
   private readonly needs: Needs
 
@@ -21,7 +21,7 @@ export class AppIconBadgeService {
   }
 
   async update(): Promise<void> {
-    if (!this.needs.pushNotificationService.isNotificationPermissionAuthorized) return
+    if (!this.canShow) return
     try {
       const { numUnread } = await this.needs.conversationClient.getStatus1()
       // 0 would show a badge without a number.
@@ -32,6 +32,12 @@ export class AppIconBadgeService {
   }
 
   async reset(): Promise<void> {
-    if (this.needs.pushNotificationService.isNotificationPermissionAuthorized) await navigator.clearAppBadge()
+    if (this.canShow) await navigator.clearAppBadge()
+  }
+
+  /** Phones may mark the icon by themselves, and their browsers then offer no badge. */
+  private get canShow(): boolean {
+    const { isNotificationPermissionAuthorized } = this.needs.pushNotificationService
+    return isNotificationPermissionAuthorized && 'setAppBadge' in navigator
   }
 }
