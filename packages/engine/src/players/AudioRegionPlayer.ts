@@ -118,6 +118,8 @@ export class AudioRegionPlayer {
         sinceJoined / this.takeOverFrames,
         1 / this.takeOverFrames,
       )
+    // Whoever comes by here again has not just joined.
+    else this.joinedAt = Number.NEGATIVE_INFINITY
     sound.add(from - position, to - from)
   }
 

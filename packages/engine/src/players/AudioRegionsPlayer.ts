@@ -25,9 +25,10 @@ export class AudioRegionsPlayer {
   ): void {
     const create = (region: FlatAudioRegion) => new AudioRegionPlayer(region, timeline, this.contents)
     this.regions = changeRegions(this.regions, difference, timeline, create, (before, after) => {
-      if (position === undefined) return
-      after?.join(position)
-      before?.leave(position)
+      if (position !== undefined) {
+        after?.join(position)
+        before?.leave(position)
+      }
       if (before?.fadingOut) this.leaving.push(before)
     }).sort((a, b) => a.start - b.start)
     this.findSplits()

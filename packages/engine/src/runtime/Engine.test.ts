@@ -192,6 +192,35 @@ describe('no clicks', () => {
       (run) => change(run, { audioRegions: { put: [{ ...region, startBeat: 0.1 }], removed: [] } }),
     ],
     ['remove the region', (run) => change(run, { audioRegions: { put: [], removed: [1] } })],
+    [
+      'remove the region just after a pause',
+      (run) => {
+        run.ask({ type: 'TransportPause', runtime: 1 })
+        const [between] = run.render(128)
+        change(run, { audioRegions: { put: [], removed: [1] } })
+        return between
+      },
+    ],
+    [
+      'come round to where playback once began',
+      (run) => {
+        run.ask({ type: 'TransportSetCycleMode', runtime: 1, enabled: true, startBeat: 1, endBeat: 1.2 })
+        run.ask({ type: 'TransportSeek', runtime: 1, position: 0.4979 })
+        return run.render(9600)[0]
+      },
+    ],
+    [
+      'hear a muted track pass where playback once began',
+      (run) => {
+        run.ask({ type: 'TransportSeek', runtime: 1, position: 0.5 })
+        const [first] = run.render(1280)
+        change(run, { channel: { muted: true } })
+        const [last] = run.render(1280)
+        run.ask({ type: 'TransportSeek', runtime: 1, position: 0.4 })
+        change(run, { channel: { muted: false } })
+        return Float32Array.of(...first, ...last)
+      },
+    ],
     ['mute', (run) => change(run, { channel: { muted: true } })],
     [
       'mute and hear again, with an echo',
