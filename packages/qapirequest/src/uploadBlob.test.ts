@@ -3,6 +3,7 @@ import { buffer } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
 import { HttpClient } from './HttpClient.ts'
 import { Origins } from './Origins.ts'
+import { RemoteRetryableException } from './RemoteException.ts'
 import { ForeverRetry, NoRetry } from './Retry.ts'
 import { answerFrom } from './testing/answerFrom.ts'
 import { uploadBlob } from './uploadBlob.ts'
@@ -80,4 +81,9 @@ test.each([
 ])('fails when %s', async (_, spoil) => {
   await startStorage(spoil)
   await expect(upload(10, { retry: new NoRetry() })).rejects.toThrow()
+})
+
+test('an upload that the storage has forgotten may be begun anew', async () => {
+  await startStorage(({ method }, response) => method === 'PUT' && !!response.writeHead(404).end())
+  await expect(upload(10)).rejects.toThrow(RemoteRetryableException)
 })

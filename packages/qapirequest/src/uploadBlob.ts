@@ -1,7 +1,9 @@
 import { object, text } from '@quavella/qutils/codecs'
 import { decodeWithExtraLogs } from '@quavella/qutils/json'
+import { NotFoundException } from './ApiException.ts'
 import type { HttpClient, RequestOptions } from './HttpClient.ts'
 import { Origins } from './Origins.ts'
+import { RemoteRetryableException } from './RemoteException.ts'
 
 const bucket = 'qvuau'
 const chunkSize = 2 ** 21
@@ -33,7 +35,7 @@ export async function uploadBlob(
     const start = index * chunkSize
     const chunk = file.slice(start, start + chunkSize, file.type)
     const range = chunk.size > 0 ? `${start}-${start + chunk.size - 1}/${file.size}` : '*/0'
-    const response = await client.request(session, {
+    const sent = client.request(session, {
       ...options,
       method: 'PUT',
       headers: { 'Content-Range': `bytes ${range}` },
@@ -42,7 +44,12 @@ export async function uploadBlob(
       idempotent: true,
       timeout: 300_000,
     })
-    answer = response.data
+    answer = (await sent.catch(explainLostSession)).data
   }
   return `gs://${bucket}/${text.read(object.read(decodeWithExtraLogs(answer)).name)}`
+}
+
+/** Storages forget uploads that take too long. */
+function explainLostSession(error: unknown): never {
+  throw error instanceof NotFoundException ? new RemoteRetryableException(error) : error
 }

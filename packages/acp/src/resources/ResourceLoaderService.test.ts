@@ -1,7 +1,8 @@
 import { empty } from '@quavella/freedux/Command'
 import type { Store } from '@quavella/freedux/Store'
+import { AccessDeniedException, NotFoundException } from '@quavella/qapirequest/ApiException'
 import { valueData } from '@quavella/qutils/data'
-import { NoTaskRetry } from '@quavella/qutils/TaskRetry'
+import { ForeverTaskRetry, NoTaskRetry, type TaskRetry } from '@quavella/qutils/TaskRetry'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { LoadProject, SetProjectVersion } from '../project_management/commands/projectCommands.ts'
 import { RemoveTrack } from '../project_management/commands/trackCommands.ts'
@@ -33,7 +34,7 @@ class Parcels implements DownloadKind<Parcel>, UploadKind<Parcel> {
     codec: { write: ({ id }: Parcel) => id, read: (json: unknown) => parcel(String(json), 'here') },
   }
   readonly downloadRetry = new NoTaskRetry()
-  readonly uploadRetry = new NoTaskRetry()
+  uploadRetry: TaskRetry = new NoTaskRetry()
   readonly begun: string[] = []
   readonly running = new Map<string, PromiseWithResolvers<Parcel>>()
   readonly onDevice = new Set<string>()
@@ -203,4 +204,19 @@ test('what is made is kept after its files, unless it is undone before anybody c
   finish('z', 'sent')
   await expect.poll(isAtRisk).toBe(false)
   expect(device.texts.size).toBe(1)
+})
+
+test('what a project can take later is sent again, and nothing goes to one that is deleted', async () => {
+  parcels.uploadRetry = new ForeverTaskRetry({ delay: 1, maxDelay: 1 })
+  await store.perform(new SetUser({ id: 1 } as User))
+  const details = { message: '', uri: '', statusCode: 0 }
+  send('a', 'x')
+  await expect.poll(() => parcels.begun).toEqual(['x'])
+  parcels.running.get('x')?.reject(new AccessDeniedException(details))
+  await expect.poll(() => parcels.begun).toEqual(['x', 'x'])
+  expect(device.texts.size).toBe(1)
+  parcels.running.get('x')?.reject(new NotFoundException(details))
+  await expect.poll(() => device.texts.size).toBe(0)
+  await rest()
+  expect(parcels.begun).toEqual(['x', 'x'])
 })

@@ -12,6 +12,7 @@ import { distinctUntilChanged, map, type Subscription } from 'rxjs'
 import { HistoryState } from '../history/HistoryState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { largestBatch } from '../sync/JournalUploader.ts'
+import { judgeRefusal } from '../sync/judgeRefusal.ts'
 import { pause } from '../sync/pause.ts'
 import { UserState } from '../user/UserState.ts'
 import { Arrivals, inProject } from './Arrivals.ts'
@@ -250,10 +251,11 @@ export class ResourceLoaderService implements Service {
     const { transfer } = journey
     const onSettled = () => this.sending.end(journey)
     try {
-      const sent = await journey.run(this.uploads, () => kind.upload(transfer), kind.uploadRetry)
+      const sent = await journey.run(this.uploads, () => upload(kind, transfer), kind.uploadRetry)
       journey.isAtRisk = false
       this.forget(kind, transfer)
-      this.arrivals.add(kind, transfer.projectId, sent, { level: 'persist', onSettled })
+      if (sent) this.arrivals.add(kind, transfer.projectId, sent, { level: 'persist', onSettled })
+      else onSettled()
     } catch (error) {
       if (!(error instanceof TaskAbortedException)) {
         logger.warn(`Upload failed for ${transfer.resource.id}`, error)
@@ -290,6 +292,20 @@ export class ResourceLoaderService implements Service {
     { id }: Resource,
   ): Resource | undefined {
     return this.store.rootStateStream.value.get(ResourcesState).getResource(type, id)
+  }
+}
+
+/** Gives nothing when the project has been deleted: the service will never take what was made for it. */
+async function upload<Resource extends LoadableResource>(
+  kind: UploadKind<Resource>,
+  transfer: Transfer<Resource>,
+): Promise<Resource | undefined> {
+  try {
+    return await kind.upload(transfer)
+  } catch (error) {
+    if (judgeRefusal(error) !== 'deleted') throw error
+    logger.warn(`Project ${transfer.projectId} is gone, and with it ${transfer.resource.id}`, error)
+    return undefined
   }
 }
 

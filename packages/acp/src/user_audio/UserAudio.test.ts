@@ -1,6 +1,7 @@
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { answerFrom } from '@quavella/qapirequest/testing/answerFrom'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
@@ -14,6 +15,7 @@ import { ResourceSlice } from '../resources/ResourceSlice.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
 import { MemoryStorage } from '../testing/MemoryStorage.ts'
 import { projectOf } from '../testing/projectStore.ts'
+import { UserAudio } from './UserAudio.ts'
 import { UserAudioDataSlice } from './UserAudioDataSlice.ts'
 
 test('audio that nobody has any more is marked, and reported once unless it may come back', async () => {
@@ -57,4 +59,42 @@ test('audio that nobody has any more is marked, and reported once unless it may 
       qv_project_id: 'song',
     },
   ])
+})
+
+test('audio goes to the storage once, however often its project refuses it; again when it is no longer there', async () => {
+  const refusals = ['AccessDeniedException', 'QuotaException', 'ConflictException', 'AccessDeniedException']
+  let uploads = 0
+  Origins.web = Origins.storage = await answerFrom(async (request, response) => {
+    if (request.url === '/session') response.end(`{"name":"take ${++uploads}"}`)
+    else if (request.url?.startsWith('/upload'))
+      response.setHeader('Location', `${Origins.web}/session`).end()
+    else if (refusals.length === 0) response.end('{"blob_id":"s1"}')
+    else response.writeHead(400).end(`{"name":"${refusals.shift()}"}`)
+  })
+  const storage = {
+    getMetadata: async () => ({}),
+    setMetadata: async () => {},
+    readPlatformAudioBlob: async () => undefined,
+    readAudioBytes: async () => new Blob(['samples'], { type: 'audio/wav' }),
+  }
+  const transfer = {
+    resource: new AudioData({ id: createUuid(), blob: BufferAudioBlob.create(9, 1, 48000) }),
+    projectId: 'song',
+    storage: storage as never,
+    signal: new AbortController().signal,
+    onProgress: () => {},
+  }
+  const audio = new UserAudio(
+    new ContentClients(new HttpClient()),
+    async () => undefined,
+    () => 1,
+  )
+  const sent: number[] = []
+  while (refusals.length > 0) {
+    await expect(audio.upload(transfer)).rejects.toThrow()
+    sent.push(uploads)
+  }
+  expect((await audio.upload(transfer)).serverId).toBe('s1')
+  expect(sent).toEqual([1, 1, 1, 2])
+  expect(uploads).toBe(2)
 })

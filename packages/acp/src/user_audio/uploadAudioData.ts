@@ -7,14 +7,54 @@ import { type AudioFileFormat, fileExtension } from '../resources/AudioFileForma
 import type { ContentClients } from '../resources/ContentClients.ts'
 import type { Transfer } from '../resources/ResourceKind.ts'
 import type { TrackingHelper } from '../resources/TrackingHelper.ts'
+import { judgeRefusal } from '../sync/judgeRefusal.ts'
 import { keyOf } from './audioFiles.ts'
 
-/** Sends audio to the service and registers it with its project; gives its server id. `blob` has the samples. */
+interface Samples {
+  readonly blob: AudioBlob
+  readonly format: AudioFileFormat
+}
+
+/** Where the storage has audio that its project has not taken yet. */
+const stored = new WeakMap<Transfer<AudioData>, string>()
+
+/** Sends audio to the service and registers it with its project; gives its server id. */
 export async function uploadAudioData(
-  { assets, uploads }: ContentClients,
+  clients: ContentClients,
+  tracking: TrackingHelper,
+  transfer: Transfer<AudioData>,
+  samples: Samples,
+): Promise<string> {
+  const { resource, projectId, signal } = transfer
+  const { id } = resource
+  const blobUrl = stored.get(transfer) ?? (await store(clients, tracking, transfer, samples))
+  stored.set(transfer, blobUrl)
+  signal.throwIfAborted()
+
+  const options = { clientId: id, cancelToken: signal, retry: new NoRetry() }
+  const saved = clients.assets.saveAudioDataBlob(projectId, blobUrl, options)
+  const serverId = await whenFailed(saved, (error) => {
+    // The storage may have given it up.
+    if (judgeRefusal(error) === 'never') stored.delete(transfer)
+    tracking.trackSaveResourceError('Error when saving audio blob', error, {
+      blob_url: blobUrl,
+      resource_id: id,
+    })
+  })
+  tracking.trackSaveResourceSuccess('Saved audio blob to server', {
+    blob_url: blobUrl,
+    server_id: serverId,
+    resource_id: id,
+  })
+  return serverId
+}
+
+/** Gives the storage location. */
+async function store(
+  { uploads }: ContentClients,
   tracking: TrackingHelper,
   { resource, projectId, storage, signal }: Transfer<AudioData>,
-  { blob, format }: { readonly blob: AudioBlob; readonly format: AudioFileFormat },
+  { blob, format }: Samples,
 ): Promise<string> {
   const { id, duration } = resource
   const file = await storage.readAudioBytes(blob, format, keyOf(resource), 'project')
@@ -37,20 +77,5 @@ export async function uploadAudioData(
     blob_url: blobUrl,
     resource_id: id,
   })
-  signal.throwIfAborted()
-
-  const options = { clientId: id, cancelToken: signal, retry: new NoRetry() }
-  const saved = assets.saveAudioDataBlob(projectId, blobUrl, options)
-  const serverId = await whenFailed(saved, (error) =>
-    tracking.trackSaveResourceError('Error when saving audio blob', error, {
-      blob_url: blobUrl,
-      resource_id: id,
-    }),
-  )
-  tracking.trackSaveResourceSuccess('Saved audio blob to server', {
-    blob_url: blobUrl,
-    server_id: serverId,
-    resource_id: id,
-  })
-  return serverId
+  return blobUrl
 }
