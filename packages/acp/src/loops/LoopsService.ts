@@ -45,9 +45,11 @@ export class LoopsService extends CatalogueService {
       cancelToken: signal,
       retry: new NoRetry(),
     })
-    const serverId = await whenFailed(request, (error) =>
+    const tracked = whenFailed(request, (error) =>
       this.tracking.trackSaveResourceError('Failed to add loop to project', error, extras),
     )
+    const serverId = await ifFound(tracked)
+    if (serverId === undefined) return undefined
     this.tracking.trackSaveResourceSuccess(`Added loop ${loop.id} to project ${projectId}`, {
       server_id: serverId,
       ...extras,
@@ -57,12 +59,12 @@ export class LoopsService extends CatalogueService {
 
   private async findLoop(id: string): Promise<Loop1 | undefined> {
     const known = this.store.rootStateStream.value.get(LoopsState).loops.get(id)
-    if (known) return known
-    try {
-      return await this.api.getLoop1(id)
-    } catch (error) {
-      if (error instanceof NotFoundException) return undefined
-      throw error
-    }
+    return known ?? ifFound(this.api.getLoop1(id))
   }
 }
+
+const ifFound = <Value>(answer: Promise<Value>): Promise<Value | undefined> =>
+  answer.catch((error) => {
+    if (error instanceof NotFoundException) return undefined
+    throw error
+  })
