@@ -57,6 +57,18 @@ test('edits that wait are mentioned when that lasts, and again when they are sav
   expect(messages.slice(1)).toEqual(['All your changes are saved.'])
 })
 
+test('nobody who has lost a change hears that all are saved', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const { store, messages, fail, press } = await open()
+  await fail('waiting')
+  vi.advanceTimersByTime(3000)
+  await fail('refused')
+  await press('OK')
+  await vi.waitFor(() => expect(store.stateStream(SyncState).value.saveFailure).toBeUndefined())
+  vi.advanceTimersByTime(10_000)
+  expect(messages).toEqual([expect.stringContaining("aren't saved online yet")])
+})
+
 test('what is lost is told until the user has read it', async () => {
   const { store, screen, fail, press, go } = await open()
   await fail('refused')

@@ -1,7 +1,7 @@
 import { SetSaveFailure, SyncState } from '@quavella/acp/sync/SyncState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Sequencer } from '@quavella/qutils/Sequencer'
-import { debounceTime, distinctUntilChanged, filter, map, skip, startWith } from 'rxjs'
+import { debounce, distinctUntilChanged, map, pairwise, startWith, timer } from 'rxjs'
 import { t } from '../../i18n/strings.ts'
 import { Button } from '../../mechanisms/controls/Button.tsx'
 import { CtaDialog } from '../../mechanisms/modal/Modal.ts'
@@ -33,18 +33,26 @@ export class SyncFailureService {
     states
       .pipe(
         map(({ saveFailure }) => saveFailure?.edits),
-        filter((edits) => edits === undefined || edits === 'waiting'),
-        debounceTime(patience),
+        distinctUntilChanged(),
+        debounce((edits) => timer(edits === undefined || edits === 'waiting' ? patience : 0)),
         startWith(undefined),
         distinctUntilChanged(),
-        skip(1),
+        pairwise(),
       )
-      .subscribe((edits) => {
-        const { changesAtRisk, changesSaved, changesWaiting } = t.common
-        const waiting = needs.lifecycleService.isAnythingAtRisk ? changesAtRisk : changesWaiting
-        const message = edits ? waiting : changesSaved
-        void needs.snackBarService.showSnackBar(message, { duration: 5000 })
+      .subscribe(([before, edits]) => {
+        if (edits === 'waiting') this.mention(this.waitingMessage)
+        // After a loss that would not be true.
+        else if (before === 'waiting' && !edits) this.mention(t.common.changesSaved)
       })
+  }
+
+  private get waitingMessage(): string {
+    const { changesAtRisk, changesWaiting } = t.common
+    return this.needs.lifecycleService.isAnythingAtRisk ? changesAtRisk : changesWaiting
+  }
+
+  private mention(message: string): void {
+    void this.needs.snackBarService.showSnackBar(message, { duration: 5000 })
   }
 
   private async tell(): Promise<void> {
