@@ -122,13 +122,16 @@ export class TakeKeeper {
     const files = this.filesOf(projectId)
     const keys = await files.listKeys()
     const ids = new Set(keys.flatMap(({ segments: [first, id] }) => (first === folder && id ? id : [])))
+    const failures: unknown[] = []
     for (const id of ids) {
-      await navigator.locks.request(lockOf(id), { ifAvailable: true }, async (lock) => {
+      const recovered = navigator.locks.request(lockOf(id), { ifAvailable: true }, async (lock) => {
         if (!lock) return
         const take = await readTake(files, id)
         if (!take || (await place(take))) await removeTake(files, id)
       })
+      await recovered.catch((error) => failures.push(error))
     }
+    if (failures.length > 0) throw failures[0]
   }
 
   private filesOf(projectId: string): StorageApi<Blob> {

@@ -32,6 +32,31 @@ function createDevice(): StorageManagerFactory {
   } as StorageManagerFactory
 }
 
+const place = { trackId: 'voice', startPosition: 1, latency: 0 }
+
+test('a take that fails keeps no other from its song', async () => {
+  const keeper = new TakeKeeper({ storageManagerFactory: createDevice() })
+  const ids: string[] = []
+  for (const level of [0.1, 0.2, 0.3]) {
+    const writer = keeper.begin('sung', place, 48_000)
+    writer.add([new Float32Array(48_000).fill(level)])
+    await writer.leave()
+    ids.push(writer.takeId)
+  }
+  const placed: string[] = []
+  const recover = (broken?: string) =>
+    keeper.recover('sung', async ({ id }) => {
+      if (id === broken) throw new Error('No room')
+      placed.push(id)
+      return true
+    })
+  const [first, ...others] = ids.toSorted()
+  await expect(recover(first)).rejects.toThrow('No room')
+  expect(placed.toSorted()).toEqual(others)
+  await recover()
+  expect(placed.at(-1)).toBe(first)
+})
+
 test('a take whose singer has opened another song waits for its own, whole', async () => {
   const { store, project, spans } = await openSong({ voice: { earlier: recording({ startBeat: 20 }) } })
   const storageManagerFactory = createDevice()
@@ -39,7 +64,6 @@ test('a take whose singer has opened another song waits for its own, whole', asy
   const open = (song: ReturnType<typeof project>) => store.perform(new SetProject(song), 'local')
   const [sung, other] = [project().copy({ id: 'sung' }), project().copy({ id: 'other' })]
 
-  const place = { trackId: 'voice', startPosition: 1, latency: 0 }
   const samples = new Float32Array(72_000).fill(0.5)
   const writer = keeper.begin('sung', place, 48_000)
   writer.add([samples.subarray(0, 48_000)])
