@@ -1,5 +1,5 @@
 import { RemoteException } from '@quavella/qapirequest/RemoteException'
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { t } from '../../i18n/strings.ts'
 import { ErrorClass } from '../error_reporting/ErrorClass.ts'
 import { useRouterIfAny } from '../router/useRouter.ts'
@@ -23,10 +23,16 @@ function describe(error: unknown) {
   } as const
 }
 
-/** Stands for what could not be loaded, and reports why. */
+/** Stands for what could not be loaded, and reports why. When there was no network it tries again once there is one. */
 export function LoadFailed({ onRetry, error, errorReporting }: Props) {
   const router = useRouterIfAny()
   useEffect(() => errorReporting.reportException(error), [error, errorReporting])
+  const retry = useEffectEvent(() => void onRetry())
+  useEffect(() => {
+    if (ErrorClass.fromError(error) !== ErrorClass.noNetwork) return
+    addEventListener('online', retry)
+    return () => removeEventListener('online', retry)
+  }, [error])
   return (
     <StatusPage title={t.common.errorLoading} {...describe(error)}>
       <Button primary onPress={onRetry}>

@@ -29,6 +29,20 @@ test.each([
 })
 
 test.each([
+  ['a missing network', 1, offline],
+  ['the service', 0, unavailable],
+])('once the network is back, what failed for %s is tried again %i times', async (_, times, error) => {
+  const onRetry = vi.fn()
+  const page = <LoadFailed error={error} errorReporting={{ reportException() {} }} onRetry={onRetry} />
+  const screen = await render(page)
+  dispatchEvent(new Event('online'))
+  expect(onRetry).toHaveBeenCalledTimes(times)
+  await screen.unmount()
+  dispatchEvent(new Event('online'))
+  expect(onRetry).toHaveBeenCalledTimes(times)
+})
+
+test.each([
   ['Go back to studio', '/studio', { projectId: '7' }],
   ['Go to projects', '/'],
 ])('%s: the way out of an unexpected error clears it before it leads on', async (name, ...target) => {

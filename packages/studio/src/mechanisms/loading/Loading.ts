@@ -8,15 +8,24 @@ export class Loading<Value> {
   private readonly load: () => Promise<Value>
   private readonly changes = new Listeners()
   private loaded: Loaded<Value>
+  private running: Promise<void> | undefined
 
   constructor(load: () => Promise<Value>) {
     this.load = load
-    this.loaded = { answer: undefined, isLoading: true, reload: () => this.attempt() }
-    this.ready = this.attempt()
+    this.loaded = { answer: undefined, isLoading: true, reload: () => this.attemptOnce() }
+    this.ready = this.attemptOnce()
   }
 
   readonly read = (): Loaded<Value> => this.loaded
   readonly subscribe = (listener: () => void): (() => void) => this.changes.add(listener)
+
+  /** Whoever asks again in the midst of an attempt waits for that one. */
+  private attemptOnce(): Promise<void> {
+    this.running ??= this.attempt().finally(() => {
+      this.running = undefined
+    })
+    return this.running
+  }
 
   private async attempt(): Promise<void> {
     this.show({ isLoading: true })
