@@ -54,7 +54,7 @@ export class LoopsController implements Controller {
   private readonly loader: ResourceLoaderService
   private readonly session = new AbortController()
   /** What has been fetched, by user, project and address. */
-  private readonly audio = new Map<string, Promise<AudioData | undefined>>()
+  private readonly audio = new Map<string, Promise<AudioData>>()
   /** The addresses of what the service has ready. */
   private readonly prepared = new Set<string>()
   private store!: BaseStore
@@ -87,24 +87,24 @@ export class LoopsController implements Controller {
    * user has gone meanwhile.
    */
   async getAudioLoopData(loop: Loop1, project: Project): Promise<AudioData | undefined> {
+    const { userId } = this
     const adjusted = adjustToProject(loop, project)
     const path = pathOf(adjusted)
-    const key = `${this.userId} ${project.id} ${path}`
+    const key = `${userId} ${project.id} ${path}`
     const audio = this.audio.get(key) ?? this.fetchAudio(adjusted, project.id, path)
     this.audio.set(key, audio)
     try {
-      return await audio
+      const data = await audio
+      return userId === this.userId ? data : undefined
     } catch (error) {
       this.audio.delete(key)
       throw error
     }
   }
 
-  private async fetchAudio(loop: Loop1, projectId: string, path: string): Promise<AudioData | undefined> {
-    const { userId } = this
+  private async fetchAudio(loop: Loop1, projectId: string, path: string): Promise<AudioData> {
     const options = { cancelToken: this.session.signal }
     const bytes = await this.clients.downloads.download('bytes', Origins.web + path, options)
-    if (userId === undefined || userId !== this.userId) return undefined
     const id = createUuid()
     const storage = this.loader.getStorage(projectId)
     const blob = await storage.storeAudioBytes(bytes, 'ogg', keyOf({ id }), { scope: 'session' })
