@@ -1,5 +1,6 @@
 import { decibelsToGain } from './decibels.ts'
 import { PeakLimiter } from './PeakLimiter.ts'
+import { clear, isBroken } from './sound.ts'
 
 /** Decibels. What is louder would be cut off on its way to a loudspeaker, or in a file. */
 const loudest = -0.3
@@ -10,5 +11,11 @@ export class OutputGuard extends PeakLimiter {
     super(sampleRate)
     this.ceiling = decibelsToGain(loudest)
     this.release(0.1)
+  }
+
+  /** A single sample without an end would turn the sound down for good. */
+  override process(left: Float32Array, right: Float32Array, frames: number): void {
+    if (isBroken(left, right, frames)) clear(left, right, frames)
+    super.process(left, right, frames)
   }
 }

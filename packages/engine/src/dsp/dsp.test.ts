@@ -3,6 +3,7 @@ import { Biquad } from './Biquad.ts'
 import { DelayLine } from './DelayLine.ts'
 import { Envelope } from './Envelope.ts'
 import { Oscillator } from './Oscillator.ts'
+import { OutputGuard } from './OutputGuard.ts'
 import { RealFft } from './RealFft.ts'
 import { SmoothedValue } from './SmoothedValue.ts'
 import { freshStock } from './Stock.ts'
@@ -66,6 +67,18 @@ describe('Biquad', () => {
     expect(left).toEqual(expected)
     expect(right).toEqual(expected)
   })
+})
+
+test('sound comes back after a sample that is no number', () => {
+  const guard = new OutputGuard(rate)
+  for (const sample of [Number.POSITIVE_INFINITY, Number.NaN, 0.5, 0.5, 0.5]) {
+    const block = new Float32Array(128).fill(sample)
+    guard.process(block, block.slice(), 128)
+    if (sample === 0.5) expect(block.every(Number.isFinite)).toBe(true)
+  }
+  const block = new Float32Array(128).fill(0.5)
+  guard.process(block, block.slice(), 128)
+  expect(block[127]).toBe(0.5)
 })
 
 test('a delay line reads between its samples', () => {

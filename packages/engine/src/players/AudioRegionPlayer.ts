@@ -94,8 +94,10 @@ export class AudioRegionPlayer {
     const first = this.sourceAt(from, pass)
     if (this.passAt(to - 1) === this.passAt(from)) this.contents.want(audio, first, first + to - from)
     else {
-      this.contents.want(audio, first, dataEnd * sampleRate)
-      this.contents.want(audio, dataStart * sampleRate, Math.min(dataStart + frames, dataEnd) * sampleRate)
+      const start = dataStart * sampleRate
+      const end = dataEnd * sampleRate
+      this.contents.want(audio, first, end)
+      this.contents.want(audio, start, Math.min(start + frames, end))
     }
   }
 

@@ -155,6 +155,30 @@ describe('how audio sounds', () => {
     expect(largestStep(left)).toBeLessThan(0.004)
     expect(left.at(-1)).toBe(0.5)
   })
+
+  test('a repeated piece of a long recording is ordered where it sounds next, not whole', () => {
+    const ordered: number[] = []
+    const run = new EngineRun({
+      order: ({ blocks }) => void ordered.push(...blocks.map(({ index }) => index)),
+    })
+    run.supply({ type: 'AudioAnnounce', audio: 1, channels: 1, frames: 100 * second, blockFrames: second })
+    run.open([{ audioRegions: [audioRegion({ dataStart: 10, dataEnd: 90, length: 1000 })] }])
+    run.ask({ type: 'TransportSeek', runtime: 1, position: 79.9 })
+    expect(ordered).toEqual([10, 11, 12, 13, 89])
+  })
+
+  test.each([Number.NaN, Number.POSITIVE_INFINITY])(
+    'a sample of %f in a file spoils nothing else',
+    (sample) => {
+      const damaged = new Float32Array(second)
+      damaged[5000] = sample
+      const run = new EngineRun()
+        .audio(1, sine(100, second))
+        .audio(2, damaged)
+        .open([{ audioRegions: [audioRegion()] }, { audioRegions: [audioRegion({ audio: 2 })] }])
+      expect(run.play(second)[0]).toEqual(sine(100, second))
+    },
+  )
 })
 
 describe('no clicks', () => {
@@ -436,6 +460,19 @@ test('notes sound from their frame on, live ones at once, also while the transpo
   expect(span(run.render(9600)[0])[1]).toBeLessThan(1000)
 })
 
+/** They throw when they are played. */
+const brokenAutomations = [
+  {
+    parameter: 'volume',
+    points: {
+      length: 4,
+      get 1(): number {
+        throw new Error('broken')
+      },
+    } as never,
+  },
+]
+
 describe('runtimes', () => {
   test('one that follows stays in step through jumps, and takes no orders of its own', () => {
     const marks = [{ audioRegions: [audioRegion({ dataEnd: 4, length: 8 })] }]
@@ -513,16 +550,28 @@ describe('runtimes', () => {
     const heard = () => levelAt(100, run.play(second / 2)[0])
     expect(heard()).toBeCloseTo(0.35, 2)
 
-    const points = {
-      length: 4,
-      get 1(): number {
-        throw new Error('broken')
-      },
-    }
-    const automations = [{ parameter: 'volume', points: points as never }]
-    run.ask({ type: 'ProjectChange', runtime: 1, difference: { tracks: [{ id: 1, automations }] } })
+    run.ask({
+      type: 'ProjectChange',
+      runtime: 1,
+      difference: { tracks: [{ id: 1, automations: brokenAutomations }] },
+    })
     expect(heard()).toBeCloseTo(0.35, 2)
     expect(run.events.filter(({ type }) => type === 'TrackFailure')).toMatchObject([{ track: 1 }])
+  })
+
+  test('a track that failed needs no more audio once it is removed', () => {
+    const ordered: number[] = []
+    const run = new EngineRun({
+      order: ({ blocks }) => void ordered.push(...blocks.map(({ index }) => index)),
+    })
+    run.supply({ type: 'AudioAnnounce', audio: 1, channels: 1, frames: 100 * second, blockFrames: second })
+    const region = audioRegion({ dataEnd: 100, length: 200 })
+    run.open([{ audioRegions: [region], automations: brokenAutomations }])
+    run.play(1280)
+    run.ask({ type: 'ProjectChange', runtime: 1, difference: { removedTracks: [1] } })
+    run.render(1280)
+    run.ask({ type: 'TransportSeek', runtime: 1, position: 50 })
+    expect(ordered).not.toContain(50)
   })
 
   test('failures are answered, and the engine plays on', () => {

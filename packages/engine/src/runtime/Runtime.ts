@@ -215,7 +215,8 @@ export class Runtime {
       const track = this.tracks[i] as Track
       if (!track.failed && this.playTrack(track, stretch, playing, input, at))
         this.mixer.add(track.channel, this.sound.outLeft, this.sound.outRight, frames)
-      if (!track.removed || !track.channel.silent) this.tracks[kept++] = track
+      const leaves = track.removed && (track.failed || track.channel.silent)
+      if (!leaves) this.tracks[kept++] = track
     }
     if (kept < this.tracks.length) this.tracks.length = kept
     this.mixer.finish(left, right, at, frames)

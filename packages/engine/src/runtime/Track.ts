@@ -121,6 +121,7 @@ export class Track {
       monitor(this.route, input, inputAt, frames, left, right)
       fed = true
     }
+    if (isBroken(left, right, frames)) this.recover(left, right, frames)
     this.automate(frames)
     return this.channel.process(left, right, frames, fed)
   }
@@ -178,12 +179,14 @@ export class Track {
     if (!instrument) return sounds
     if (playing) this.noteRegions.play(instrument, position, frames, left, right)
     else if (!instrument.silent) instrument.render(left, right, 0, frames)
-    if (isBroken(left, right, frames)) {
-      instrument.reset()
-      formerInstruments.length = 0
-      clear(left, right, frames)
-    }
     return !instrument.silent || sounds
+  }
+
+  /** What is no number, from an instrument or a damaged file, would silence all other tracks too. */
+  private recover(left: Float32Array, right: Float32Array, frames: number): void {
+    this.instrument?.reset()
+    this.formerInstruments.length = 0
+    clear(left, right, frames)
   }
 
   private changeInstrument(changes: Partial<FlatInstrument> | undefined, position: number | undefined): void {
