@@ -1,7 +1,7 @@
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { WavWriter } from '@quavella/acp_platform/audio_files/WavWriter'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { ProjectListItemData } from '../projects/ProjectListService.ts'
 import { AudioPlayerHandler } from './AudioPlayerHandler.ts'
@@ -91,4 +91,17 @@ test('a song that leaves the list stops, unless it was moved, and the skip after
 
   await playlist.syncPlaylist(['Bees (not mixed yet)'])
   expect(heard()).toEqual({ song: undefined, isPlaying: false, isShown: false })
+})
+
+test('music that is stopped stays so, whatever was about to play', async () => {
+  const { player, playlist, heard } = await openPlaylist()
+  const silence = { song: undefined, isPlaying: false, isShown: false }
+  await playlist.syncPlaylist(['Ants', 'Cats'])
+  await playlist.startPlayback('Ants')
+  await Promise.all([playlist.skipToAdjacentProject('next'), playlist.stopPlayback()])
+  expect(heard()).toEqual(silence)
+
+  vi.spyOn(player, 'play').mockImplementationOnce(() => playlist.stopPlayback())
+  await playlist.startPlayback('Ants')
+  expect(heard()).toEqual(silence)
 })

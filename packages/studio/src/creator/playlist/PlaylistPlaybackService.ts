@@ -52,9 +52,9 @@ export class PlaylistPlaybackService {
     this.currentId = projectId
     const item = known ?? (await this.fetch(projectId))
     await this.load(item)
-    // Another song was chosen meanwhile.
+    if (this.currentId === projectId) await this.player.play()
+    // Another song was chosen meanwhile, or none.
     if (this.currentId !== projectId) return item
-    await this.player.play()
     await this.perform(new SetCurrentProjectListItem(item).andThen(new SetFloatingPlayerVisible(true)))
     return item
   }
@@ -78,7 +78,8 @@ export class PlaylistPlaybackService {
   /** Answers the song that plays then, if it is another one. */
   async skipToAdjacentProject(direction: SkipDirection): Promise<ProjectListItemData | undefined> {
     const isNext = direction === 'next'
-    const index = this.playlist.indexOf(this.currentId ?? '')
+    const { currentId } = this
+    const index = this.playlist.indexOf(currentId ?? '')
     if (isNext && this.repeatMode === 'single') return this.playAgain()
     if (!isNext && this.player.position >= backToStart) return this.goToStart()
     if (this.afterMove) {
@@ -86,16 +87,18 @@ export class PlaylistPlaybackService {
       this.afterMove = undefined
       return id === undefined ? undefined : this.startPlayback(id)
     }
-    if (this.currentId === undefined) return undefined
+    if (currentId === undefined) return undefined
     if (index < 0) {
       await this.stopPlayback()
       return undefined
     }
     const step = isNext ? 1 : -1
     const found = await this.findReady(index + step, step)
+    const first = found || !isNext ? undefined : await this.findReady(0, 1)
+    // Another song was chosen meanwhile, or none.
+    if (this.currentId !== currentId) return undefined
     if (found) return this.startPlayback(found.project.id, found)
-    if (!isNext) return this.goToStart()
-    return this.startOver()
+    return isNext ? this.startOver(first) : this.goToStart()
   }
 
   async cycleRepeatMode(): Promise<void> {
@@ -131,8 +134,7 @@ export class PlaylistPlaybackService {
   }
 
   /** After the last song: from the first one again, or resting there. */
-  private async startOver(): Promise<ProjectListItemData | undefined> {
-    const first = await this.findReady(0, 1)
+  private async startOver(first: ProjectListItemData | undefined): Promise<ProjectListItemData | undefined> {
     if (!first) {
       await this.stopPlayback()
       return undefined
@@ -141,6 +143,7 @@ export class PlaylistPlaybackService {
     this.currentId = first.project.id
     this.player.pause()
     await this.load(first)
+    if (this.currentId !== first.project.id) return undefined
     await this.perform(new SetCurrentProjectListItem(first).andThen(new SetFloatingPlayerVisible(false)))
     return first
   }
