@@ -13,6 +13,7 @@ import {
   presetCalls,
   publishedPaths,
 } from '@quavella/qv_api_client/contract/catalogue'
+import { contentCalls } from '@quavella/qv_api_client/contract/content'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -145,6 +146,24 @@ test('a loop becomes a part of a project once', async () => {
   expect(rawPayload.equals((await askForLoop(ada, loopId, '120_Am')).rawPayload)).toBe(true)
   const stolen = new AssetsApi(clientOf(eve)).addLoopToProject2({ projectId: 'song', loopId, clientId })
   await expect(stolen).rejects.toMatchObject({ name: 'AccessDeniedException' })
+})
+
+test('a project that is deleted while it gets a loop is no failure', async () => {
+  const errors = vi.spyOn(console, 'error')
+  const finding = vi.spyOn(Loops.prototype, 'find')
+  await ada.post(projectCalls.create.path, { id: 'short', title: 'Short', opData: '[]' })
+  const [loopId] = find(({ parts }) => parts !== undefined)
+  const adding = ada.put(contentCalls.addLoop.path, {
+    projectId: 'short',
+    loopId,
+    journalReferenceId: 'loop',
+    bpm: '131',
+  })
+  await vi.waitFor(() => expect(finding).toHaveBeenCalled())
+  await ada.delete(projectCalls.delete.path, { id: 'short' })
+  expect((await adding).statusCode).toBe(404)
+  expect(errors).not.toHaveBeenCalled()
+  vi.restoreAllMocks()
 })
 
 test('a loop that somebody has added is theirs alone', async () => {

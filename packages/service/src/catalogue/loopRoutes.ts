@@ -84,6 +84,8 @@ export function loopRoutes(service: FastifyInstance, parts: LoopParts) {
     if (known) return { blobId: known.id }
     const loop = open(loopId, user.id)
     const file = await sounds.copyLoop(loop, { tempo: readTempo(bpm), chord }, raw)
+    // It took a while: the project may have been deleted.
+    projects.open(projectId, user.id)
     return { blobId: await contents.keepFile({ projectId, kind: 'track', reference }, file) }
   })
 }

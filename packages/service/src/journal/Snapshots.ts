@@ -19,11 +19,12 @@ export class Snapshots {
     this.#database = database
   }
 
-  /** A second one with the same number changes nothing. */
+  /** A second one with the same number changes nothing, and neither does one of a deleted project. */
   keep(projectId: string, number: number, data: string | null) {
     this.#database.transaction(() => {
       this.#database.run(
-        'INSERT INTO snapshots (project_id, number, created, data) VALUES (?, ?, ?, ?) ON CONFLICT DO NOTHING',
+        `INSERT INTO snapshots (project_id, number, created, data)
+          SELECT id, ?2, ?3, ?4 FROM projects WHERE id = ?1 ON CONFLICT DO NOTHING`,
         projectId,
         number,
         Date.now(),

@@ -122,6 +122,10 @@ test('few snapshots stay: the latest, and the last with content of each thousand
   const rows = studio.database.all("SELECT number FROM snapshots WHERE project_id = 'thinned'")
   const numbers = [998, 1900, 2100, 3003, 3004, 3005, 3006, 3007]
   expect(rows).toEqual(numbers.map((number) => ({ number })))
+
+  // The project may have been deleted while the snapshot was taken.
+  snapshots.keep('deleted', 1, '{}')
+  expect(snapshots.newest('deleted', 1, 1)).toBeUndefined()
 })
 
 test('what lies before all snapshots can be undone', async () => {

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { readdir, rm } from 'node:fs/promises'
+import { readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Database } from '../storage/Database.ts'
 
@@ -23,6 +23,8 @@ interface Request {
 
 /** As many of the latest ones stay: somebody may be listening to the one before. */
 const newest = 2
+/** Milliseconds after which files that belong to no mix are not being written any more. */
+const hour = 60 * 60 * 1000
 
 /** The mixes of projects, and what was asked for. */
 export class Mixes {
@@ -50,21 +52,26 @@ export class Mixes {
     )
   }
 
-  keep(projectId: string, { number, files, duration }: Mix) {
-    this.#database.transaction(() => {
-      this.#database.run(
-        'INSERT OR REPLACE INTO mixes (project_id, number, files, duration) VALUES (?, ?, ?, ?)',
+  /** Gives the names of files that nobody needs now: of older mixes, or of this one when its project is gone. */
+  keep(projectId: string, { number, files, duration }: Mix & { readonly files: string }): readonly string[] {
+    return this.#database.transaction(() => {
+      const { changes } = this.#database.run(
+        `INSERT OR REPLACE INTO mixes (project_id, number, files, duration)
+          SELECT id, ?2, ?3, ?4 FROM projects WHERE id = ?1`,
         projectId,
         number,
         files,
         duration,
       )
-      this.#database.run(
+      if (changes === 0) return [files]
+      const older = this.#database.all<Mix>(
         `DELETE FROM mixes WHERE project_id = ?1 AND number NOT IN
-          (SELECT number FROM mixes WHERE project_id = ?1 ORDER BY number DESC LIMIT ?2)`,
+          (SELECT number FROM mixes WHERE project_id = ?1 ORDER BY number DESC LIMIT ?2)
+          RETURNING number, files, duration`,
         projectId,
         newest,
       )
+      return older.flatMap((mix) => mix.files ?? [])
     })
   }
 
@@ -89,13 +96,22 @@ export class Mixes {
     ).changes
   }
 
-  /** Deletes files that belong to no mix any more; drafts are left to those who write them. */
-  async clean() {
+  /** Deletes these files, and those that a killed process or a deleted project has left behind. */
+  async clean(unneeded: readonly string[]) {
     const rows = this.#database.all<{ files: string }>('SELECT files FROM mixes WHERE files IS NOT NULL')
     const known = new Set(rows.map(({ files }) => files))
     for (const name of await readdir(this.folder)) {
-      const [files = '', , part] = name.split('.')
-      if (!known.has(files) && part === undefined) await rm(join(this.folder, name), { force: true })
+      const [files = ''] = name.split('.')
+      if (known.has(files)) continue
+      const file = join(this.folder, name)
+      if (unneeded.includes(files) || (await isOld(file))) await rm(file, { force: true })
     }
   }
 }
+
+/** Another worker may have taken it away, or given it its name. */
+const isOld = (file: string) =>
+  stat(file).then(
+    ({ mtimeMs }) => mtimeMs < Date.now() - hour,
+    () => false,
+  )

@@ -27,6 +27,5 @@ export async function makeMix(projectId: string, { database, dataFolder, ...sour
   const project = stored?.number === number ? await replayJournal(projectId, stored.data, []) : Project.empty
   const files = randomBytes(16).toString('hex')
   const duration = await renderMix(await loadContents(projectId, project, sources), join(mixes.folder, files))
-  mixes.keep(projectId, { number, files, duration })
-  await mixes.clean()
+  await mixes.clean(mixes.keep(projectId, { number, files, duration }))
 }
