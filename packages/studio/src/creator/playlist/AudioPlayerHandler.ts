@@ -27,7 +27,7 @@ export class AudioPlayerHandler {
   constructor() {
     const { player } = this
     player.preload = 'auto'
-    for (const event of ['playing', 'pause', 'ended', 'emptied', 'seeked', 'durationchange']) {
+    for (const event of ['playing', 'pause', 'ended', 'error', 'emptied', 'seeked', 'durationchange']) {
       player.addEventListener(event, () => this.publish())
     }
     player.addEventListener('ended', () => this.completions.call())
@@ -35,7 +35,8 @@ export class AudioPlayerHandler {
   }
 
   get isPlaying(): boolean {
-    return !this.player.paused && !this.player.ended
+    const { paused, ended, error } = this.player
+    return !paused && !ended && !error
   }
 
   /** In seconds. */

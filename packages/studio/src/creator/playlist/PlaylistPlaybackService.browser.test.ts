@@ -105,3 +105,10 @@ test('music that is stopped stays so, whatever was about to play', async () => {
   await playlist.startPlayback('Ants')
   expect(heard()).toEqual(silence)
 })
+
+test('a song that breaks off does not count as playing', async () => {
+  const { player } = await openPlaylist()
+  player.setUrl('data:audio/mpeg,noise', { title: 'Dogs' })
+  await expect(player.play()).rejects.toThrow()
+  expect(player.isPlaying).toBe(false)
+})
