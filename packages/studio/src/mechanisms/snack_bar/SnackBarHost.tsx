@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import { useGestures } from '../gestures/useGestures.ts'
+import { shownModals } from '../modal/showModal.ts'
 import styles from './SnackBarHost.module.css'
 import type { ShownSnackBar, SnackBarMessenger } from './SnackBarMessenger.ts'
 
@@ -45,6 +46,8 @@ function Bar({
   onGone,
 }: BarProps) {
   const frame = useRef<HTMLDivElement>(null)
+  // What came of something in a modal shows above that; a modal that opens later lies over the bar.
+  const [isAboveModals] = useState(() => shownModals.read().some(({ isOpen }) => isOpen))
   useEffect(() => {
     const leave = () => {
       // Whoever is about to press its button by keyboard has all the time.
@@ -74,7 +77,10 @@ function Bar({
   return (
     <div
       className={styles.bar}
-      style={{ bottom: `calc(${bottomMargin}px + env(safe-area-inset-bottom))` }}
+      style={{
+        bottom: `calc(${bottomMargin}px + env(safe-area-inset-bottom))`,
+        zIndex: isAboveModals ? 1 : undefined,
+      }}
       data-leaving={isLeaving || undefined}
       onAnimationEnd={isLeaving ? onGone : undefined}
       ref={drag}

@@ -1,6 +1,9 @@
 import { Log } from '@quavella/qlogger/Log'
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { DynamicSizeSheet } from '../modal/Modal.ts'
+import { ModalHost } from '../modal/ModalHost.tsx'
+import { openModal } from '../modal/showModal.ts'
 import { SnackBarHost } from './SnackBarHost.tsx'
 import { SnackBarMessenger } from './SnackBarMessenger.ts'
 import { SnackBarService, type SnackBarStudio } from './SnackBarService.tsx'
@@ -63,6 +66,31 @@ test('a new message replaces the one before, and leaves after its time', async (
   expect(errors.reportException).toHaveBeenCalledWith(error, 'Import failed')
   service.hideCurrentSnackBar()
   await expect.element(screen.getByText('Import failed')).not.toBeInTheDocument()
+})
+
+test('a message shows above the sheet in which something failed, and below one that opens later', async () => {
+  const { service, messenger } = setUp()
+  const screen = await render(
+    <>
+      <SnackBarHost messenger={messenger} />
+      <ModalHost />
+    </>,
+  )
+  const sheet = () => openModal(new DynamicSizeSheet<void>(() => <div style={{ height: 300 }} />))
+  const isOnTop = (text: string) => {
+    const bar = screen.getByText(text).element()
+    const { x, y } = bar.getBoundingClientRect()
+    return bar.contains(document.elementFromPoint(x + 1, y + 1))
+  }
+  const { close } = sheet()
+  await service.showSnackBar('Failed', { duration: 60_000, bottomMargin: 12 })
+  await expect.poll(() => isOnTop('Failed')).toBe(true)
+  close()
+  await service.showSnackBar('Preparing', { duration: 60_000, bottomMargin: 12 })
+  await expect.poll(() => isOnTop('Preparing')).toBe(true)
+  const later = sheet()
+  await expect.poll(() => isOnTop('Preparing')).toBe(false)
+  later.close()
 })
 
 test('undoes the last edit once and says so', async () => {
