@@ -86,21 +86,23 @@ export class RegionContent<Content extends StoredContent, Holder extends Region>
   /** The project with the content that is known already, be it loaded or lost. */
   hydrate(project: Project, resources: ResourcesState): Project {
     const { type, isMissing, regionsOf } = this.reference
-    const find = (id: string) => {
+    const find = ({ id, serverId }: Content) => {
       const known = resources.getResource(type, id)
-      return known && !isMissing(known) ? known : undefined
+      if (!known || isMissing(known)) return undefined
+      // What seemed lost may have been sent since.
+      return known.isLoaded || known.serverId === serverId ? known : undefined
     }
     return this.fill(project, (track) => regionsOf(track).values, find)
   }
 
   /**
-   * Gives regions that lack their content what `find` has for its id. Their server id stays: everybody has to learn
+   * Gives regions that lack their content what `find` has for it. Their server id stays: everybody has to learn
    * that from the journal.
    */
   private fill(
     project: Project,
     regionsOf: (track: Track) => readonly Holder[],
-    find: (id: string) => Content | undefined,
+    find: (content: Content) => Content | undefined,
   ): Project {
     const { contentOf, isMissing, withContent } = this.reference
     const tracks = project.tracks.mapValues((track) => {
@@ -108,7 +110,7 @@ export class RegionContent<Content extends StoredContent, Holder extends Region>
         const content = contentOf(region)
         // What seemed lost may have been found for another region.
         const isLacking = content && (isMissing(content) || !content.isLoaded)
-        const found = isLacking ? find(content.id) : undefined
+        const found = isLacking ? find(content) : undefined
         if (!found) return undefined
         const changed = withContent(region, found.copy({ serverId: content?.serverId }), track)
         return changed === region ? undefined : changed
