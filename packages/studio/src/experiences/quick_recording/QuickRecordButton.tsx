@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { localizeDate } from '../../i18n/locale.ts'
 import { t } from '../../i18n/strings.ts'
 import { AsyncTextButton } from '../../mechanisms/controls/AsyncTextButton.tsx'
@@ -20,17 +20,7 @@ interface Props {
 export function QuickRecordButton({ services, onSaved }: Props) {
   const [session] = useState(() => new QuickRecordingSession(services))
   const [isOpen, setOpen] = useState(false)
-  const settled = useRef<() => void>(undefined)
-
-  const recover = useEffectEvent(() =>
-    session.recover(() => {
-      setOpen(true)
-      const { promise, resolve } = Promise.withResolvers<void>()
-      settled.current = resolve
-      return promise
-    }),
-  )
-  useEffect(() => void recover(), [])
+  useEffect(() => session.connect(() => setOpen(true)), [session])
 
   function open() {
     setOpen(true)
@@ -38,8 +28,7 @@ export function QuickRecordButton({ services, onSaved }: Props) {
   }
   function close() {
     setOpen(false)
-    settled.current?.()
-    void session.discard()
+    void session.close()
   }
   async function save(title: string) {
     const projectId = await session.save(title)

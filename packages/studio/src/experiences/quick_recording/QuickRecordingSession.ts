@@ -13,6 +13,7 @@ import { ignored } from '@quavella/qutils/promises'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { BehaviorSubject, filter, firstValueFrom, timeout } from 'rxjs'
 import type { Named } from '../../applications/container/Services.ts'
+import { onlyIn } from '../../creator/edit/onlyIn.ts'
 import type { Take } from '../../creator/recording/Take.ts'
 import type { TakeWriter } from '../../creator/recording/TakeKeeper.ts'
 import { ErrorClass } from '../../mechanisms/error_reporting/ErrorClass.ts'
@@ -44,68 +45,113 @@ const longestOpening = 30_000
 export class QuickRecordingSession {
   readonly state = new BehaviorSubject<QuickRecordingState>({ stage: 'waiting', levels: [] })
   private readonly services: QuickRecordingNeeds
+  /** Stands for the recording that runs or is about to begin. */
+  private attempt: symbol | undefined
   private recorder: DeviceRecorder | undefined
   private writer: TakeWriter | undefined
   private blocks: SoundBlock[] = []
   private take: Omit<Take, 'id'> | undefined
   /** A project that was made for the take, which is not in it yet. */
   private projectId: string | undefined
+  /** Answers for an idea that was found: whether the user is done with it. */
+  private settle: ((isDone: boolean) => void) | undefined
+  private isOnScreen = false
 
   constructor(services: QuickRecordingNeeds) {
     this.services = services
   }
 
-  /** Looks for an idea that a page left behind as it ended; answers whether there is one to name. */
-  async recover(onFound: () => Promise<void>): Promise<void> {
-    await this.services.takeKeeper.recover(ideasId, async (take) => {
+  /**
+   * Looks for ideas that a page left behind as it ended, one after the other. Answers how to leave: what has no name
+   * yet then waits for the next visit.
+   */
+  connect(onFound: () => void): () => void {
+    this.isOnScreen = true
+    void this.services.takeKeeper.recover(ideasId, (take) => {
+      if (!this.isOnScreen || this.attempt || this.take) return Promise.resolve(false)
       this.take = take
       this.show('naming')
-      await onFound()
-      return true
+      onFound()
+      const { promise, resolve } = Promise.withResolvers<boolean>()
+      this.settle = resolve
+      return promise
     })
+    return () => {
+      this.isOnScreen = false
+      void this.end((writer) => writer.leave())
+      this.settle?.(false)
+    }
   }
 
   readonly toggle = async (): Promise<void> => {
     if (this.recorder) return this.stop()
-    if (!(await this.services.permissionService.requestMicrophonePermission())) return
-    await this.discard()
-    this.recorder = await DeviceRecorder.open((block) => this.add(block))
-    this.show('recording')
+    // Somebody asks again while the microphone opens.
+    if (this.attempt) return
+    const attempt = Symbol('recording')
+    this.attempt = attempt
+    try {
+      await this.record(attempt)
+    } catch (error) {
+      this.tellOfFailure(error)
+    }
+    if (this.attempt === attempt && !this.recorder) this.attempt = undefined
   }
 
   /** The idea is not worth keeping. */
-  readonly discard = async (): Promise<void> => {
-    await this.recorder?.close()
-    this.recorder = undefined
-    this.blocks = []
-    this.take = undefined
-    await this.writer?.forget()
-    this.writer = undefined
-    this.state.next({ stage: 'waiting', levels: [] })
+  readonly discard = (): Promise<void> => this.end((writer) => writer.forget())
+
+  /** Discards what there is, and goes on to what else was found. */
+  async close(): Promise<void> {
+    await this.discard()
+    this.settle?.(true)
   }
 
-  /** Answers the id of a new project with the take. A failure leaves everything for another try. */
+  /**
+   * Answers the id of a new project with the take, unless the user has gone elsewhere meanwhile. A failure leaves
+   * everything for another try.
+   */
   async save(title: string): Promise<string | undefined> {
-    const { take } = this
+    const { take, writer } = this
     if (!take || this.state.value.stage === 'saving') return undefined
+    const isWanted = () => this.take === take
     this.show('saving')
     try {
-      const { projectListService } = this.services
-      const projectId = this.projectId ?? (await projectListService.createProject(title))
+      const projectId = await this.findProject(title)
+      if (!isWanted()) return undefined
       this.projectId = projectId
       await this.fill(projectId, take.blob)
-      // The next idea becomes a song of its own.
-      this.projectId = undefined
-      await this.writer?.forget()
-      // A list that is not up to date is no reason to save the take once more.
-      await ignored(projectListService.refreshFolderSearchSkeletons())
-      return projectId
+      const { projectListService } = this.services
+      // Neither is a reason to save the take once more.
+      await ignored(Promise.all([writer?.forget(), projectListService.refreshFolderSearchSkeletons()]))
+      return isWanted() ? projectId : undefined
     } catch (error) {
-      const { userFacingDescription } = ErrorClass.fromError(error)
-      this.services.snackBarService.showSnackBarAndReportError(userFacingDescription, error)
-      this.show('naming')
+      this.tellOfFailure(error)
+      if (isWanted()) this.show('naming')
       return undefined
     }
+  }
+
+  private async record(attempt: symbol): Promise<void> {
+    const isWanted = () => this.attempt === attempt
+    if (!(await this.services.permissionService.requestMicrophonePermission()) || !isWanted()) return
+    const recorder = await DeviceRecorder.open((block) => isWanted() && this.add(block))
+    if (!isWanted()) return recorder.close()
+    this.recorder = recorder
+    this.show('recording')
+  }
+
+  /** Begins anew. What the device has of the take goes or stays. */
+  private async end(letGo: (writer: TakeWriter) => Promise<void>): Promise<void> {
+    const { recorder, writer } = this
+    this.attempt = undefined
+    this.recorder = undefined
+    this.writer = undefined
+    this.blocks = []
+    this.take = undefined
+    this.projectId = undefined
+    this.state.next({ stage: 'waiting', levels: [] })
+    await recorder?.close()
+    if (writer) await letGo(writer)
   }
 
   private add(block: SoundBlock): void {
@@ -120,8 +166,10 @@ export class QuickRecordingSession {
 
   private async stop(): Promise<void> {
     const { recorder, blocks } = this
+    this.attempt = undefined
     this.recorder = undefined
     await recorder?.close()
+    if (this.blocks !== blocks) return
     if (!recorder || blocks.length === 0) return this.show('waiting')
     const pieces = blocks.map((block) => new BufferAudioBlob(block, recorder.sampleRate))
     this.take = { ...place, blob: BufferAudioBlob.join(pieces) }
@@ -130,6 +178,19 @@ export class QuickRecordingSession {
 
   private show(stage: QuickRecordingState['stage']): void {
     this.state.next({ ...this.state.value, stage })
+  }
+
+  private tellOfFailure(error: unknown): void {
+    const { userFacingDescription } = ErrorClass.fromError(error)
+    this.services.snackBarService.showSnackBarAndReportError(userFacingDescription, error)
+  }
+
+  /** One that an earlier try has left empty is taken again, under the latest title. */
+  private async findProject(title: string): Promise<string> {
+    const { projectId, services } = this
+    if (projectId === undefined) return services.projectListService.createProject(title)
+    await services.projectListService.renameProject(projectId, title)
+    return projectId
   }
 
   private async fill(projectId: string, blob: BufferAudioBlob): Promise<void> {
@@ -162,8 +223,10 @@ export class QuickRecordingSession {
         muted: false,
         regionMetadata: [],
       })
+      return true
     })
-    await store.perform(edit, 'persist')
+    const isAdded = await store.perform(onlyIn(projectId, edit), 'persist')
+    if (!isAdded) throw new Error('Another song was opened before the idea was in its own')
   }
 }
 

@@ -1,0 +1,144 @@
+import { PresetsState } from '@quavella/acp/presets/PresetsState'
+import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import type { StorageKey } from '@quavella/acp/resources/StorageApi'
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
+import { projectOf } from '@quavella/acp/testing/projectStore'
+import { KorvaneStorageManager } from '@quavella/acp_platform/storage/KorvaneStorageManager'
+import { Slice } from '@quavella/freedux/Slice'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { Project } from '@quavella/qproject/project/Project'
+import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { TakeKeeper } from '../../creator/recording/TakeKeeper.ts'
+import { QuickRecordButton } from './QuickRecordButton.tsx'
+import type { QuickRecordingNeeds } from './QuickRecordingSession.ts'
+
+class Device extends MemoryStorage<Blob> {
+  getPath(key: StorageKey) {
+    return `${key}`
+  }
+
+  async has(key: StorageKey) {
+    return this.texts.has(`${key}`)
+  }
+}
+
+class VoiceSound extends Slice {
+  override readonly subStates = [
+    new PresetsState({
+      views: PresetsState.empty.views.add('public', [Preset.empty.copy({ id: 'FZ9ueH6lSou5VCuZGPxYtA' })]),
+    }),
+  ]
+}
+
+const song = (id: string) => Project.empty.copy({ id, version: 1 })
+
+let getUserMedia: MockInstance<MediaDevices['getUserMedia']>
+beforeEach(() => {
+  getUserMedia = vi.spyOn(navigator.mediaDevices, 'getUserMedia')
+})
+afterEach(() => vi.restoreAllMocks())
+
+/** How many microphones are on. */
+async function listening() {
+  const streams = await Promise.all(getUserMedia.mock.results.map(({ value }) => value as MediaStream))
+  return streams.flatMap((stream) => stream.getTracks()).filter(({ readyState }) => readyState === 'live')
+    .length
+}
+
+async function openPage() {
+  const { store } = await createHistoryStore(new VoiceSound())
+  const files = new Device()
+  const storageManagerFactory = {
+    getProjectStorageManager: vi.fn(() => new KorvaneStorageManager(() => files)),
+  }
+  const permissionService = { requestMicrophonePermission: vi.fn(async () => true) }
+  const projectListService = {
+    createProject: vi.fn(async (_title: string) => 'idea'),
+    renameProject: vi.fn(async () => {}),
+    refreshFolderSearchSkeletons: async () => {},
+  }
+  const services = {
+    audioEngineService: { store },
+    permissionService,
+    projectListService,
+    snackBarService: { showSnackBarAndReportError: vi.fn() },
+    storageManagerFactory,
+    takeKeeper: new TakeKeeper({ storageManagerFactory } as never),
+  }
+  const onSaved = vi.fn()
+  const show = () =>
+    render(<QuickRecordButton services={services as unknown as QuickRecordingNeeds} onSaved={onSaved} />)
+  const open = (project: Project) => store.perform(new SetProject(project), 'local')
+  return { ...services, store, open, onSaved, show, screen: await show() }
+}
+
+const record = () => page.getByTestId('quick-record-button-tap-target').click()
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+const hasLevels = () =>
+  expect.poll(() => page.getByTestId('amplitude-row').element().children.length).toBeGreaterThan(9)
+
+test('a microphone that comes after the panel was closed is let go', async () => {
+  const { permissionService } = await openPage()
+  const permission = Promise.withResolvers<boolean>()
+  permissionService.requestMicrophonePermission.mockReturnValueOnce(permission.promise)
+  await record()
+  await press('Delete')
+  permission.resolve(true)
+  await record()
+  await press('Stop recording')
+  await expect.poll(listening).toBe(0)
+})
+
+test('there is one microphone, however often somebody asks for it while it opens', async () => {
+  const { permissionService } = await openPage()
+  const permission = Promise.withResolvers<boolean>()
+  permissionService.requestMicrophonePermission.mockReturnValue(permission.promise)
+  await record()
+  await press('Start recording')
+  permission.resolve(true)
+  await hasLevels()
+  expect(await listening()).toBe(1)
+})
+
+test('an idea whose page is left waits there for a name', async () => {
+  const { screen, show } = await openPage()
+  const isKept = () => expect.poll(async () => (await navigator.locks.query()).held).toEqual([])
+  await record()
+  await hasLevels()
+  await screen.unmount()
+  expect(await listening()).toBe(0)
+  for (let visit = 0; visit < 2; visit++) {
+    await isKept()
+    const { unmount } = await show()
+    await expect.element(page.getByRole('textbox')).toBeVisible()
+    await unmount()
+  }
+})
+
+test('an idea goes into no other song that is opened while it is saved', async () => {
+  const { open, store, storageManagerFactory, onSaved, snackBarService } = await openPage()
+  await record()
+  await hasLevels()
+  await press('Stop recording')
+  const managers = storageManagerFactory.getProjectStorageManager
+  const usual = managers.getMockImplementation() as typeof managers
+  managers.mockImplementation(() => {
+    void open(song('other'))
+    return usual()
+  })
+  await press('Save')
+  await expect.poll(() => projectOf(store).id).toBe('idea')
+  await open(song('idea'))
+  await vi.waitFor(() => expect(snackBarService.showSnackBarAndReportError).toHaveBeenCalled())
+  expect(projectOf(store)).toMatchObject({ id: 'other', audioRegions: [] })
+  expect(onSaved).not.toHaveBeenCalled()
+  // Nothing is lost.
+  managers.mockImplementation(usual)
+  await press('Save')
+  await open(song('idea'))
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
+  expect(projectOf(store).audioRegions).toHaveLength(1)
+})
