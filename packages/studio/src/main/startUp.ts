@@ -14,7 +14,8 @@ export type StartedApp = Named<'Router' | 'SnackBarMessenger'>
 
 /** Begins from scratch each time: a service that once failed to be built stays so. */
 export async function startUp(entry: EntryServices): Promise<StartedApp> {
-  const { get } = createContainer(entry)
+  const container = createContainer(entry)
+  const { get } = container
   const slow = new OfflineException({
     message: 'The service takes too long',
     uri: Origins.web,
@@ -26,8 +27,8 @@ export async function startUp(entry: EntryServices): Promise<StartedApp> {
     followPage(await getNamed(get, ['AuthenticatedClient', 'TrackingService']))
     return await getNamed(get, ['Router', 'SnackBarMessenger'])
   } catch (error) {
-    // Another start makes a router of its own.
-    void get('Router').then((router) => router.dispose())
+    // Another start makes services of its own: two sound engines, or two routers, would be in each other's way.
+    container.dispose()
     throw error
   }
 }

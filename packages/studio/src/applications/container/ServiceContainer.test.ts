@@ -61,3 +61,24 @@ test('what nobody makes is named, and nothing is made in two ways', async () => 
   await expect(get('Three')).rejects.toThrow('Nothing makes Three. Registered are One, Two.')
   expect(() => container.register({ One: () => 3 })).toThrow('One is registered twice')
 })
+
+test('a container that nobody needs any more ends what it has made, and makes nothing else', async () => {
+  const ended: string[] = []
+  const thing = (name: string) => ({ dispose: () => ended.push(name) })
+  const late = Promise.withResolvers<ReturnType<typeof thing>>()
+  const container = new ServiceContainer<Record<'Early' | 'Late' | 'Broken' | 'Plain' | 'Never', unknown>>()
+  const { get } = container.register({
+    Early: () => thing('early'),
+    Late: () => late.promise,
+    Broken: () => Promise.reject(new Error('Down')),
+    Plain: () => 1,
+    Never: () => thing('never'),
+  })
+  await Promise.allSettled([get('Early'), get('Broken'), get('Plain')])
+  const isLate = get('Late')
+  container.dispose()
+  late.resolve(thing('late'))
+  await isLate
+  await expect(get('Never')).rejects.toThrow('Nobody needs Never any more')
+  expect(ended).toEqual(['early', 'late'])
+})

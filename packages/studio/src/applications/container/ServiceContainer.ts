@@ -1,3 +1,5 @@
+import { ignored } from '@quavella/qutils/promises'
+
 /** Answers a service by the name of its type. It is built when somebody asks for it for the first time. */
 export type Get<Services> = <Name extends keyof Services>(name: Name) => Promise<Services[Name]>
 
@@ -6,12 +8,15 @@ export type Factories<Family, Services> = {
   readonly [Name in keyof Family]: (get: Get<Services>) => Family[Name] | Promise<Family[Name]>
 }
 
+const end = (service: unknown) => (service as { dispose?(): unknown } | undefined)?.dispose?.()
+
 /** Every service of the app, each made once. */
 export class ServiceContainer<Services extends object> {
   private readonly factories = new Map<keyof Services, (get: Get<Services>) => unknown>()
   private readonly results = new Map<keyof Services, Promise<unknown>>()
   /** What each service has asked for so far. */
   private readonly needs = new Map<keyof Services, (keyof Services)[]>()
+  private isDisposed = false
 
   /** Each service stands in one family only. */
   register<Family extends Partial<Services>>(family: Factories<Family, Services>): this {
@@ -29,7 +34,14 @@ export class ServiceContainer<Services extends object> {
     return result as Promise<Services[Name]>
   }
 
+  /** Ends the services that have a `dispose`, also those that are still being built. No others are built any more. */
+  dispose(): void {
+    this.isDisposed = true
+    for (const result of this.results.values()) void ignored(result.then(end))
+  }
+
   private async build(name: keyof Services): Promise<unknown> {
+    if (this.isDisposed) throw new Error(`Nobody needs ${String(name)} any more`)
     const factory = this.factories.get(name)
     if (!factory) {
       const known = [...this.factories.keys()].sort().join(', ')

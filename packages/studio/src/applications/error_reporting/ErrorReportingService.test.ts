@@ -65,6 +65,15 @@ test('the first error that nobody catches opens its page, the next one after the
   await vi.waitFor(() => expect(lastReport()?.message).toContain('Broken 3'))
 })
 
+test('an app that is started anew shows its errors too', async () => {
+  const { go, connect, fail } = await startReporting()
+  connect()
+  fail(new Error('Broken start'))
+  connect()
+  fail(new Error('Broken again'))
+  expect(go).toHaveBeenCalledTimes(2)
+})
+
 test('the service learns of every error once, without secrets; the outside service of some', async () => {
   const { reporting, sent, connect } = await startReporting({ isDrawn: true })
   connect()

@@ -58,6 +58,8 @@ export class ErrorReportingService {
 
   setupDependencies(dependencies: Dependencies): void {
     this.dependencies = dependencies
+    // A new router shows nothing of what an earlier start has failed with.
+    this.isErrorShown = false
   }
 
   /** For whoever offers a way back there. */
