@@ -38,6 +38,7 @@ test.each([
 test.each([
   ['another file', new Blob([Uint8Array.from(ascii('RIFF....WAVE'))])],
   ['compressed samples', aiffOf(16, 'ima4', [0, 0, 0, 0])],
+  ['samples of no size', aiffOf(0, '', [0, 0, 0, 0])],
 ])('refuses %s', async (_, file) => {
   await expect(aiffToWav(file)).rejects.toThrow()
 })

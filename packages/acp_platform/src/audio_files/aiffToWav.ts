@@ -30,6 +30,7 @@ export async function aiffToWav(file: Blob): Promise<Blob> {
   const data = sound.slice(8 + (offset as number))
   const writer = new WavWriter(shape.numberOfChannels, shape.sampleRate)
   const blockBytes = blockFrames * shape.numberOfChannels * shape.sampleBytes
+  if (blockBytes === 0) throw new Error('This AIFF file is damaged')
   for (let start = 0; start < data.size; start += blockBytes) {
     const block = new DataView(await data.slice(start, start + blockBytes).arrayBuffer())
     writer.add(separate(block, shape, read))

@@ -125,6 +125,21 @@ test('a device that runs out of sound again and again gets more in reserve, and 
   expect(reports.at(-1)?.position).toBeLessThan(80)
 })
 
+test('a device for which nothing more can be had in reserve plays on', async () => {
+  await host.openDevices(withoutInput)
+  await touch()
+  await engine.invoke({ type: 'TransportPlay', runtime: 1 })
+  await waitUntil(() => expect(latency()).toBeGreaterThan(limiterLatency))
+  const load = vi.spyOn(AudioWorklet.prototype, 'addModule').mockRejectedValue(new Error('Offline'))
+  const more = setInterval(() => gaps++, 100)
+  await waitUntil(() => expect(load).toHaveBeenCalled())
+  clearInterval(more)
+  await host.openDevices(withoutInput)
+  expect(engineNode.context.state).toBe('running')
+  await engine.invoke({ type: 'TransportPause', runtime: 1 })
+  expect(reports.at(-1)).toMatchObject({ playing: false })
+})
+
 /** In Hz. */
 function loudest(analyser: AnalyserNode): number {
   const levels = new Float32Array(analyser.frequencyBinCount)

@@ -166,14 +166,18 @@ export class BrowserEngineHost implements EngineHost {
     const { wanted, output, live, latency, gaps } = this
     if (!wanted || !output.runs) return
     if (latency.add(output.latency)) this.report()
-    if (gaps.add(output.gaps, live.memory.sounding) && !live.memory.occupied) void this.takeMoreTime()
+    if (gaps.add(output.gaps, live.memory.sounding) && !live.memory.occupied)
+      this.takeMoreTime().catch((error) => logger.warn('The device goes on running out of sound', error))
   }
 
   /** Lets an engine with more sound in reserve take over, since the device can't keep up. */
   private takeMoreTime(): Promise<void> {
+    const { output, live } = this
     this.gaps = new GapMeter()
     return this.changes.run(async () => {
-      const { output, live, wanted } = this
+      // It has been replaced since it ran out of sound.
+      if (output !== this.output) return
+      const { wanted } = this
       const next = await output.withMorePatience()
       if (!next) return
       await live.prepare(next.port)

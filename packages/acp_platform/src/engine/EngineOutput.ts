@@ -57,7 +57,12 @@ export class EngineOutput {
     const patience = this.patience + 1
     if (patience >= buffers.length) return undefined
     const output = await EngineOutput.create(patience)
-    await output.choose(this.context.sinkId ?? '')
+    try {
+      await output.choose(this.context.sinkId ?? '')
+    } catch (error) {
+      await output.close()
+      throw error
+    }
     return output
   }
 
@@ -88,7 +93,8 @@ export class EngineOutput {
 
   /** In seconds, from the engine to the ear, as far as the browser knows. */
   get latency(): number {
-    const { baseLatency, outputLatency } = this.context
+    // Some browsers don't tell the second.
+    const { baseLatency, outputLatency = 0 } = this.context
     return baseLatency + outputLatency + limiterLatency / sampleRate
   }
 

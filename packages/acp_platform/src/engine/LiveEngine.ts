@@ -28,8 +28,12 @@ export class LiveEngine implements EngineLink {
 
   lend(audio: number, blob: AudioBlob): Promise<void> {
     this.lent.set(audio, blob)
-    if (this.successor) void ignored(this.successor.lend(audio, blob))
-    return this.port.lend(audio, blob)
+    const arrival = this.port.lend(audio, blob)
+    if (!this.successor) return arrival
+    const next = this.successor.lend(audio, blob)
+    void ignored(next)
+    // This engine may be closed before the audio has come.
+    return arrival.catch(() => next)
   }
 
   takeBack(audio: number): void {
