@@ -27,7 +27,7 @@ export class Insert {
   private effect: Effect | undefined
   private clock: LateClock | undefined
   private readonly share: SmoothedValue
-  /** How much of the sound comes into the effect. */
+  /** How much of the sound comes in. */
   private readonly entrance: SmoothedValue
   private readonly dryLeft = new Float32Array(128)
   private readonly dryRight = new Float32Array(128)
@@ -139,6 +139,7 @@ export class Insert {
   process(left: Float32Array, right: Float32Array, frames: number): void {
     const { effect, share, dryLeft, dryRight, dryDelay } = this
     if (!effect || this.state === 'off') {
+      this.letIn(left, right, frames)
       dryDelay.process(left, right, frames)
       return
     }
@@ -176,8 +177,10 @@ export class Insert {
     const { effect, wanted, share } = this
     if (!effect) return
     if (this.state === 'on') share.glideTo(wanted ? 1 : 0)
-    else if (!wanted) this.state = 'off'
-    else if (this.state === 'off') {
+    else if (!wanted) {
+      this.state = 'off'
+      this.entrance.settle()
+    } else if (this.state === 'off') {
       effect.reset()
       this.enter()
       this.state = 'warming up'

@@ -259,6 +259,14 @@ describe('no clicks', () => {
     ['pan', (run) => change(run, { channel: { pan: 1 } })],
     ['insert an equalizer', (run) => change(run, { channel: { inserts: [boost] } })],
     ['insert a limiter, which takes time', (run) => change(run, { channel: { inserts: [limiter] } })],
+    [
+      'insert echoes behind a limiter that is switched off',
+      (run) => {
+        const off = { ...limiter, controls: { on: 0 } }
+        const echoes = { id: 1, name: 'delayfx', controls: { on: 1, time: 0.1 } }
+        change(run, { channel: { inserts: [off, echoes] } })
+      },
+    ],
     ['take a limiter out', changeInserts([limiter], [])],
     ['change the order of effects', changeInserts([limiter, secondLimiter], [secondLimiter, limiter])],
   ])('%s', (_, act) => {
