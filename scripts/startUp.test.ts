@@ -44,6 +44,34 @@ describe('a service that', () => {
   })
 })
 
+test('a start that is tried again leaves one sound engine', async () => {
+  const page = await app.takePhone('about:blank', {
+    storageState: app.memoryOf(ada, { hasShownOptOutWelcome: 'true', native_studio: 'true' }),
+  })
+  await page.addInitScript(() => {
+    const contexts: AudioContext[] = []
+    globalThis.AudioContext = class extends AudioContext {
+      constructor(options?: AudioContextOptions) {
+        super(options)
+        contexts.push(this)
+      }
+    }
+    Object.assign(globalThis, { contexts })
+  })
+  const states = () =>
+    page.evaluate(() =>
+      (globalThis as unknown as { contexts: AudioContext[] }).contexts.map(({ state }) => state === 'closed'),
+    )
+  const calls = '**/getMeForPartner1/**'
+  await page.route(calls, (route) => route.fulfill({ status: 400, body: '' }))
+  await page.goto(`${app.origin}/app/home`)
+  await page.getByRole('heading', { name: 'Error while loading' }).waitFor()
+  await page.unroute(calls)
+  await page.getByRole('button', { name: 'Retry' }).tap()
+  await page.getByRole('button', { name: 'Settings' }).waitFor()
+  await expect.poll(states).toEqual([true, false])
+})
+
 /** Links, with the places to which they lead users and others. */
 const links = [
   ['/dl/home', '/home', '/'],
