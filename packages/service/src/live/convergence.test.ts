@@ -53,6 +53,13 @@ const describe = (content: AudioData | NoteData | Transcript) => [
 ]
 
 /**
+ * The ids of stretched notes. Who stretches them names them before anybody knows what others have just edited, and how
+ * long they get depends on that. Only clients of other kinds do so.
+ */
+const findStretched = (entries: readonly { readonly opData: string }[]): ReadonlySet<string> =>
+  new Set(entries.flatMap(({ opData }) => opData.match(/(?<="newDataUuid":")[^"]+/g) ?? []))
+
+/**
  * Edits until the time is up, and notes what was done. Now and then the app is closed in the midst of its work, and
  * opened again.
  */
@@ -146,7 +153,10 @@ async function editTogether(projectId: string, end: number) {
     // The apps themselves go on for a while, and tell where content is that they have found.
     await expect.poll(() => findDifferences(record())).toEqual([])
     await expect.poll(() => new Set(members.map(({ stored }) => stored)).size).toBe(1)
-    const heard = members.map((member) => JSON.stringify(findMade(member).map(describe)))
+    const stretched = findStretched(entries)
+    const heard = members.map((member) =>
+      JSON.stringify(findMade(member).flatMap((each) => (stretched.has(each.id) ? [] : [describe(each)]))),
+    )
     expect(new Set(heard).size).toBe(1)
   })
   await Promise.all(members.map((member) => member.close()))
