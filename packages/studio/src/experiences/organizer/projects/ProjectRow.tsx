@@ -1,5 +1,5 @@
 import { pause } from '@quavella/acp/sync/pause'
-import { useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import type { ProjectSearchSkeleton } from '../../../creator/projects/FoldersState.ts'
 import type { ProjectListService } from '../../../creator/projects/ProjectListService.ts'
 import { t } from '../../../i18n/strings.ts'
@@ -16,7 +16,7 @@ interface Props {
   isPlaying: boolean
   actions: Pick<ProjectListActions, 'open' | 'export' | 'rename' | 'delete'>
   onTogglePlay: () => void
-  projectListService: ProjectListService
+  projectListService: Pick<ProjectListService, 'getKnownItemData' | 'fetchProjectListItemData'>
 }
 
 /** Rows that only fly past ask for nothing. */
@@ -24,29 +24,42 @@ const patience = 500
 /** In milliseconds: how often to ask again, until the mix is ready. */
 const pollPeriod = 4000
 
-function useItemData(projectId: string, service: ProjectListService) {
+/** What the service tells of the project, and the `ref` of an element: it is asked while that is in view. */
+function useItemData(projectId: string, service: Props['projectListService']) {
   const [item, setItem] = useState(() => service.getKnownItemData(projectId))
-  useEffect(() => {
-    const gone = new AbortController()
-    async function ask() {
-      await pause(patience, gone.signal)
-      while (!gone.signal.aborted) {
-        // Without a connection the row makes do with its title.
-        const found = await service.fetchProjectListItemData(projectId).catch(() => undefined)
-        if (gone.signal.aborted) return
-        if (found) setItem(found)
-        if (found && found.mixStatus !== 'rendering') return
-        await pause(pollPeriod, gone.signal)
+  const askInView = useCallback(
+    (element: Element | null) => {
+      if (!element) return
+      async function ask({ signal }: AbortController) {
+        await pause(patience, signal)
+        while (!signal.aborted) {
+          // Without a connection the row makes do with its title.
+          const found = await service.fetchProjectListItemData(projectId).catch(() => undefined)
+          if (signal.aborted) return
+          if (found) setItem(found)
+          if (found && found.mixStatus !== 'rendering') return
+          await pause(pollPeriod, signal)
+        }
       }
-    }
-    void ask()
-    return () => gone.abort()
-  }, [projectId, service])
-  return item
+      let visit = new AbortController()
+      const view = new IntersectionObserver((entries) => {
+        visit.abort()
+        visit = new AbortController()
+        if (entries.at(-1)?.isIntersecting) void ask(visit)
+      })
+      view.observe(element)
+      return () => {
+        view.disconnect()
+        visit.abort()
+      }
+    },
+    [projectId, service],
+  )
+  return [item, askInView] as const
 }
 
 export function ProjectRow({ project, isPlaying, actions, onTogglePlay, projectListService }: Props) {
-  const item = useItemData(project.id, projectListService)
+  const [item, askInView] = useItemData(project.id, projectListService)
   const swipeActions = [
     {
       label: t.organizer.export,
@@ -79,7 +92,9 @@ export function ProjectRow({ project, isPlaying, actions, onTogglePlay, projectL
         end={
           <>
             <ProjectPreview item={item} />
-            <span className={styles.duration}>{formatTime(Math.round(item?.mixDuration ?? 0))}</span>
+            <span ref={askInView} className={styles.duration}>
+              {formatTime(Math.round(item?.mixDuration ?? 0))}
+            </span>
           </>
         }
         minimumDuration={1000}
