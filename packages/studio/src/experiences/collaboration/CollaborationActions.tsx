@@ -6,7 +6,7 @@ import type { ShareService } from '../../applications/device/ShareService.ts'
 import type { CollaboratorService } from '../../creator/collaboration/CollaboratorService.ts'
 import { ResetCollaboratorState } from '../../creator/collaboration/CollaboratorState.ts'
 import type { InviteService } from '../../creator/collaboration/InviteService.ts'
-import { ErrorClass } from '../../mechanisms/error_reporting/ErrorClass.ts'
+import { tellFailure } from '../../mechanisms/error_reporting/tellFailure.ts'
 import { DynamicSizeSheet } from '../../mechanisms/modal/Modal.ts'
 import { showModal } from '../../mechanisms/modal/showModal.ts'
 import type { SnackBarService } from '../../mechanisms/snack_bar/SnackBarService.tsx'
@@ -51,14 +51,14 @@ export class CollaborationActions {
 
   readonly openCollaborators = (): Promise<void> => this.show((close) => <AvatarList onClose={close} />)
 
-  private readonly invite = (user: User1): Promise<void> =>
-    this.tellFailure(async () => {
+  private readonly invite = (user: User1): Promise<boolean> =>
+    tellFailure(this.needs.snackBarService, async () => {
       await this.needs.inviteService.inviteUser(this.project.id, user)
       await this.refresh()
     })
 
-  private readonly shareLink = (): Promise<void> =>
-    this.tellFailure(async () => {
+  private readonly shareLink = (): Promise<boolean> =>
+    tellFailure(this.needs.snackBarService, async () => {
       const { inviteService, shareService } = this.needs
       const link = await inviteService.publicInvite(this.project.id)
       if (link) await shareService.shareUri(link)
@@ -77,14 +77,5 @@ export class CollaborationActions {
     return showModal(
       new DynamicSizeSheet<void>((close) => <StoreContext value={store}>{content(close)}</StoreContext>),
     )
-  }
-
-  private async tellFailure(work: () => Promise<void>): Promise<void> {
-    try {
-      await work()
-    } catch (error) {
-      const { userFacingDescription } = ErrorClass.fromError(error)
-      this.needs.snackBarService.showSnackBarAndReportError(userFacingDescription, error)
-    }
   }
 }

@@ -12,8 +12,8 @@ import styles from './Collaboration.module.css'
 
 interface Props {
   onClose: () => void
-  onInvite: (user: User1) => Promise<void>
-  onShareLink: () => Promise<void>
+  onInvite: (user: User1) => Promise<unknown>
+  onShareLink: () => Promise<unknown>
 }
 
 /** Brings others into the song: people one knows with one tap, everybody else by a link. */

@@ -1,5 +1,6 @@
 import type { Named } from '../../applications/container/Services.ts'
 import type { ProjectListItemData } from '../../creator/projects/ProjectListService.ts'
+import { tellFailure } from '../../mechanisms/error_reporting/tellFailure.ts'
 import { DynamicSizeSheet, Modal } from '../../mechanisms/modal/Modal.ts'
 import { showModal } from '../../mechanisms/modal/showModal.ts'
 import { StoreContext, useStore } from '../../mechanisms/store/useSubState.ts'
@@ -20,7 +21,7 @@ interface Props {
 /** What floats over a list of songs while one of them plays, and what opens from it. */
 export function ListPlayer({ services, player, onOpenStudio }: Props) {
   const store = useStore()
-  const { audioPlayerHandler, deviceService, exportService, playlistPlaybackService } = services
+  const { audioPlayerHandler, deviceService, exportService, foldersApi, playlistPlaybackService } = services
   const { isTablet } = deviceService
 
   const openDetailed = (item: ProjectListItemData) =>
@@ -44,12 +45,19 @@ export function ListPlayer({ services, player, onOpenStudio }: Props) {
       { dialogConstraints: { maxHeight: 'calc(100% - 48px)' } },
     )
 
-  async function move(projectId: string, folderId: number) {
-    await services.foldersApi.moveProject1(projectId, String(folderId))
-    // The song goes on, and its neighbours of before still follow it.
-    await playlistPlaybackService.prepareAdjacentAfterMove()
-    await services.projectListService.refreshFolderSearchSkeletons()
-  }
+  const move = (projectId: string, folderId: number) =>
+    tellFailure(services.snackBarService, async () => {
+      await foldersApi.moveProject1(projectId, String(folderId))
+      // The song goes on, and its neighbours of before still follow it.
+      await playlistPlaybackService.prepareAdjacentAfterMove()
+      await services.projectListService.refreshFolderSearchSkeletons()
+    })
+
+  const moveToNew = (projectId: string, name: string) =>
+    tellFailure(services.snackBarService, async () => {
+      const { id } = await foldersApi.createFolder1(name)
+      if (id !== undefined) await move(projectId, id)
+    })
 
   const openFolderPicker = (projectId: string) =>
     showModal(
@@ -59,7 +67,7 @@ export function ListPlayer({ services, player, onOpenStudio }: Props) {
             projectId={projectId}
             isTablet={isTablet}
             onMove={(folderId) => move(projectId, folderId)}
-            onCreate={(name) => services.foldersApi.createFolder1(name)}
+            onMoveToNew={(name) => moveToNew(projectId, name)}
             onClose={close}
           />
         </StoreContext>

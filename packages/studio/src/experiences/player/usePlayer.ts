@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
 import type { Named } from '../../applications/container/Services.ts'
 import type { AudioPlayerHandler, SkipDirection } from '../../creator/playlist/AudioPlayerHandler.ts'
 import { PlaylistState } from '../../creator/playlist/PlaylistState.ts'
-import { ErrorClass } from '../../mechanisms/error_reporting/ErrorClass.ts'
+import { tellFailure } from '../../mechanisms/error_reporting/tellFailure.ts'
 import { useSubState } from '../../mechanisms/store/useSubState.ts'
 
 export type PlayerNeeds = Named<'AudioPlayerHandler' | 'PlaylistPlaybackService' | 'SnackBarService'>
@@ -24,16 +24,11 @@ export function usePlayer(services: PlayerNeeds, projectIds: readonly string[] |
   useEffect(() => void sync(), [order])
 
   /** Another list may have been shown since. */
-  async function inThisList<Value>(work: () => Promise<Value>): Promise<Value | undefined> {
-    try {
+  const inThisList = (work: () => Promise<unknown>) =>
+    tellFailure(snackBarService, async () => {
       if (projectIds) await playlist.syncPlaylist(projectIds)
-      return await work()
-    } catch (error) {
-      const { userFacingDescription } = ErrorClass.fromError(error)
-      snackBarService.showSnackBarAndReportError(userFacingDescription, error)
-      return undefined
-    }
-  }
+      await work()
+    })
 
   return {
     playingId: isPlaying ? currentId : undefined,

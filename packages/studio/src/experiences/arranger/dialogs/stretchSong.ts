@@ -1,6 +1,6 @@
 import { CompositeProgress } from '@quavella/qapirequest/CompositeProgress'
 import type { StretchOptions } from '../../../creator/timestretch/TimestretchService.ts'
-import { ErrorClass } from '../../../mechanisms/error_reporting/ErrorClass.ts'
+import { tellFailure } from '../../../mechanisms/error_reporting/tellFailure.ts'
 import { ProgressIndicatorArea } from '../../../mechanisms/modal/ProgressIndicatorArea.tsx'
 import type { SnackBarService } from '../../../mechanisms/snack_bar/SnackBarService.tsx'
 
@@ -23,14 +23,9 @@ export async function stretchSong({ snackBarService, title, adjustsAudio, change
       close()
     },
   })
-  try {
-    await change({ adjustsAudio, progress, cancelToken: cancellation.signal })
-    return !cancellation.signal.aborted
-  } catch (error) {
-    const { userFacingDescription } = ErrorClass.fromError(error)
-    snackBarService.showSnackBarAndReportError(userFacingDescription, error)
-    return false
-  } finally {
-    sheet.close()
-  }
+  const hasChanged = await tellFailure(snackBarService, () =>
+    change({ adjustsAudio, progress, cancelToken: cancellation.signal }),
+  )
+  sheet.close()
+  return hasChanged && !cancellation.signal.aborted
 }

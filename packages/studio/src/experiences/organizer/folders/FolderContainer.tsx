@@ -1,7 +1,8 @@
 import type { FolderSortMode } from '@quavella/qv_api_client/contract/projects'
 import type { FolderDto } from '@quavella/qv_api_client/projects/FoldersApi'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { FoldersState } from '../../../creator/projects/FoldersState.ts'
+import { tellFailure } from '../../../mechanisms/error_reporting/tellFailure.ts'
 import { useRouter } from '../../../mechanisms/router/useRouter.ts'
 import { StoreContext, useSubState } from '../../../mechanisms/store/useSubState.ts'
 import { ProjectSearchBar } from '../projects/ProjectSearchBar.tsx'
@@ -24,17 +25,17 @@ export function FolderContainer({ folderId, ...services }: Props) {
 
 /** One folder in its own order, which the user can change. */
 function Folder({ folderId, services }: { folderId: number; services: ProjectListNeeds }) {
-  const { foldersApi, projectListService } = services
+  const { foldersApi, projectListService, snackBarService } = services
   const { pop } = useRouter()
   const name = useSubState(FoldersState, (folders) => folders.getFolder(folderId)?.name ?? '')
   const [query, setQuery] = useState<string>()
   const [folder, setFolder] = useState<FolderDto>()
-  useEffect(() => void foldersApi.getFolder1(folderId).then(setFolder), [foldersApi, folderId])
 
-  async function changeOrder(sortMode: FolderSortMode) {
-    setFolder(await foldersApi.updateFolder1(folderId, { sortMode }))
-    await projectListService.refreshFolderSearchSkeletons()
-  }
+  const changeOrder = (sortMode: FolderSortMode) =>
+    tellFailure(snackBarService, async () => {
+      setFolder(await foldersApi.updateFolder1(folderId, { sortMode }))
+      await projectListService.refreshFolderSearchSkeletons()
+    })
 
   return (
     <div className={styles.page}>
@@ -51,6 +52,7 @@ function Folder({ folderId, services }: { folderId: number; services: ProjectLis
         folderId={folderId}
         sortMode={folder ? sortModeOf(folder) : 'newest'}
         order={folder?.projectIds ?? []}
+        onRefresh={async () => setFolder(await foldersApi.getFolder1(folderId))}
       />
     </div>
   )

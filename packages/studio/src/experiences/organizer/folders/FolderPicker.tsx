@@ -1,4 +1,3 @@
-import type { FolderDto } from '@quavella/qv_api_client/projects/FoldersApi'
 import { FoldersState } from '../../../creator/projects/FoldersState.ts'
 import { t } from '../../../i18n/strings.ts'
 import { Button } from '../../../mechanisms/controls/Button.tsx'
@@ -13,22 +12,28 @@ interface Props {
   projectId: string
   isTablet: boolean
   onMove: (folderId: number) => Promise<unknown>
-  onCreate: (name: string) => Promise<FolderDto>
+  /** Answers whether there is such a folder now. */
+  onMoveToNew: (name: string) => Promise<boolean>
   onClose: () => void
 }
 
 /** Puts a project into another folder, or into a new one. */
-export function FolderPicker({ projectId, isTablet, onMove, onCreate, onClose }: Props) {
+export function FolderPicker({ projectId, isTablet, onMove, onMoveToNew, onClose }: Props) {
   const folders = useSubState(FoldersState)
   const current = folders.folderOf(projectId)
   const { defaultFolder } = folders
 
-  async function move(folderId: number | undefined) {
-    if (folderId === undefined || folderId === current?.id) return
+  async function move(folderId: number) {
+    if (folderId === current?.id) return
     onClose()
     await onMove(folderId)
   }
-  const create = () => askForFolderName(isTablet, async (name) => move((await onCreate(name)).id))
+  const create = () =>
+    askForFolderName(isTablet, async (name) => {
+      const isCreated = await onMoveToNew(name)
+      if (isCreated) onClose()
+      return isCreated
+    })
 
   return (
     <SheetWithHeader title={t.organizer.moveToFolder} onClose={onClose}>

@@ -7,16 +7,15 @@ import { showModal } from '../../../mechanisms/modal/showModal.ts'
 interface NamePromptProps {
   title: string
   name: string
-  /** Keeps the prompt open, with what was typed, when it fails. */
-  onConfirm: (name: string) => Promise<unknown>
+  /** Answers whether that worked: the prompt stays open otherwise, with what was typed. */
+  onConfirm: (name: string) => Promise<boolean>
   onClose: () => void
 }
 
 function NamePrompt({ title, name, onConfirm, onClose }: NamePromptProps) {
   const [text, setText] = useState(name)
   const confirm = async () => {
-    if (text !== name) await onConfirm(text)
-    onClose()
+    if (text === name || (await onConfirm(text))) onClose()
   }
   return (
     <Prompt

@@ -1,10 +1,10 @@
 import { AudioController } from '@quavella/acp/audio/transport/AudioController'
-import { StorageKey } from '@quavella/acp/resources/StorageApi'
 import { useEffect, useState } from 'react'
 import type { Named } from '../../../applications/container/Services.ts'
 import { t } from '../../../i18n/strings.ts'
 import { IconOverLabel } from '../../../mechanisms/lists/IconOverLabel.tsx'
 import { StoreContext } from '../../../mechanisms/store/useSubState.ts'
+import { hasShownOptOutWelcome } from '../../user/navigation/NavigationService.ts'
 import { SettingsContainer } from '../../user/settings/SettingsContainer.tsx'
 import { ProjectSearchBar } from '../projects/ProjectSearchBar.tsx'
 import { type ProjectListNeeds, ProjectsContainer } from '../projects/ProjectsContainer.tsx'
@@ -20,8 +20,6 @@ type Props = ProjectListNeeds &
     | 'ThemeService'
     | 'UserService'
   >
-
-const hasShownOptOutWelcome = new StorageKey('hasShownOptOutWelcome')
 
 /** Where a user of the studio lands: their projects, and their settings. */
 export function HomeContainer(services: Props) {

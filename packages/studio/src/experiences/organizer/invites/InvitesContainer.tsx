@@ -27,9 +27,10 @@ export function InvitesContainer(services: Props) {
         isAccepted ? t.collaborator.inviteAccepted : t.collaborator.inviteDeclined,
       )
       quavellaWebService.reloadUnlessInStudio()
-    } catch {
-      void snackBarService.showSnackBar(
+    } catch (error) {
+      snackBarService.showSnackBarAndReportError(
         isAccepted ? t.collaborator.failedToAcceptInvite : t.collaborator.failedToDeclineInvite,
+        error,
       )
     }
     await invites.reload()

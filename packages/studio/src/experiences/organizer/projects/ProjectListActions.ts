@@ -3,6 +3,7 @@ import type { Named } from '../../../applications/container/Services.ts'
 import type { Invite } from '../../../creator/collaboration/InviteService.ts'
 import type { FolderSearchSkeleton, ProjectSearchSkeleton } from '../../../creator/projects/FoldersState.ts'
 import { t } from '../../../i18n/strings.ts'
+import { tellFailure } from '../../../mechanisms/error_reporting/tellFailure.ts'
 import type { Navigator } from '../../../mechanisms/router/useRouter.ts'
 import { isNewcomer } from '../../loop_onboarding/isNewcomer.ts'
 import { renameFolder, renameProject } from '../folders/namePrompts.tsx'
@@ -46,14 +47,15 @@ export class ProjectListActions {
     await this.refresh()
   }
 
-  readonly create = async (): Promise<void> => {
-    const { foldersApi, loopOnboardingStateMachine, projectListService, trackingService } = this.services
-    loopOnboardingStateMachine.registerProjectCreated(isNewcomer(this.store.rootStateStream.value))
-    const id = await projectListService.createProject()
-    if (this.folderId !== undefined) await foldersApi.moveProject1(id, String(this.folderId))
-    trackingService.logEvent('New project')
-    await this.openStudio(id)
-  }
+  readonly create = (): Promise<boolean> =>
+    tellFailure(this.services.snackBarService, async () => {
+      const { foldersApi, loopOnboardingStateMachine, projectListService, trackingService } = this.services
+      loopOnboardingStateMachine.registerProjectCreated(isNewcomer(this.store.rootStateStream.value))
+      const id = await projectListService.createProject()
+      if (this.folderId !== undefined) await foldersApi.moveProject1(id, String(this.folderId))
+      trackingService.logEvent('New project')
+      await this.openStudio(id)
+    })
 
   /** Asks first if there is something in the project that the studio doesn't show. */
   readonly open = async ({ id }: ProjectSearchSkeleton): Promise<void> => {
@@ -65,22 +67,17 @@ export class ProjectListActions {
     void this.services.exportService.showExportSheet(id)
 
   readonly rename = ({ id, title }: ProjectSearchSkeleton): void =>
-    void renameProject(title, this.isTablet, async (name) => {
-      await this.services.projectListService.renameProject(id, name)
-      await this.refresh()
-    })
+    void renameProject(title, this.isTablet, (name) =>
+      this.change(() => this.services.projectListService.renameProject(id, name)),
+    )
 
   readonly delete = ({ id, title }: ProjectSearchSkeleton): void =>
-    void confirmDelete(title, async () => {
-      await this.services.projectListService.deleteProject(id)
-      await this.refresh()
-    })
+    void confirmDelete(title, () => this.change(() => this.services.projectListService.deleteProject(id)))
 
   readonly renameFolder = ({ id, name }: FolderSearchSkeleton): void =>
-    void renameFolder(name, this.isTablet, async (next) => {
-      await this.services.foldersApi.updateFolder1(id, { name: next })
-      await this.refresh()
-    })
+    void renameFolder(name, this.isTablet, (next) =>
+      this.change(() => this.services.foldersApi.updateFolder1(id, { name: next })),
+    )
 
   readonly answer = (invite: Invite): void => void askAboutInvite(invite, this.accept, this.decline)
 
@@ -90,6 +87,13 @@ export class ProjectListActions {
 
   private get isTablet(): boolean {
     return this.services.deviceService.isTablet
+  }
+
+  private change(work: () => Promise<unknown>): Promise<boolean> {
+    return tellFailure(this.services.snackBarService, async () => {
+      await work()
+      await this.refresh()
+    })
   }
 
   private async hasDiscussions(projectId: string): Promise<boolean> {

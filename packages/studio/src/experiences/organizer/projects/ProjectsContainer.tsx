@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import type { Invite } from '../../../creator/collaboration/InviteService.ts'
 import { FoldersState } from '../../../creator/projects/FoldersState.ts'
 import { t } from '../../../i18n/strings.ts'
+import { LoadFailed } from '../../../mechanisms/controls/LoadFailed.tsx'
 import { LoadIndicator } from '../../../mechanisms/controls/LoadIndicator.tsx'
 import { useRouter } from '../../../mechanisms/router/useRouter.ts'
 import { useSubState } from '../../../mechanisms/store/useSubState.ts'
@@ -28,6 +29,8 @@ interface Props {
   sortMode?: FolderSortMode
   /** The ids of the folder's projects in its order. */
   order?: readonly string[]
+  /** Asks for that order anew. */
+  onRefresh?: () => Promise<void>
 }
 
 /** That show in the list; a notification leads to all of them. */
@@ -37,22 +40,26 @@ const mostInvites = 5
 const hasAges = (mode: FolderSortMode | undefined) =>
   mode === undefined || mode === 'newest' || mode === 'oldest'
 
-export function ProjectsContainer({ services, query = '', folderId, sortMode, order = [] }: Props) {
-  const { inviteService, projectListService, snackBarService } = services
+export function ProjectsContainer(props: Props) {
+  const { services, query = '', folderId, sortMode, order = [], onRefresh } = props
+  const { errorReportingService, inviteService, projectListService, snackBarService } = services
   const { push } = useRouter()
   const state = useSubState(FoldersState)
   const [refreshes, setRefreshes] = useState(0)
   const [invites, setInvites] = useState<readonly Invite[]>([])
+  const [failure, setFailure] = useState<unknown>()
 
   async function refresh() {
     try {
       const [found] = await Promise.all([
         folderId === undefined ? inviteService.getInvites() : [],
         projectListService.refreshFolderSearchSkeletons(),
+        onRefresh?.(),
       ])
       setInvites(found)
       setRefreshes((count) => count + 1)
     } catch (error) {
+      setFailure(error)
       snackBarService.showSnackBarAndReportError(t.organizer.fetchProjectsError, error)
     }
   }
@@ -63,7 +70,10 @@ export function ProjectsContainer({ services, query = '', folderId, sortMode, or
   const player = usePlayer(services, state.isLoaded ? ordered.map(({ id }) => id) : undefined)
   const actions = new ProjectListActions(services, { push, folderId, refresh })
 
-  if (!state.isLoaded) return <LoadIndicator />
+  if (!state.isLoaded) {
+    if (!failure) return <LoadIndicator />
+    return <LoadFailed error={failure} errorReporting={errorReportingService} onRetry={refresh} />
+  }
   const matches = (text: string) => text.toLowerCase().includes(query)
   const folders = folderId === undefined ? state.foldersExceptDefault.filter(({ name }) => matches(name)) : []
   const projects = ordered.filter(({ title }) => matches(title))

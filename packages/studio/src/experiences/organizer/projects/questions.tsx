@@ -42,8 +42,8 @@ export const askAboutInvite = (invite: Invite, accept: Answer, decline: Answer):
     }),
   )
 
-/** Closes also when it fails: the failure is told elsewhere. */
-export const confirmDelete = (title: string, onConfirm: () => Promise<void>): Promise<void> =>
+/** Closes also when that fails: the failure is told elsewhere. */
+export const confirmDelete = (title: string, onConfirm: () => Promise<unknown>): Promise<void> =>
   showModal(
     new CtaDialog({
       title: t.organizer.deleteProject,

@@ -8,6 +8,7 @@ import type { DeviceService } from '../../../applications/device/DeviceService.t
 import type { ProjectListService } from '../../../creator/projects/ProjectListService.ts'
 import type { StretchOptions, TimestretchService } from '../../../creator/timestretch/TimestretchService.ts'
 import { t } from '../../../i18n/strings.ts'
+import { tellFailure } from '../../../mechanisms/error_reporting/tellFailure.ts'
 import { Modal } from '../../../mechanisms/modal/Modal.ts'
 import { showModal } from '../../../mechanisms/modal/showModal.ts'
 import type { SnackBarService } from '../../../mechanisms/snack_bar/SnackBarService.tsx'
@@ -34,13 +35,15 @@ export class ProjectActions {
   }
 
   readonly rename = (): Promise<void> => {
-    const { store, deviceService, projectListService } = this.needs
+    const { store, deviceService, projectListService, snackBarService } = this.needs
     const { id, title } = this.project
-    return renameProject(title, deviceService.isTablet, async (name) => {
-      await store.perform(new SetProjectTitle({ title: name }), 'persist')
-      await projectListService.renameProject(id, name)
-      await projectListService.refreshFolderSearchSkeletons()
-    })
+    return renameProject(title, deviceService.isTablet, (name) =>
+      tellFailure(snackBarService, async () => {
+        await store.perform(new SetProjectTitle({ title: name }), 'persist')
+        await projectListService.renameProject(id, name)
+        await projectListService.refreshFolderSearchSkeletons()
+      }),
+    )
   }
 
   readonly changeTempo = (): Promise<void> => {

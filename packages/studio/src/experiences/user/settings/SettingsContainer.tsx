@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { Named } from '../../../applications/container/Services.ts'
-import { ErrorClass } from '../../../mechanisms/error_reporting/ErrorClass.ts'
+import { tellFailure } from '../../../mechanisms/error_reporting/tellFailure.ts'
 import { LoadFrame } from '../../../mechanisms/loading/LoadFrame.tsx'
 import { useLoaded } from '../../../mechanisms/loading/useLoaded.ts'
 import { useRouter } from '../../../mechanisms/router/useRouter.ts'
@@ -36,13 +36,7 @@ export function SettingsContainer(services: Props) {
     return user
   })
 
-  async function logOut() {
-    try {
-      await authenticationService.leave()
-    } catch (error) {
-      snackBarService.showSnackBarAndReportError(ErrorClass.fromError(error).userFacingDescription, error)
-    }
-  }
+  const logOut = () => tellFailure(snackBarService, () => authenticationService.leave())
 
   return (
     <LoadFrame loaded={loaded} errorReporting={errorReportingService}>

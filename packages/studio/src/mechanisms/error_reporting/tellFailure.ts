@@ -1,0 +1,16 @@
+import { ErrorClass } from './ErrorClass.ts'
+
+interface Messages {
+  showSnackBarAndReportError(message: string, error: unknown): void
+}
+
+/** Does something that the user has asked for, and tells them when it fails. Answers whether it worked. */
+export async function tellFailure(snackBars: Messages, work: () => Promise<unknown>): Promise<boolean> {
+  try {
+    await work()
+    return true
+  } catch (error) {
+    snackBars.showSnackBarAndReportError(ErrorClass.fromError(error).userFacingDescription, error)
+    return false
+  }
+}
