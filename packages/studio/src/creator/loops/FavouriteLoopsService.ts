@@ -20,7 +20,7 @@ export class FavouriteLoopsService {
   /** As of the last refresh or change, in order. */
   readonly favouriteIds = new BehaviorSubject<ReadonlySet<string>>(new Set())
   private readonly needs: Needs
-  /** All favourites are written at once: a second change must not start from what was there before the first. */
+  /** All favourites are read and written at once: none of that may start from what was there before a change. */
   private readonly changes = new Sequencer()
 
   constructor(needs: Needs) {
@@ -37,21 +37,25 @@ export class FavouriteLoopsService {
       .subscribe(() => this.favouriteIds.next(new Set()))
   }
 
-  async refreshFavouriteLoops(): Promise<void> {
-    const { favouriteLoops1: favourites } = property.read(await this.fetch())
-    this.favouriteIds.next(new Set(favourites.map(({ id }) => id).sort()))
+  refreshFavouriteLoops(): Promise<void> {
+    return this.changes.run(() => this.refresh())
   }
 
   /** Keeps what other devices have changed meanwhile. */
   toggleFavouriteLoop(isFavourite: boolean, { id }: Loop1): Promise<void> {
     return this.changes.run(async () => {
-      await this.refreshFavouriteLoops()
+      await this.refresh()
       const others = [...this.favouriteIds.value].filter((other) => other !== id)
       const ids = isFavourite ? [...others, id].sort() : others
       const value = property.write({ favouriteLoops1: ids.map((favourite) => ({ id: favourite })) })
       await this.needs.userClient.setUserProperty1(propertyKey, String(value))
       this.favouriteIds.next(new Set(ids))
     })
+  }
+
+  private async refresh(): Promise<void> {
+    const { favouriteLoops1: favourites } = property.read(await this.fetch())
+    this.favouriteIds.next(new Set(favourites.map(({ id }) => id).sort()))
   }
 
   private async fetch(): Promise<string> {

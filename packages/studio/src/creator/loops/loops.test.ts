@@ -103,6 +103,27 @@ test('favourites follow the user to another device, and changes at the same time
   expect(phone.ids()).toEqual([])
 })
 
+test('a new favourite outlasts an earlier answer that comes late', async () => {
+  const { audioEngineService } = await openStore([])
+  let stored = '{}'
+  const late = Promise.withResolvers<string>()
+  const favourites = new FavouriteLoopsService({
+    audioEngineService,
+    userClient: {
+      getUserProperty1: vi.fn(async () => stored).mockReturnValueOnce(late.promise),
+      async setUserProperty1(_, value) {
+        stored = value
+      },
+    },
+  })
+  const refreshed = favourites.refreshFavouriteLoops()
+  const changed = favourites.toggleFavouriteLoop(true, loopNamed('a'))
+  await new Promise((resolve) => setTimeout(resolve))
+  late.resolve('{}')
+  await Promise.all([refreshed, changed])
+  expect([...favourites.favouriteIds.value]).toEqual(['a'])
+})
+
 test('what the song lacks is recommended first', async () => {
   const loops = [
     loopNamed('used', { tags: ['beat'] }),

@@ -1,6 +1,7 @@
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Project } from '@quavella/qproject/project/Project'
 import type { JsonObject } from '@quavella/qutils/json'
+import { Sequencer } from '@quavella/qutils/Sequencer'
 import type { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import type { FoldersApi } from '@quavella/qv_api_client/projects/FoldersApi'
@@ -31,7 +32,10 @@ interface Needs {
 /** The user's projects as lists show them. */
 export class ProjectListService {
   private readonly needs: Needs
-  private readonly items = new Map<string, ProjectListItemData>()
+  /** As of the last refresh. What was asked for before it belongs to another map. */
+  private items = new Map<string, ProjectListItemData>()
+  /** One after the other, so that the latest list comes last. */
+  private readonly refreshes = new Sequencer()
 
   constructor(needs: Needs) {
     this.needs = needs
@@ -43,7 +47,8 @@ export class ProjectListService {
   }
 
   async fetchProjectListItemData(projectId: string): Promise<ProjectListItemData> {
-    const known = this.items.get(projectId)
+    const { items } = this
+    const known = items.get(projectId)
     if (known && known.mixStatus !== 'rendering') return known
     const { defaultJournalApi, defaultSnapshotApi, projectApi } = this.needs
     const newest = (await defaultJournalApi.getMaxSequenceNumber(projectId)) ?? 1
@@ -53,15 +58,17 @@ export class ProjectListService {
     ])
     const project = readProject(Project.empty.copy({ id: projectId, title }), snapshot?.data)
     const item = { coverPhotoIconUrl, mixDuration, mixStatus, project }
-    this.items.set(projectId, item)
+    items.set(projectId, item)
     return item
   }
 
   /** Asks the service anew, also for what rows show. */
-  async refreshFolderSearchSkeletons(): Promise<void> {
-    this.items.clear()
-    const folders = await this.needs.foldersApi.getFolderSearchSkeleton1()
-    await this.needs.audioEngineService.store.perform(new SetFolderSearchSkeletons(folders))
+  refreshFolderSearchSkeletons(): Promise<void> {
+    this.items = new Map()
+    return this.refreshes.run(async () => {
+      const folders = await this.needs.foldersApi.getFolderSearchSkeleton1()
+      await this.needs.audioEngineService.store.perform(new SetFolderSearchSkeletons(folders))
+    })
   }
 
   createProject(title = t.organizer.untitledProject): Promise<string> {

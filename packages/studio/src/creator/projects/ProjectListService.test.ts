@@ -1,0 +1,62 @@
+import { createProjectStore } from '@quavella/acp/testing/projectStore'
+import { expect, test } from 'vitest'
+import { FoldersSlice, FoldersState } from './FoldersState.ts'
+import { ProjectListService } from './ProjectListService.ts'
+
+const nextTurn = () => new Promise((resolve) => setTimeout(resolve))
+
+/** The service answers each call when it is told to, in whatever order. */
+async function openList() {
+  const store = await createProjectStore(new FoldersSlice())
+  const project = Promise.withResolvers<object>()
+  let title = 'Old'
+  const slow: (() => void)[] = []
+  const list = new ProjectListService({
+    audioEngineService: { store },
+    defaultJournalApi: { getMaxSequenceNumber: async () => 1 },
+    defaultSnapshotApi: { getLatestSnapshotData: async () => undefined },
+    foldersApi: {
+      getFolderSearchSkeleton1() {
+        const folder = { id: 1, name: '', projects: [{ id: 'p', title, lastUpdated: new Date() }] }
+        const answer = Promise.withResolvers<never>()
+        slow.push(() => answer.resolve([folder] as never))
+        return answer.promise
+      },
+    },
+    projectApi: { getProject1: () => project.promise as never },
+    projectClient: {} as never,
+  })
+  const rename = (name: string) => {
+    title = name
+  }
+  const titles = () =>
+    store.rootStateStream.value.get(FoldersState).defaultFolder?.projects.map((each) => each.title)
+  return { list, rename, titles, slow, project }
+}
+
+test('a list that was asked for earlier does not come back', async () => {
+  const { list, rename, titles, slow } = await openList()
+  const earlier = list.refreshFolderSearchSkeletons()
+  await nextTurn()
+  rename('New')
+  const later = list.refreshFolderSearchSkeletons()
+  await nextTurn()
+  for (let turn = 0; turn < 2; turn++) {
+    slow.pop()?.()
+    await nextTurn()
+  }
+  await Promise.all([earlier, later])
+  expect(titles()).toEqual(['New'])
+})
+
+test('what was asked of a project before a refresh does not count afterwards', async () => {
+  const { list, slow, project } = await openList()
+  const item = list.fetchProjectListItemData('p')
+  const refresh = list.refreshFolderSearchSkeletons()
+  await nextTurn()
+  slow.pop()?.()
+  await refresh
+  project.resolve({ mixStatus: 'ready' })
+  expect(await item).toMatchObject({ mixStatus: 'ready' })
+  expect(list.getKnownItemData('p')).toBeUndefined()
+})
