@@ -9,6 +9,7 @@ import type { Region } from '@quavella/qproject/regions/Region'
 import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { onlyIn } from '../../../creator/edit/onlyIn.ts'
 import { buildPasteRegionCommand, removeRegion } from '../../../creator/edit/track_util.ts'
 import type { TransportService } from '../../../creator/transport/TransportService.ts'
 import { t } from '../../../i18n/strings.ts'
@@ -66,15 +67,16 @@ export class CopyPasteService {
     trackId: string,
   ): Promise<void> {
     const { store, audioController, transportService, snackBarService } = this.parts
-    const isForeign = sourceProjectId !== this.project.id
+    const { id, tempo } = this.project
+    const isForeign = sourceProjectId !== id
     if (isForeign && region instanceof AudioRegion && !region.audioData.isLoaded) {
       return snackBarService.showSnackBar(t.studio.cantPasteAudio)
     }
-    const beat = transportService.currentBeat(this.project.tempo)
+    const beat = transportService.currentBeat(tempo)
     const own = isForeign ? await this.copyContent(region) : region
     const paste = buildPasteRegionCommand(own, trackId, beat).bind((pasted) => select(pasted).replace(pasted))
-    const pasted = await store.perform(paste, 'persist', t.studio.pasteRegion)
-    await audioController.setTimelinePosition(pasted.endPosition)
+    const pasted = await store.perform(onlyIn(id, paste), 'persist', t.studio.pasteRegion)
+    if (pasted) await audioController.setTimelinePosition(pasted.endPosition)
   }
 
   private keep(region: Region): Command {

@@ -5,6 +5,7 @@ import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { Command } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { INumRange } from '@quavella/qparam/INumRange'
@@ -19,6 +20,7 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { filter, firstValueFrom, map, timeout } from 'rxjs'
 import type { ExperimentationService } from '../../../applications/experimentation/ExperimentationService.ts'
 import type { TrackingService } from '../../../applications/tracking/TrackingService.ts'
+import { onlyIn } from '../../../creator/edit/onlyIn.ts'
 import type { FileImportService } from '../../../creator/import/FileImportService.ts'
 import { SetNoteScale, SetSequencerTemplate } from '../../../creator/note_entry/NoteState.ts'
 import { detectScale } from '../../../creator/note_entry/note_scale.ts'
@@ -66,6 +68,7 @@ export class TrackCreationService {
   ): Promise<void> {
     const { store, trackingService } = this.needs
     const { type, baseName, presetId, undoName } = instruments[instrument]
+    const { projectId } = this
     const preset = await this.findPreset(presetId)
     if (!preset) return
     const project = await store.perform(new GetProject())
@@ -73,11 +76,9 @@ export class TrackCreationService {
     const trackId = createUuid()
     const open = chosen === 'jam' ? openJam(project, trackId, type) : this.openPattern(project, trackId, type)
     const added = this.addTrack(baseName, preset, type, trackId)
-    const track = await store.perform(
-      added.bind((created) => open.replace(created)),
-      'persist',
-      undoName(),
-    )
+    const edit = added.bind((created) => open.replace(created))
+    const track = await store.perform(onlyIn(projectId, edit), 'persist', undoName())
+    if (!track) return
     trackingService.logEvent('Add track', {
       action: type === TrackType.drums ? 'Drum' : 'Keyboard',
       label: track.name,
@@ -88,18 +89,16 @@ export class TrackCreationService {
   /** Adds nothing that one couldn't sing into. */
   async openVoice(): Promise<void> {
     const { store, trackingService, microphoneAccess } = this.needs
+    const { projectId } = this
     if (!(await microphoneAccess.ask())) return
     const { baseName, presetId, type, undoName } = vocals
     const preset = await this.findPreset(presetId)
     if (!preset) return
     const trackId = createUuid()
     const open = selectTrack(trackId).andThen(new PushStudioEditor('vocalEditor'))
-    const track = await store.perform(
-      this.addTrack(baseName, preset, type, trackId).bind((added) => open.replace(added)),
-      'persist',
-      undoName(),
-    )
-    trackingService.logEvent('Add track', { action: 'Vocals', label: track.name })
+    const edit = this.addTrack(baseName, preset, type, trackId).bind((added) => open.replace(added))
+    const track = await store.perform(onlyIn(projectId, edit), 'persist', undoName())
+    if (track) trackingService.logEvent('Add track', { action: 'Vocals', label: track.name })
   }
 
   /** A song of another app, or a recording, on a track of its own. */
@@ -107,6 +106,10 @@ export class TrackCreationService {
     const { fileImportService, trackingService } = this.needs
     const track = await fileImportService.importAudioToTrack()
     if (track) trackingService.logEvent('Add track', { action: 'Import', label: track.name })
+  }
+
+  private get projectId(): string {
+    return this.needs.store.rootStateStream.value.get(ProjectState).project.id
   }
 
   private prefersJam(instrument: Instrument): boolean {
