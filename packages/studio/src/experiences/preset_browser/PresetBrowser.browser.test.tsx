@@ -38,13 +38,17 @@ const synths = kinds.flatMap((kind) =>
 )
 const presets = [...synths, presetOf('Synths/Zaps', 'Silent'), presetOf('Keys/Pianos', 'Leading Grand')]
 
+/** Of a kind that has no other sounds. */
+const own = presetOf('Sampler/Keys', 'Own')
+const { views } = PresetsState.empty
+
 class Presets extends Slice {
-  override readonly subStates = [new PresetsState({ views: PresetsState.empty.views.add('public', presets) })]
+  override readonly subStates = [new PresetsState({ views: views.add('public', presets).add('user', [own]) })]
 }
 
 async function openBrowser(presetId: string) {
   const { store } = await createHistoryStore(new StudioSlice(), new PresetBrowserSlice(), new Presets())
-  const preset = presets.find(({ id }) => id === presetId) as Preset
+  const preset = [own, ...presets].find(({ id }) => id === presetId) as Preset
   await store.perform(new AddTrack('', preset, TrackType.keyboard, { trackId: 'track' }), 'persist')
   const previews = { startPreview: vi.fn(async () => {}), stopPreview: vi.fn(async () => {}) }
   const downloads: string[] = []
@@ -125,6 +129,19 @@ test('a search goes through all that suits the track, and is remembered', async 
   await screen.getByTestId('search-presets-button').click()
   await expect.element(screen.getByTestId('search-presets-query')).toHaveValue('lead gr')
   await expect.element(row('Leading Grand')).toBeVisible()
+})
+
+test('the tabs follow the list also after nothing was found', async () => {
+  const { screen, row, selected } = await openBrowser('Own')
+  await expect.element(screen.getByText('Nothing found')).toBeVisible()
+  await screen.getByTestId('search-presets-button').click()
+  await userEvent.keyboard('0')
+  await expect.element(row('Arps 00')).toBeVisible()
+  const list = screen.getByRole('list').element().parentElement as HTMLElement
+  list.scrollTop = list.scrollHeight
+  await expect.element(selected()).toHaveTextContent('Zaps')
+  // The last group can go up to the top.
+  expect(list.scrollTop).toBeGreaterThan(4 * (44 + 11 * 56) - 1)
 })
 
 test('one preview plays at a time, and ends when the sound is taken', async () => {

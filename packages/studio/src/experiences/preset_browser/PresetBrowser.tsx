@@ -35,12 +35,14 @@ export function PresetBrowser({ groups, applied, previewed, actions, onDone, onL
   const [selected, setSelected] = useState<string>()
   const names = useMemo(() => groups.map(({ name }) => name), [groups])
   const rows = useMemo(() => toPresetRows(groups, listHeight), [groups, listHeight])
+  const hasList = groups.length > 0
 
   const follow = useEffectEvent(() => {
     if (!isLed.current && list.current) setSelected(groupAt(groups, list.current.scrollTop))
   })
   useLayoutEffect(() => {
-    const element = list.current as HTMLDivElement
+    const element = list.current
+    if (!hasList || !element) return
     const measure = () =>
       setListHeight(element.clientHeight - Number.parseFloat(getComputedStyle(element).paddingBottom))
     const size = new ResizeObserver(measure)
@@ -51,9 +53,9 @@ export function PresetBrowser({ groups, applied, previewed, actions, onDone, onL
       size.disconnect()
       element.removeEventListener('scroll', follow)
     }
-  }, [])
+  }, [hasList])
   const openAtPreset = useEffectEvent(() => {
-    if (hasOpened.current || groups.length === 0 || listHeight === 0) return
+    if (hasOpened.current || !hasList || listHeight === 0) return
     hasOpened.current = true
     if (applied && list.current) list.current.scrollTop = placeOfPreset(groups, applied)
   })
@@ -70,7 +72,7 @@ export function PresetBrowser({ groups, applied, previewed, actions, onDone, onL
     isLed.current = false
   }
 
-  if (groups.length === 0) return <EmptyState title={t.common.nothingFound} />
+  if (!hasList) return <EmptyState title={t.common.nothingFound} />
   return (
     <div className={styles.browser}>
       <CategoryTabs names={names} selected={selected} onSelect={(name) => void select(name)} />
