@@ -7,6 +7,7 @@ import { t } from '../../i18n/strings.ts'
 import { Button } from '../../mechanisms/controls/Button.tsx'
 import { IconButton } from '../../mechanisms/controls/IconButton.tsx'
 import { RoundIconButton } from '../../mechanisms/controls/RoundIconButton.tsx'
+import { tellFailure } from '../../mechanisms/error_reporting/tellFailure.ts'
 import { useModalTitleId } from '../../mechanisms/modal/useModalTitleId.ts'
 import { useSubState } from '../../mechanisms/store/useSubState.ts'
 import { TransportPosition } from '../../mechanisms/throttle/TransportPosition.tsx'
@@ -18,7 +19,7 @@ import { tintOf } from './tintOf.ts'
 import { useIsPlaying } from './usePlayer.ts'
 
 interface Props {
-  services: Named<'AudioPlayerHandler' | 'PlaylistPlaybackService'>
+  services: Named<'AudioPlayerHandler' | 'PlaylistPlaybackService' | 'SnackBarService'>
   /** The one to begin with: others may follow it. */
   item: ProjectListItemData
   onSkip: (direction: SkipDirection) => void
@@ -64,7 +65,7 @@ export function DetailedPlayer({ services, item: first, onSkip, onClose, ...acti
   function togglePlay() {
     if (isScrubbing) song.letGo()
     else if (isPlaying) player.pause()
-    else void player.play()
+    else void tellFailure(services.snackBarService, () => player.play())
   }
   function openStudio() {
     if (isGoing) togglePlay()

@@ -2,13 +2,16 @@ import { PeakDataState } from '../../creator/peaks/PeakDataState.ts'
 import type { AudioPlayerHandler } from '../../creator/playlist/AudioPlayerHandler.ts'
 import type { PlaylistPlaybackService } from '../../creator/playlist/PlaylistPlaybackService.ts'
 import type { ProjectListItemData } from '../../creator/projects/ProjectListService.ts'
+import { tellFailure } from '../../mechanisms/error_reporting/tellFailure.ts'
 import { Listeners } from '../../mechanisms/motion/Listeners.ts'
+import type { SnackBarService } from '../../mechanisms/snack_bar/SnackBarService.tsx'
 import { CompositionAreaState } from '../arranger/state/CompositionAreaState.ts'
 import { Timeline, type TimelineContent } from '../arranger/timeline/Timeline.ts'
 
 interface Parts {
   readonly audioPlayerHandler: AudioPlayerHandler
-  readonly playlistPlaybackService: PlaylistPlaybackService
+  readonly playlistPlaybackService: Pick<PlaylistPlaybackService, 'setFloatingPlayerVisibilitySuppressed'>
+  readonly snackBarService: Pick<SnackBarService, 'showSnackBarAndReportError'>
 }
 
 /** The whole mix is as wide as the view. */
@@ -41,7 +44,7 @@ export class SongTimeline {
     this.timeline.show(contentOf(item))
   }
 
-  /** Answers how to stop. */
+  /** Answers how to stop, which lets a song go on that is still held. */
   connect(): () => void {
     const { timeline } = this
     const { horizontal } = timeline
@@ -58,6 +61,7 @@ export class SongTimeline {
     return () => {
       positions.unsubscribe()
       for (const stop of stops) stop()
+      if (this.isScrubbing) void this.endScroll()
       void playlistPlaybackService.setFloatingPlayerVisibilitySuppressed(false)
     }
   }
@@ -81,10 +85,10 @@ export class SongTimeline {
   }
 
   private async endScroll(): Promise<void> {
-    const { audioPlayerHandler: player } = this.parts
+    const { audioPlayerHandler: player, snackBarService } = this.parts
     player.seek(Math.max(0, this.timeline.seconds))
     if (!this.isScrubbing) return
-    await player.play()
+    await tellFailure(snackBarService, () => player.play())
     this.setScrubbing(false)
   }
 }
