@@ -63,13 +63,12 @@ export class ExportService {
     run.signal.addEventListener('abort', hideMessage)
     try {
       const file = await this.scheduleAndDownloadMix(format, projectId, run.signal)
-      run.abort()
-      void shareService.shareXFiles([file])
+      if (!run.signal.aborted) void shareService.shareXFiles([file])
     } catch (error) {
-      const isCancelled = run.signal.aborted
-      run.abort()
       const { userFacingDescription } = ErrorClass.fromError(error)
-      if (!isCancelled) snackBarService.showSnackBarAndReportError(userFacingDescription, error)
+      if (!run.signal.aborted) snackBarService.showSnackBarAndReportError(userFacingDescription, error)
+    } finally {
+      hideMessage()
     }
     if (this.running === run) await this.setExporting(false)
   }
