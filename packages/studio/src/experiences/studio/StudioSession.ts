@@ -141,7 +141,7 @@ export class StudioSession {
     const { metronomeState } = this.store.rootStateStream.value.get(AudioState)
     void this.audioController.setMetronomeState(metronomeState.copy({ volume: metronomeVolume }))
     const stops = [
-      new EngineDevice(this.audioController).connect(),
+      new EngineDevice({ ...this.needs, audioController: this.audioController }).connect(),
       this.transport.connect(),
       this.tools.connect(),
       this.collaboration.connect(),

@@ -1,15 +1,21 @@
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
-import { ignored } from '@quavella/qutils/promises'
+import { tellFailure } from '../../../mechanisms/error_reporting/tellFailure.ts'
+import type { SnackBarService } from '../../../mechanisms/snack_bar/SnackBarService.tsx'
+
+interface Parts {
+  readonly audioController: Pick<AudioController, 'pause' | 'resume' | 'suspend'>
+  readonly snackBarService: Pick<SnackBarService, 'showSnackBarAndReportError'>
+}
 
 /** Takes the sound device while the studio is on screen, and leaves it to others while it isn't. */
 export class EngineDevice {
-  private readonly audioController: Pick<AudioController, 'pause' | 'resume' | 'suspend'>
+  private readonly parts: Parts
   private wanted = false
   /** Each change waits for the one before: a quick look at another page must not leave the engine without sound. */
-  private settled: Promise<void> = Promise.resolve()
+  private settled: Promise<unknown> = Promise.resolve()
 
-  constructor(audioController: Pick<AudioController, 'pause' | 'resume' | 'suspend'>) {
-    this.audioController = audioController
+  constructor(parts: Parts) {
+    this.parts = parts
   }
 
   /** Answers how to give the device back, which stops the song. */
@@ -25,15 +31,17 @@ export class EngineDevice {
 
   private want(wanted: boolean): void {
     this.wanted = wanted
-    this.settled = ignored(this.settled.then(() => this.settle(wanted)))
+    const settle = () => this.settle(wanted)
+    this.settled = this.settled.then(() => tellFailure(this.parts.snackBarService, settle))
   }
 
   private async settle(wanted: boolean): Promise<void> {
+    const { audioController } = this.parts
     if (wanted !== this.wanted) return
-    if (wanted) await this.audioController.resume()
+    if (wanted) await audioController.resume()
     else {
-      await this.audioController.pause()
-      await this.audioController.suspend()
+      await audioController.pause()
+      await audioController.suspend()
     }
   }
 }

@@ -58,6 +58,8 @@ export class StudioTransport {
     return () => {
       for (const subscription of subscriptions) subscription.unsubscribe()
       for (const stop of stops) stop()
+      // The end of a scroll may be on its way.
+      this.resumesAfterScroll = false
       this.frames.stop()
       this.parts.wakelockService.disable()
     }
