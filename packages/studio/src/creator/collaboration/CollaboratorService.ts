@@ -11,6 +11,7 @@ import {
 } from '@quavella/qv_api_client/contract/collaboration'
 import { ServiceApi } from '@quavella/qv_api_client/ServiceApi'
 import { type User1, user1 } from '@quavella/qv_api_client/users/User1'
+import { onlyIn } from '../edit/onlyIn.ts'
 import { type ProjectCollaborator, SetCollaborators, SetRecentCollaborators } from './CollaboratorState.ts'
 
 const collaborators = record({
@@ -40,7 +41,9 @@ export class CollaboratorService extends ServiceApi {
       version > 0 && id !== '' ? this.getCollaborators2(id) : [],
       this.getRecentCollaborators(),
     ])
-    await this.store.perform(new SetCollaborators(ofProject).andThen(new SetRecentCollaborators(recent)))
+    await this.store.perform(
+      onlyIn(id, new SetCollaborators(ofProject)).andThen(new SetRecentCollaborators(recent)),
+    )
   }
 
   private async getCollaborators2(id: string): Promise<readonly ProjectCollaborator[]> {
