@@ -1,7 +1,7 @@
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { answerFrom } from '@quavella/qapirequest/testing/answerFrom'
-import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
@@ -15,6 +15,7 @@ import { ResourceSlice } from '../resources/ResourceSlice.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
 import { MemoryStorage } from '../testing/MemoryStorage.ts'
 import { projectOf } from '../testing/projectStore.ts'
+import { keepWithProject } from './audioFiles.ts'
 import { UserAudio } from './UserAudio.ts'
 import { UserAudioDataSlice } from './UserAudioDataSlice.ts'
 
@@ -97,4 +98,55 @@ test('audio goes to the storage once, however often its project refuses it; agai
   expect((await audio.upload(transfer)).serverId).toBe('s1')
   expect(sent).toEqual([1, 1, 1, 2])
   expect(uploads).toBe(2)
+})
+
+/** Keeps one file, and what is known about it. */
+class OneFile {
+  format: string | undefined
+  private metadata = {}
+  private blob: FileAudioBlob | undefined
+
+  getMetadata = async () => this.metadata
+  setMetadata = async (_: unknown, changes: object) => {
+    this.metadata = { ...this.metadata, ...changes }
+  }
+  readPlatformAudioBlob = async () => this.blob
+  async readAudioBytes(_: unknown, format: string) {
+    this.format = format
+    return new Blob(['samples'], { type: 'audio/wav' })
+  }
+  async storeAudioBytes() {
+    const shape = { frames: 9, duration: 9 / 48000, sampleRate: 48000, numberOfChannels: 1 }
+    this.blob = new FileAudioBlob({ filePath: 'take.wav', ...shape })
+    return this.blob
+  }
+}
+
+test('a recording goes to the service as it is, also from a file; an imported one in the format of the service', async () => {
+  Origins.web = Origins.storage = await answerFrom((request, response) => {
+    if (request.method === 'POST') response.setHeader('Location', `${Origins.web}/session`)
+    response.end('{"name":"take","blob_id":"s1"}')
+  })
+  const recording = new AudioData({ id: createUuid(), blob: BufferAudioBlob.create(9, 1, 48000) })
+  const files = [new OneFile(), new OneFile(), new OneFile()] as const
+  const [, kept, imported] = files
+  const resources = [
+    recording,
+    await keepWithProject(recording, kept as never),
+    recording.copy({ id: createUuid(), blob: await imported.storeAudioBytes() }),
+  ]
+  expect(resources.map(({ blob }) => blob.memorySize)).toEqual([9, 0, 0])
+  const clients = new ContentClients(new HttpClient())
+  for (const [index, resource] of resources.entries()) {
+    const audio = new UserAudio(
+      clients,
+      async () => undefined,
+      () => 1,
+    )
+    const travel = { projectId: 'song', signal: new AbortController().signal, onProgress: () => {} }
+    const transfer = { ...travel, resource, storage: files[index] as never }
+    await audio.writeToStorage(transfer)
+    await audio.upload(transfer)
+  }
+  expect(files.map(({ format }) => format)).toEqual(['wav', 'wav', 'ogg'])
 })

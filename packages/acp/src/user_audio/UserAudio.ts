@@ -2,7 +2,7 @@ import { NotFoundException } from '@quavella/qapirequest/ApiException'
 import { NotYetAvailableException, OfflineException } from '@quavella/qapirequest/RemoteException'
 import { NoRetry } from '@quavella/qapirequest/Retry'
 import { Logger } from '@quavella/qlogger/Logger'
-import { type AudioBlob, BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { type AudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { object } from '@quavella/qutils/codecs'
 import type { BlobUrl3 } from '@quavella/qv_api_client/content/AssetsApi'
@@ -13,7 +13,7 @@ import { audioDataRetry } from '../resources/NotYetAvailableRetry.ts'
 import type { DownloadKind, KeptForm, Transfer, UploadKind } from '../resources/ResourceKind.ts'
 import { TrackingHelper } from '../resources/TrackingHelper.ts'
 import { audioContent } from './audioContent.ts'
-import { keepWithProject, keyOf, sendOnce } from './audioFiles.ts'
+import { isRecording, keepWithProject, keyOf, sendOnce } from './audioFiles.ts'
 import { uploadAudioData } from './uploadAudioData.ts'
 
 const name = 'UserAudioResourceService'
@@ -110,9 +110,9 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
   }
 
   /** Until then the end of the app would be its end. */
-  writeToStorage({ resource, storage }: Transfer<AudioData>): Promise<void> {
-    if (resource.blob instanceof BufferAudioBlob) this.recordings.add(resource.id)
-    return keepWithProject(resource, storage)
+  async writeToStorage({ resource, storage }: Transfer<AudioData>): Promise<void> {
+    if (await isRecording(resource, storage)) this.recordings.add(resource.id)
+    await keepWithProject(resource, storage)
   }
 
   private async fetch(transfer: Transfer<AudioData>): Promise<FetchedAudio> {

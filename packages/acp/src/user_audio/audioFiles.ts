@@ -22,14 +22,29 @@ export async function saveAudioBlob(
   return storage.storeAudioBytes(wav, 'wav', key, { nonLoadedBlob: blob })
 }
 
-/** Puts audio among the files of a project that was in memory until now, or there for this session. */
-export async function keepWithProject({ id, blob }: AudioData, storage: StorageManager): Promise<void> {
+/**
+ * Puts audio among the files of a project that was in memory until now, or there for this session. Gives it as it lies
+ * there: samples would stay in memory as long as anybody may undo something.
+ */
+export async function keepWithProject(data: AudioData, storage: StorageManager): Promise<AudioData> {
+  const key = keyOf(data)
+  if (await isRecording(data, storage)) await storage.setMetadata(key, { isRecording: true }, 'project')
+  const present = await storage.readPlatformAudioBlob(key, 'project')
+  return data.copy({ blob: present ?? (await copyToProject(data, storage)) })
+}
+
+/** Whether the audio came as samples, and not as a file that somebody chose. */
+export async function isRecording(data: AudioData, storage: StorageManager): Promise<boolean> {
+  if (data.blob instanceof BufferAudioBlob) return true
+  return (await storage.getMetadata(keyOf(data), 'project')).isRecording === true
+}
+
+async function copyToProject({ id, blob }: AudioData, storage: StorageManager): Promise<AudioBlob> {
+  if (!(blob instanceof FileAudioBlob)) return saveAudioBlob(blob, id, storage)
   const key = keyOf({ id })
-  if (await storage.readPlatformAudioBlob(key, 'project')) return
-  if (!(blob instanceof FileAudioBlob)) return void (await saveAudioBlob(blob, id, storage))
   const format = AudioFileFormat.ofFile(blob.filePath)
   const file = await storage.readAudioBytes(blob, format, key, 'session')
-  if (file) await storage.storeAudioBytes(file, format, key, { nonLoadedBlob: blob })
+  return file ? storage.storeAudioBytes(file, format, key, { nonLoadedBlob: blob }) : blob
 }
 
 /** Gives audio the server id under which this device has sent it, perhaps before it could tell the others. */

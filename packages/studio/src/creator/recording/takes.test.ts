@@ -6,6 +6,7 @@ import { KorvaneStorageManager } from '@quavella/acp_platform/storage/KorvaneSto
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { expect, test } from 'vitest'
 import { openSong, recording } from '../../testing/studioStore.ts'
+import { PeakDataState } from '../peaks/PeakDataState.ts'
 import { commitTake } from './commitTake.ts'
 import { TakeKeeper } from './TakeKeeper.ts'
 
@@ -82,4 +83,7 @@ test('a take whose singer has opened another song waits for its own, whole', asy
     [2, 5],
     [20, 24],
   ])
+  const [{ audioData } = {}] = project().audioRegions.filter(({ startBeat }) => startBeat === 2)
+  expect(audioData).toMatchObject({ id: take.id, blob: { frames: 72_000, memorySize: 0 } })
+  expect(store.rootStateStream.value.get(PeakDataState).getByDataId(take.id)).toBeDefined()
 })

@@ -201,8 +201,8 @@ export class QuickRecordingSession {
       .stateStream(ProjectState)
       .pipe(filter(({ project }) => project.id === projectId && project.version > 0))
     await firstValueFrom(opened.pipe(timeout(longestOpening)))
-    const data = new AudioData({ id: createUuid(), blob })
-    await keepWithProject(data, storageManagerFactory.getProjectStorageManager(projectId))
+    const idea = new AudioData({ id: createUuid(), blob })
+    const data = await keepWithProject(idea, storageManagerFactory.getProjectStorageManager(projectId))
     const preset = store.rootStateStream.value.get(PresetsState).getDefaultForTrackType(TrackType.vocals)
     if (!preset) throw new ReferenceError('There is no sound for voices')
     const edit = program(function* () {
