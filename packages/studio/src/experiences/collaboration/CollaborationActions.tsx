@@ -33,12 +33,12 @@ export class CollaborationActions {
 
   /** Finds out who they are, also when somebody new comes in. Answers how to forget them. */
   connect(): () => void {
-    const { store, errorReportingService } = this.needs
+    const { store } = this.needs
     const known = new Set<string>()
     const present = store.stateStream(SyncState).subscribe(({ presentUserIds }) => {
       if (known.size > 0 && [...presentUserIds].every((id) => known.has(id))) return
       for (const id of ['', ...presentUserIds]) known.add(id)
-      this.refresh().catch((error) => errorReportingService.reportException(error))
+      void this.refresh()
     })
     return () => {
       present.unsubscribe()
@@ -68,8 +68,13 @@ export class CollaborationActions {
     return this.needs.store.rootStateStream.value.get(ProjectState).project
   }
 
-  private refresh(): Promise<void> {
-    return this.needs.collaboratorService.refreshCollaborators(this.project)
+  private async refresh(): Promise<void> {
+    const { collaboratorService, errorReportingService } = this.needs
+    try {
+      await collaboratorService.refreshCollaborators(this.project)
+    } catch (error) {
+      errorReportingService.reportException(error)
+    }
   }
 
   private show(content: ConstructorParameters<typeof DynamicSizeSheet<void>>[0]): Promise<void> {
