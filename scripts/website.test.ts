@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { LearningPlatforms } from '@quavella/service/accounts/LearningPlatforms'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
@@ -50,6 +51,19 @@ describe('a launch from a learning platform', () => {
       posts.filter((path) => !/^\/(api\/(auth\/getCSRFToken1|bug\/.*)|lms\/[^/]*\/lti)\/$/.test(path)),
     ).toEqual([])
   })
+})
+
+test('a song on the website opens in the studio', async () => {
+  const visitor = await app.studio.signIn('siri')
+  await visitor.post(projectCalls.create.path, { id: 'sirisong', title: 'Night Bus', opData: '[]' })
+  const page = await app.enter(visitor, '/studio/sirisong/')
+  await page.getByRole('link', { name: 'Open the studio' }).tap()
+  await page.getByText('Start creating').waitFor()
+  expect(page.url()).toMatch(/app\/studio$/)
+  await page.reload()
+  await page.getByText('Start creating').waitFor()
+  await page.goBack()
+  await page.getByRole('heading', { name: 'Night Bus' }).waitFor()
 })
 
 describe('the web experience', () => {

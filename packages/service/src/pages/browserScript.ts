@@ -20,6 +20,15 @@ export function returnToOpener() {
   window.close()
 }
 
+/** Goes on in the app, with the song that the address names. */
+export function openSong() {
+  const [, , projectId] = location.pathname.split('/')
+  // The app reads from what the browser keeps with its page where it was before a reload.
+  history.replaceState(null, '', '/app/studio')
+  navigation.updateCurrentEntry({ state: { depth: 0, extra: { projectId } } })
+  location.reload()
+}
+
 /** Sends forms to calls of the service, plays mixes and downloads them. */
 export function connectPage() {
   const all = <Kind extends HTMLElement>(selector: string) => document.querySelectorAll<Kind>(selector)
@@ -71,9 +80,14 @@ export function connectPage() {
 
   /** The address of a song's mix. With a slash before the question mark the app takes the file over by itself. */
   async function findMix(id: string, format: string, slash = ''): Promise<string | undefined> {
-    const response = await fetch(`/download2/${id}${slash}?format=${format}`)
-    if (response.ok) return (await response.json()).url
-    say('There is no mix of this song yet. One is made soon after you leave the studio.')
+    const response = await fetch(`/download2/${id}${slash}?format=${format}`).catch(() => undefined)
+    if (response?.ok) return (await response.json()).url
+    const isMissing = response?.status === 404
+    say(
+      isMissing
+        ? 'There is no mix of this song yet. One is made soon after you leave the studio.'
+        : 'The mix cannot be had at the moment. Try again.',
+    )
     return undefined
   }
 
@@ -93,6 +107,12 @@ export function connectPage() {
   player.controls = true
   player.className = 'player'
   let playing: HTMLElement | undefined
+  let wanted: HTMLElement | undefined
+  const play = () =>
+    player.play().catch(({ name }: Error) => {
+      // Another song took its place, or it was stopped, before it had begun.
+      if (name !== 'AbortError') say('This cannot be played.')
+    })
   const mark = () => {
     for (const button of all('.play')) {
       const icon = button === playing && !player.paused ? '#pause' : '#play'
@@ -103,14 +123,15 @@ export function connectPage() {
   for (const event of ['play', 'pause', 'ended']) player.addEventListener(event, mark)
   for (const button of all('.play')) {
     button.addEventListener('click', async () => {
-      if (button === playing) return player.paused ? player.play() : player.pause()
+      if (button === playing) return player.paused ? play() : player.pause()
+      wanted = button
       const source = button.dataset.source ?? (await findMix(button.dataset.play ?? '', 'mp3'))
-      if (!source) return
+      if (!source || button !== wanted) return
       playing = button
       player.src = source
       player.title = button.dataset.title ?? ''
       document.body.append(player)
-      await player.play().catch(() => say('This cannot be played.'))
+      await play()
     })
   }
 

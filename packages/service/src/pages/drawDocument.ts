@@ -1,13 +1,9 @@
 import { assetPath } from './assets.ts'
 import { type Html, html } from './html.ts'
-import type { Content } from './showing.ts'
+import type { Content, PageScript } from './showing.ts'
 
 /** The whole document around a body. */
-export const drawDocument = (
-  title: string,
-  body: Html,
-  script?: 'site' | 'return',
-): Html => html`<html lang="en">
+export const drawDocument = (title: string, body: Html, script?: PageScript): Html => html`<html lang="en">
 <head>
 <meta charset="utf-8">
 <title>${title}</title>

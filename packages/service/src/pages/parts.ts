@@ -37,6 +37,6 @@ export const emptyState = (name: string, title: string, text: Html | string): Ht
 export const isInApp = ({ headers }: FastifyRequest): boolean => headers['sec-fetch-dest'] === 'iframe'
 
 /** The way into the app, for whoever is not there yet. */
-export const studioButton = (request: FastifyRequest): Html | false =>
+export const studioButton = (request: FastifyRequest, path = '/app/'): Html | false =>
   !isInApp(request) &&
-  html`<p class="actions"><a class="button" data-theme-set="primary" href="/app/">${icon('faders')}Open the studio</a></p>`
+  html`<p class="actions"><a class="button" data-theme-set="primary" href="${path}">${icon('faders')}Open the studio</a></p>`

@@ -8,10 +8,12 @@ import { describeError, ServiceError } from '../ServiceError.ts'
 import { type Html, html } from './html.ts'
 import { View } from './View.ts'
 
+export type PageScript = 'site' | 'return' | 'open'
+
 export interface Content {
   readonly title: string
   readonly body: Html
-  readonly script?: 'site' | 'return'
+  readonly script?: PageScript
   /** For a page that the app opens on top of its own, with a way back. In there it leads nowhere else. */
   readonly isAside?: true
 }

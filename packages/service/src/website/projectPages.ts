@@ -7,7 +7,7 @@ import { type Html, html } from '../pages/html.ts'
 import { avatar, describeAge, emptyState, icon, nameOf, studioButton } from '../pages/parts.ts'
 import { type Site, showing } from '../pages/showing.ts'
 import type { Folders } from '../projects/Folders.ts'
-import type { Projects } from '../projects/Projects.ts'
+import type { Member, Project, Projects } from '../projects/Projects.ts'
 import { read } from '../requests/read.ts'
 
 export interface ProjectPageParts {
@@ -41,6 +41,14 @@ const downloads = (id: string, title: string): Html => html`
 <details class="menu"><summary aria-label="Download ${title}">${icon('download')}</summary>
 <div>${formats.map((format) => html`<button type="button" data-download="${id}" data-format="${format}">${format.toUpperCase()}</button>`)}</div>
 </details>`
+
+/** A member's name, and what else tells who it is: until people choose a name, it is their user name. */
+const drawMember = (member: Member, { ownerId }: Project): Html => {
+  const [name, more] = [nameOf(member), member.id === ownerId ? 'Owner' : member.username]
+  return html`
+<li>${avatar(member)}<span class="what"><span class="title-medium">${name}</span>
+${more !== name && html`<span class="body-small">${more}</span>`}</span></li>`
+}
 
 const idOf = ({ params }: FastifyRequest): string => read(idField, (params as { id: string }).id)
 
@@ -87,15 +95,19 @@ ${all.length > 1 && html`<h2 class="title-large">${folder.name}</h2>`}
 <div class="song">${playButton(id, title)}
 <div><h1 class="headline-large">${title}</h1><p class="subdued">Changed ${describeAge(updated)}</p></div>
 ${downloads(id, title)}</div>
-${studioButton(request)}
+${studioButton(request, `/studio/${id}/open`)}
 <section class="card"><h2 class="title-large">Who works on it</h2>
-<ul class="rows">${projects.members(project).map(
-          (member) => html`
-<li>${avatar(member)}<span class="what"><span class="title-medium">${nameOf(member)}</span>
-<span class="body-small">${member.id === project.ownerId ? 'Owner' : member.username}</span></span></li>`,
-        )}
+<ul class="rows">${projects.members(project).map((member) => drawMember(member, project))}
 </ul></section>`,
       }
+    },
+  })
+
+  show({
+    path: '/studio/:id/open',
+    show({ request }) {
+      const { title } = projects.open(idOf(request), request.user.id)
+      return { title, body: html`<p class="subdued">“${title}” opens in the studio.</p>`, script: 'open' }
     },
   })
 

@@ -44,13 +44,13 @@ ${isSignedIn ? drawTabs(request) : html`<a class="button small" href="/login">Lo
 </header>`
   }
 
-  return ({ title, body, isAside }, request) =>
+  return ({ title, body, isAside, script = 'site' }, request) =>
     drawDocument(
       `${title} · Quavella`,
       html`<body>
 ${!(isAside && isInApp(request)) && drawHeader(request)}
 <main>${body}</main>
 </body>`,
-      'site',
+      script,
     )
 }

@@ -169,3 +169,30 @@ test('mixes are played and downloaded, once there are any', async () => {
   expect(download.suggestedFilename()).toBe('Ferry.wav')
   expect(asked).toEqual(['/download2/piasong', '/download2/piasong/'])
 })
+
+test('of two songs the one plays that was wanted last', async () => {
+  const owner = await studio.signIn('rut')
+  for (const title of ['Slow', 'Fast']) {
+    await owner.post('/api/project/createLiveCollaborationProject1/', { id: title, title, opData: '[]' })
+  }
+  const { page } = await takePhone()
+  await page.goto('/login')
+  await fill(page, { 'Email or username': 'rut', Password: testPassword })
+  await page.getByRole('button', { name: 'Log in' }).tap()
+  const mix = Buffer.from(await (await makeTone()).arrayBuffer())
+  await page.route('**/mixes/**', (route) => route.fulfill({ body: mix, contentType: 'audio/wav' }))
+  const { promise: isPlaying, resolve: answerSlow } = Promise.withResolvers<void>()
+  await page.route('**/download2/**', async (route) => {
+    const [, , id] = new URL(route.request().url()).pathname.split('/')
+    if (id === 'Slow') await isPlaying
+    await route.fulfill({ json: { url: `${origin}/mixes/${id}.wav`, headers: {} } })
+  })
+  const slow = page.waitForResponse('**/download2/Slow?*')
+  await page.getByRole('button', { name: 'Play Slow' }).tap()
+  await page.getByRole('button', { name: 'Play Fast' }).tap()
+  const source = () => page.evaluate(() => document.querySelector('audio')?.src)
+  await expect.poll(source).toMatch(/Fast/)
+  answerSlow()
+  await (await slow).finished()
+  expect(await source()).toMatch(/Fast/)
+})

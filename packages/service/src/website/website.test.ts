@@ -160,10 +160,15 @@ test('a link lets anybody see what they are invited to, and users join', async (
 
   expect((await gus.get('/studio/faysong')).statusCode).toBe(403)
   expect(await send(gus, path, {})).toBe('/studio/faysong/')
-  expect((await gus.get('/studio/faysong/')).body).toContain('href="/app/"')
+  expect((await gus.get('/studio/faysong/')).body).toContain('Open the studio')
+  // Both names of somebody are shown only when they differ.
+  const namesOfGus = async () => (await gus.get('/studio/faysong/')).body.match(/(?<=">)(Gus G\.|gus)(?=<)/g)
+  expect(await namesOfGus()).toEqual(['gus'])
+  await send(gus, '/home/creator/settings', { form: 'name', name: 'Gus G.' })
+  expect(await namesOfGus()).toEqual(['Gus G.', 'gus'])
   // The app would open in itself.
   const framed = await gus.request({ url: '/studio/faysong/', headers: { 'sec-fetch-dest': 'iframe' } })
-  expect(framed.body).not.toContain('href="/app/"')
+  expect(framed.body).not.toContain('Open the studio')
   expect((await gus.get('/home/creator/projects')).body).toContain('Fay’s &lt;i>song&lt;/i>')
   expect((await gus.get('/invite/other')).statusCode).toBe(404)
   expect((await gus.get('/studio/..%2f..%2fsecret')).statusCode).toBe(400)
