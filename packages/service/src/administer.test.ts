@@ -6,8 +6,9 @@ import { TestStudio } from './testing/TestStudio.ts'
 const studio = new TestStudio()
 afterAll(() => studio.close())
 
-const pair = (...names: string[]) =>
-  administer(['pair', ...names], { port: 0, hosts: [], dataFolder: studio.folder, appFolder: '' })
+const tell = (...words: string[]) =>
+  administer(words, { port: 0, hosts: [], dataFolder: studio.folder, appFolder: '' })
+const pair = (...names: string[]) => tell('pair', ...names)
 
 test('two users share a project, with accounts that they had or got', async () => {
   const ada = await studio.signIn('ada')
@@ -23,4 +24,9 @@ test('two users share a project, with accounts that they had or got', async () =
   await expect(pair('eve@example.org', 'nobody')).rejects.toThrow('nobody is no e-mail address.')
   await expect(pair('eve@example.org', 'eve@example.org')).rejects.toThrow('What to do')
   expect((await ben.logIn('eve@example.org')).statusCode).toBe(401)
+})
+
+test('old mixes are deleted by their age in days', async () => {
+  expect(await tell('mixes', '30')).toMatch('Mixes deleted: 0.')
+  await expect(tell('mixes', '-1')).rejects.toThrow('What to do')
 })

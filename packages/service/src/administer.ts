@@ -5,6 +5,7 @@ import { signupErrors } from './accounts/signupRules.ts'
 import type { User } from './accounts/User.ts'
 import { FeatureFlags } from './appServices/FeatureFlags.ts'
 import { Journal } from './journal/Journal.ts'
+import { Mixes } from './mixes/Mixes.ts'
 import { FirstSong } from './projects/FirstSong.ts'
 import { Projects } from './projects/Projects.ts'
 import type { Settings } from './Settings.ts'
@@ -12,12 +13,15 @@ import { Database } from './storage/Database.ts'
 import { prepareDataFolder } from './storage/prepareDataFolder.ts'
 import { SetupError } from './storage/SetupError.ts'
 
+const day = 24 * 60 * 60 * 1000
+
 const usage = `What to do:
   user <e-mail address>           make an account and print its password, this once
   pair <user> <user>              make a project that two share; an e-mail address without an account gets one
   moderator <user> on|off         let a user see pending and deleted content, or no longer
   flag <name> on|off              switch a feature of the app
   launch <platform> <student>     print a link by which a student of a learning platform comes in
+  mixes <days>                    delete the mixes of songs that nobody has worked on or exported for so long
 The service may go on running meanwhile.`
 
 function readSwitch(text: string | undefined): boolean {
@@ -112,6 +116,12 @@ export async function administer(words: readonly string[], settings: Settings): 
       case 'launch':
         if (!state) throw new SetupError(usage)
         return makeLaunchLink(settings, database, name, state)
+      case 'mixes': {
+        if (!/^\d{1,5}$/.test(name)) throw new SetupError(usage)
+        const mixes = new Mixes(database, settings.dataFolder)
+        const count = await mixes.archive(Date.now() - Number(name) * day)
+        return `Mixes deleted: ${count}. Each is made again when somebody exports the song.`
+      }
       default:
         throw new SetupError(usage)
     }

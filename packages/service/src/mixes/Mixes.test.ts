@@ -59,3 +59,13 @@ test('a song that was deleted while it was mixed leaves nothing behind', async (
   await finish('deleted', 1, 'gone')
   expect(readdirSync(mixes.folder)).toEqual([])
 })
+
+test('old mixes are put aside', async () => {
+  mixes.request('song', 1, 1000)
+  await finish('song', 1, 'first')
+  expect(await mixes.archive(1000)).toBe(0)
+  expect(await mixes.archive(1001)).toBe(1)
+  expect(await mixes.archive(1001)).toBe(0)
+  expect(mixes.newest('song')).toEqual({ number: 1, files: null, duration: 1 })
+  expect(readdirSync(mixes.folder)).toEqual([])
+})

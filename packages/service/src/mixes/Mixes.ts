@@ -89,11 +89,15 @@ export class Mixes {
   }
 
   /** Puts mixes aside that were asked for so long ago; they are made again when somebody wants them. */
-  archive(olderThan: number): number {
-    return this.#database.run(
-      'UPDATE mixes SET files = NULL WHERE project_id IN (SELECT project_id FROM mix_requests WHERE time < ?)',
-      olderThan,
-    ).changes
+  async archive(olderThan: number): Promise<number> {
+    const archived = this.#database.transaction(() => {
+      const asked = 'project_id IN (SELECT project_id FROM mix_requests WHERE time < ?) AND files IS NOT NULL'
+      const mixes = this.#database.all<{ files: string }>(`SELECT files FROM mixes WHERE ${asked}`, olderThan)
+      this.#database.run(`UPDATE mixes SET files = NULL WHERE ${asked}`, olderThan)
+      return mixes.map(({ files }) => files)
+    })
+    await this.clean(archived)
+    return archived.length
   }
 
   /** Deletes these files, and those that a killed process or a deleted project has left behind. */
