@@ -1,5 +1,6 @@
 import { AudioSlice } from '@quavella/acp/audio/AudioSlice'
 import { AudioPreviewController } from '@quavella/acp/audio/mixdown/AudioPreviewController'
+import { RecordingController } from '@quavella/acp/audio/recording/RecordingController'
 import { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { Views } from '@quavella/acp/catalogues/Views'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
@@ -93,11 +94,13 @@ export async function openSong(tracks: Readonly<Record<string, Readonly<Record<s
       .sort(([a = 0], [b = 0]) => a - b)
   const audioController = audio.getController(AudioController) as AudioController
   const audioPreviewController = audio.getController(AudioPreviewController) as AudioPreviewController
+  const recordingController = audio.getController(RecordingController) as RecordingController
   const edit = <Value>(command: Command<Value>) => store.perform(command, 'persist')
   return {
     store,
     audioController,
     audioPreviewController,
+    recordingController,
     edit,
     region,
     spans,

@@ -17,6 +17,7 @@ import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import type { ITempo } from '@quavella/qtime/ITempo'
+import { ignored } from '@quavella/qutils/promises'
 import { PeakData } from '../../creator/peaks/PeakData.ts'
 import { RemovePeakData, SetPeakData } from '../../creator/peaks/PeakDataState.ts'
 import { commitTake } from '../../creator/recording/commitTake.ts'
@@ -69,6 +70,9 @@ export class VocalSession {
   private readonly parts: Parts
   private trackId: string | undefined
   private armed: Promise<void> = Promise.resolve()
+  private isOpen = false
+  /** Done when the take runs that somebody has asked for. */
+  private starting: Promise<void> | undefined
   private running: RunningTake | undefined
   private sampleRate = 0
   /** What the strength slider shows and sounds like while it is dragged. */
@@ -81,6 +85,7 @@ export class VocalSession {
   /** Answers how to stop; a take that runs then ends, and is kept. */
   connect(): () => void {
     const { store, recordingController } = this.parts
+    this.isOpen = true
     const events = recordingController.recordingEvents.subscribe((event) => this.follow(event))
     const projects = store.stateStream(ProjectState).subscribe(() => this.restorePreview())
     return () =>
@@ -101,23 +106,20 @@ export class VocalSession {
   }
 
   async toggleRecording(): Promise<void> {
-    const { store, audioController } = this.parts
-    const { recordingState, cycleState } = store.rootStateStream.value.get(AudioState)
-    if (recordingState.status === 'recording') return audioController.pause()
-    await this.armed
-    // A take is sung once through.
-    if (cycleState.enabled) await audioController.setCycleState(cycleState.copy({ enabled: false }))
-    await audioController.pause()
-    const { transportState } = store.rootStateStream.value.get(AudioState)
-    await audioController.startRecording(transportState.lastKnownPosition)
+    if (this.audio.recordingState.status === 'recording') return this.parts.audioController.pause()
+    // Somebody may press again while the microphone gets ready.
+    this.starting ??= this.startRecording().finally(() => {
+      this.starting = undefined
+    })
+    await this.starting
   }
 
   /** Heard while the finger moves; one step to undo when it leaves. */
   async setStrength(trackId: string, value: number, isFinal: boolean): Promise<void> {
     const { store } = this.parts
     const tuner = this.tunerOf(trackId)
+    this.strength = tuner && !isFinal ? { tunerId: tuner.id, value } : undefined
     if (!tuner) return
-    this.strength = isFinal ? undefined : { tunerId: tuner.id, value }
     const edit = setVocalTunerStrength(tuner.id, trackId, value)
     if (isFinal) await store.perform(edit, 'persist', t.contributor.adjustVocalTunerStrength)
     else await store.perform(this.preview())
@@ -125,6 +127,21 @@ export class VocalSession {
 
   private get project() {
     return this.parts.store.rootStateStream.value.get(ProjectState).project
+  }
+
+  private get audio() {
+    return this.parts.store.rootStateStream.value.get(AudioState)
+  }
+
+  private async startRecording(): Promise<void> {
+    const { audioController } = this.parts
+    await this.armed
+    if (!this.isOpen) return
+    const { cycleState } = this.audio
+    // A take is sung once through.
+    if (cycleState.enabled) await audioController.setCycleState(cycleState.copy({ enabled: false }))
+    await audioController.pause()
+    await audioController.startRecording(this.audio.transportState.lastKnownPosition)
   }
 
   private tunerOf(trackId: string) {
@@ -224,15 +241,17 @@ export class VocalSession {
     } catch (error) {
       const { userFacingDescription } = ErrorClass.fromError(error)
       snackBarService.showSnackBarAndReportError(userFacingDescription, error)
+      await writer.leave()
     }
     await store.perform(new RemovePeakData(peakDataId))
     running.completion.resolve()
   }
 
   private async end(unsubscribe: () => void): Promise<void> {
-    const { store, audioController } = this.parts
-    const { recordingState } = store.rootStateStream.value.get(AudioState)
-    if (recordingState.status === 'recording') await audioController.pause()
+    const { audioController } = this.parts
+    this.isOpen = false
+    if (this.starting) await ignored(this.starting)
+    if (this.audio.recordingState.status === 'recording') await audioController.pause()
     // One of which nothing more is heard lies on the device, and is found there when the project opens next.
     if (this.running) await Promise.race([this.running.completion.promise, pause(patience)])
     await this.armed

@@ -1,0 +1,93 @@
+import { AudioState } from '@quavella/acp/audio/AudioState'
+import type { StorageKey } from '@quavella/acp/resources/StorageApi'
+import type { StorageManagerFactory } from '@quavella/acp/resources/StorageManager'
+import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
+import { KorvaneStorageManager } from '@quavella/acp_platform/storage/KorvaneStorageManager'
+import { expect, test, vi } from 'vitest'
+import type { Take } from '../../creator/recording/Take.ts'
+import { TakeKeeper } from '../../creator/recording/TakeKeeper.ts'
+import { openSong, recording } from '../../testing/studioStore.ts'
+import { VocalSession } from './VocalSession.ts'
+
+class Device extends MemoryStorage<Blob> {
+  isFull = false
+
+  getPath(key: StorageKey) {
+    return `${key}`
+  }
+
+  async has(key: StorageKey) {
+    return this.texts.has(`${key}`)
+  }
+
+  /** Takes have room while they are sung. */
+  override async write(key: StorageKey, value: Blob) {
+    if (this.isFull && key.segments[0] !== 'takes') throw new Error('No room')
+    await super.write(key, value)
+  }
+}
+
+async function openEditor() {
+  const song = await openSong({ voice: { earlier: recording({ startBeat: 20 }) } })
+  const { store, audioController } = song
+  await audioController.resume()
+  const device = new Device()
+  const storageManagerFactory = {
+    getProjectStorageManager: () => new KorvaneStorageManager(() => device),
+  } as unknown as StorageManagerFactory
+  const takeKeeper = new TakeKeeper({ storageManagerFactory })
+  const snackBarService = { showSnackBarAndReportError: vi.fn() }
+  const parts = {
+    ...song,
+    storageManagerFactory,
+    takeKeeper,
+    snackBarService,
+  }
+  const vocals = new VocalSession(parts)
+  const close = vocals.connect()
+  const audio = () => store.rootStateStream.value.get(AudioState)
+  return { ...parts, vocals, close, audio, device }
+}
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+
+test('the song stays silent when the editor closes before the microphone is ready', async () => {
+  const { vocals, close, audio, audioController } = await openEditor()
+  const ready = Promise.withResolvers<void>()
+  const route = vi.spyOn(audioController, 'setTrackRouting').mockReturnValue(ready.promise)
+  const disarm = vi.spyOn(audioController, 'removeTrackRouting')
+  vocals.arm('voice')
+  const started = vocals.toggleRecording()
+  await expect.poll(() => route.mock.calls.length).toBe(1)
+  close()
+  ready.resolve()
+  await started
+  await expect.poll(() => disarm.mock.calls.length).toBe(1)
+  expect([audio().transportState.playing, audio().recordingState.status]).toEqual([false, 'idle'])
+})
+
+test('a button that is pressed twice begins one take', async () => {
+  const { vocals, close, audioController, spans } = await openEditor()
+  const start = vi.spyOn(audioController, 'startRecording')
+  vocals.arm('voice')
+  await Promise.all([vocals.toggleRecording(), vocals.toggleRecording()])
+  expect(start).toHaveBeenCalledTimes(1)
+  await wait(100)
+  close()
+  await expect.poll(() => spans('voice').length).toBe(2)
+})
+
+test('a take for which the device has no room stays there as it was sung, whole', async () => {
+  const song = await openEditor()
+  song.vocals.arm('voice')
+  await song.vocals.toggleRecording()
+  await wait(100)
+  song.device.isFull = true
+  await song.vocals.toggleRecording()
+  await expect.poll(() => song.snackBarService.showSnackBarAndReportError.mock.calls.length).toBe(1)
+  const sung = song.project().audioRegions.find(({ startBeat }) => startBeat === 0)?.audioData.blob.frames
+  const found: number[] = []
+  const look = (take: Take) => Promise.resolve(found.push(take.blob.frames) === 0)
+  await expect.poll(() => song.takeKeeper.recover('', look).then(() => found[0])).toBe(sung)
+  expect(sung).toBeGreaterThan(0)
+})
