@@ -8,17 +8,29 @@ let worker: Worker | undefined
 export class SoundLink {
   private readonly port: MessagePort
   private readonly waiting = new Map<number, PromiseWithResolvers<void>>()
+  private readonly closed = new AbortController()
+  /** Why no audio comes any more. */
+  private ended: Error | undefined
 
   /** `engine` leads to the engine itself. */
   constructor(sampleRate: number, engine: MessagePort) {
     const { port1, port2 } = new MessageChannel()
-    worker ??= new Worker(new URL('./soundWorker.ts', import.meta.url), { type: 'module' })
-    worker.postMessage({ sampleRate, engine, page: port2 } satisfies EngineArrival, [engine, port2])
+    const current = worker ?? new Worker(new URL('./soundWorker.ts', import.meta.url), { type: 'module' })
+    worker = current
+    const follow = (event: Event) => {
+      // Its own errors have a message; without one, it could not be loaded.
+      if ('message' in event) return
+      if (worker === current) worker = undefined
+      this.end(new Error('What reads the audio could not be loaded'))
+    }
+    current.addEventListener('error', follow, { signal: this.closed.signal })
+    current.postMessage({ sampleRate, engine, page: port2 } satisfies EngineArrival, [engine, port2])
     this.port = port1
     port1.onmessage = ({ data }: MessageEvent<Lent>) => this.settle(data)
   }
 
   async lend(audio: number, blob: AudioBlob): Promise<void> {
+    if (this.ended) throw this.ended
     this.ask({ type: 'Lend', audio, name: nameOf(blob), source: sourceOf(blob) })
     const answer = Promise.withResolvers<void>()
     this.waiting.set(audio, answer)
@@ -32,7 +44,14 @@ export class SoundLink {
   close(): void {
     this.ask({ type: 'Close' })
     this.port.close()
-    for (const answer of this.waiting.values()) answer.reject(new Error('The sound engine has been closed'))
+    this.closed.abort()
+    this.end(new Error('The sound engine has been closed'))
+  }
+
+  private end(reason: Error): void {
+    this.ended ??= reason
+    for (const answer of this.waiting.values()) answer.reject(reason)
+    this.waiting.clear()
   }
 
   private ask(request: SoundRequest): void {
