@@ -115,6 +115,17 @@ test('the app is dark on demand, and begins anew when somebody logs out', async 
   expect(app.studio.database.all('SELECT * FROM sessions WHERE user_id = ?', visitor.user.id)).toEqual([])
 })
 
+test('nobody stays in the app whose log-out breaks off after their session has ended', async () => {
+  const visitor = await app.studio.signIn('jens')
+  const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
+  const page = await app.takePhone('home', { storageState })
+  await page.getByText('Settings').tap()
+  await isShown(page, 'Logged in user: jens@example.org')
+  await page.route('**/getUserDetails1/', (route) => route.fulfill({ status: 400 }))
+  await press(page, 'Log out')
+  await isShown(page, 'Make music together!')
+})
+
 test('a step back, a reload and a service that fails lose nothing of a sign-up', async () => {
   const page = await app.takePhone('signup')
   await field(page, 'Email').fill('kaja@example.org')

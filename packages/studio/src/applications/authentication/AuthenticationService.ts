@@ -174,7 +174,13 @@ export class AuthenticationService {
   /** Logs out and begins anew, so that nothing of this user is left for the next one. */
   readonly leave = async (): Promise<void> => {
     await this.preLogout()
-    await this.logout()
+    try {
+      await this.logout()
+    } catch (error) {
+      // Whose session has ended can't log out once more.
+      if (this.isSessionCookieAuthenticated()) throw error
+      log.warn('The log-out broke off', error)
+    }
     await beginAnew()
   }
 
