@@ -52,7 +52,8 @@ async function loadAudio(projectId: string, region: AudioRegion, { contents, fil
   const content = serverId === undefined ? undefined : contents.find(projectId, serverId)
   if (!content) return region
   const filePath = files.path(content.id)
-  const { frames, sampleRate, numberOfChannels } = await openSound(filePath)
+  const { frames, sampleRate, numberOfChannels, close } = await openSound(filePath)
+  close?.()
   const shape = { duration: frames / sampleRate, frames, sampleRate, numberOfChannels }
   return region.copy({
     audioData: region.audioData.copy({ blob: new FileAudioBlob({ filePath, ...shape }) }),

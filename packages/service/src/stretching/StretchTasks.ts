@@ -40,7 +40,7 @@ export class StretchTasks {
     this.#workers = workers
   }
 
-  /** The same task each time for the same request. */
+  /** The same task each time for the same request. One that has failed is tried again. */
   start(userId: number, stretching: Stretching): StretchTask {
     const values = [
       userId,
@@ -57,11 +57,13 @@ export class StretchTasks {
       this.#files.createId(),
       Date.now(),
     )
-    return this.#database.get<StretchTask>(
+    const task = this.#database.get<StretchTask>(
       `${selectTask} WHERE user_id = ? AND upload_id = ? AND time_ratio = ? AND frequency_ratio = ?
         AND max_duration = ?`,
       ...values,
     ) as StretchTask
+    this.#failures.delete(task.id)
+    return task
   }
 
   find(id: string, userId: number): StretchTask | undefined {

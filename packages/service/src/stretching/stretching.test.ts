@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { WavWriter } from '@quavella/acp_platform/audio_files/WavWriter'
@@ -84,6 +84,20 @@ test.each([
   expect(level).toBeCloseTo(Math.SQRT1_2 / 2, 1)
   const eve = await studio.signIn(`eve-${name}`)
   expect([(await eve.get(url)).statusCode, (await poll(task.id, eve)).statusCode]).toEqual([404, 404])
+})
+
+test('what has failed is tried again when somebody asks for it anew', async () => {
+  const source = await upload('again.wav', tone(1))
+  const [{ id } = { id: '' }] = studio.database.all<{ id: string }>(
+    "SELECT id FROM uploads WHERE name = 'again.wav'",
+  )
+  const file = join(studio.folder, 'files', id)
+  renameSync(file, `${file}.away`)
+  const task: StretchTask = (await start(source)).json()
+  expect((await finish(task.id)).statusCode).toBe(409)
+  renameSync(`${file}.away`, file)
+  expect((await start(source)).json()).toEqual(task)
+  expect((await finish(task.id)).json().status).toBe('FINISHED')
 })
 
 test('what cannot be stretched says why', async () => {

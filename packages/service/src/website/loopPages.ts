@@ -109,7 +109,7 @@ ${tags.map((tag) => html`<label><input type="checkbox" name="${tag}"><span>${tag
       added.take(`${user.id}`)
       const id = files.createId()
       const source = files.path(id)
-      await writeFile(source, file.stream(), { mode: 0o600 })
+      await writeFile(source, file.stream(), { mode: 0o600, flush: true })
       // What can be played once can be fitted later.
       const check = { source, timeRatio: 1, frequencyRatio: 1, maxDuration: longest }
       await cache.get('stretch', check, raw).catch((error) => {
