@@ -1,3 +1,4 @@
+import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { Note } from '@quavella/qproject/content/Note'
@@ -98,6 +99,14 @@ test('notes that are still on their way are not replaced', async () => {
   const { place, edit, read } = await openNotes(notes().copy({ noteData: NoteData.unloaded('d', 's') }))
   await edit(addNote(place, new Note({ beat: 0, pitch: Pitch.C3, velocity: 1 })))
   expect(read().noteData).toMatchObject({ id: 'd', isLoaded: false })
+})
+
+test('there is nothing to undo where a region has no room to grow', async () => {
+  const { store, place, edit } = await openNotes(notes(), notes({ startBeat: 4 }))
+  const steps = () => store.rootStateStream.value.get(HistoryState).entries.length
+  const before = steps()
+  await edit(extendRegion(place))
+  expect(steps()).toBe(before)
 })
 
 test.each([

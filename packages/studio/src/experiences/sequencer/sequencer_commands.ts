@@ -49,5 +49,6 @@ export const extendRegion = (place: RegionRef): Command =>
       .map((other) => other.startBeat)
     const length = Math.max(dataLength, Math.min(wanted, ...next) - startBeat)
     if (length > region.length) yield* new SetRegionLength({ ...place, length })
-    yield* new SetRegionDataEndBeat({ ...place, dataEndBeat: dataStartBeat + length })
+    if (length > dataLength)
+      yield* new SetRegionDataEndBeat({ ...place, dataEndBeat: dataStartBeat + length })
   })
