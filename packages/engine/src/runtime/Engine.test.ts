@@ -589,6 +589,8 @@ describe('runtimes', () => {
     expect(() =>
       run.ask({ type: 'UserStartNote', runtime: 1, track: 5, note: 1, pitch: 60, velocity: 1 }),
     ).toThrow('Unknown track 5')
+    for (const type of ['TransportSeek', 'TransportRecord'] as const)
+      expect(() => run.ask({ type, runtime: 1, position: Number.NaN })).toThrow('no second NaN')
     run.ask({ type: 'RuntimeDispose', runtime: 7 })
     expect(levelAt(100, run.play(second)[0])).toBeCloseTo(0.5, 3)
   })

@@ -138,10 +138,7 @@ export class Runtime {
   }
 
   seek(seconds: number): void {
-    if (this.leader) return
-    this.transport.seek(Math.max(0, Math.round(seconds * this.clock.sampleRate)))
-    // While it plays, the jump reports itself when it sounds.
-    if (!this.transport.playing) this.report(this.transport.position, 0)
+    this.moveTo(this.frameAt(seconds))
   }
 
   setCycle(beats: readonly [start: number, end: number] | undefined): void {
@@ -149,10 +146,11 @@ export class Runtime {
   }
 
   record(seconds: number): void {
+    const start = this.frameAt(seconds)
     this.stopTakes()
     // In this order no report says that the transport stands, which would end the take.
     this.play()
-    this.seek(seconds)
+    this.moveTo(start)
     this.startTakes()
   }
 
@@ -196,6 +194,19 @@ export class Runtime {
       at += stretch.frames
     }
     this.time = time + frames / this.clock.sampleRate
+  }
+
+  /** Time would stand still at a position that is no number. */
+  private frameAt(seconds: number): number {
+    if (!Number.isFinite(seconds)) throw new RangeError(`There is no second ${seconds}`)
+    return Math.max(0, Math.round(seconds * this.clock.sampleRate))
+  }
+
+  private moveTo(frame: number): void {
+    if (this.leader) return
+    this.transport.seek(frame)
+    // While it plays, the jump reports itself when it sounds.
+    if (!this.transport.playing) this.report(this.transport.position, 0)
   }
 
   private renderStretch(
