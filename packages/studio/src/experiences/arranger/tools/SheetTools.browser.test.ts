@@ -1,9 +1,11 @@
 import { AudioState } from '@quavella/acp/audio/AudioState'
 import { CycleState } from '@quavella/acp/audio/transport/CycleState'
+import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { INumRange } from '@quavella/qparam/INumRange'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { notes, openSong, recording } from '../../../testing/studioStore.ts'
 import { SetStudioSheet, type StudioSheet, StudioState } from '../../studio/state/StudioState.ts'
+import { clearStudio } from '../../studio/state/studio_commands.ts'
 import { SetViewportInPixels } from '../state/CompositionAreaState.ts'
 import { setSelectedTrackAndRegion } from '../state/composition_area_commands.ts'
 import { contentOf } from '../timeline/contentOf.ts'
@@ -103,6 +105,20 @@ test('a region first repeats up to the next bar', async () => {
   scrollTo(8)
   await expect.poll(() => region('a')).toMatchObject({ length: 8, dataEndBeat: 4 })
 })
+
+test.each(['changeVolumeTool', 'renameTrackTool', 'fadeInTool', 'moveTool'] as const)(
+  '%s ends in peace when somebody else has removed the track',
+  async (tool) => {
+    const { tools, open, store, sheet, edit, project } = await openTools()
+    await open(tool, 'keys', 'a', 0)
+    tools.change(tool === 'renameTrackTool' ? 'Organ' : 1)
+    await edit(new RemoveTrack({ trackId: 'keys' }))
+    await tools.end()
+    await store.perform(clearStudio)
+    expect(sheet()).toBe(undefined)
+    expect(project().getTrack('keys')).toBe(undefined)
+  },
+)
 
 test('the ends of the cycle move at once, and go back when cancelled', async () => {
   const { store, tools, scrollTo, audioController, edits } = await openTools()
