@@ -14,6 +14,7 @@ import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { ModalHost } from '../../mechanisms/modal/ModalHost.tsx'
+import { closeModals } from '../../mechanisms/modal/showModal.ts'
 import { SyncFailureService } from './SyncFailureService.tsx'
 
 class Saving extends Slice {
@@ -72,7 +73,12 @@ test('nobody who has lost a change hears that all are saved', async () => {
 test('what is lost is told until the user has read it', async () => {
   const { store, screen, fail, press, go } = await open()
   await fail('refused')
-  await expect.element(screen.getByRole('dialog', { name: /^A change couldn't be saved/ })).toBeVisible()
+  const refusal = screen.getByRole('dialog', { name: /^A change couldn't be saved/ })
+  await expect.element(refusal).toBeVisible()
+  // As when the user is leaving the song.
+  closeModals()
+  await expect.element(refusal).toBeVisible()
+  expect(store.stateStream(SyncState).value.saveFailure).toBeDefined()
   await store.perform(new LoadProject('p'))
   await store.perform(failToSave({ projectId: 'p', error, edits: 'dropped' }))
   await press('OK')

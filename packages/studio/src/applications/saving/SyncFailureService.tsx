@@ -69,15 +69,16 @@ export class SyncFailureService {
   }
 }
 
-const showNotice = (message: string) =>
-  showModal(
-    new CtaDialog({
-      title: message,
-      content: () => undefined,
-      actions: (close) => (
-        <Button primary onPress={() => close()}>
-          {t.organizer.ok}
-        </Button>
-      ),
-    }),
-  )
+/** Done when the user has read it. A page that comes on screen closes it, and then it opens anew. */
+async function showNotice(message: string): Promise<void> {
+  const notice = new CtaDialog<'read'>({
+    title: message,
+    content: () => undefined,
+    actions: (close) => (
+      <Button primary onPress={() => close('read')}>
+        {t.organizer.ok}
+      </Button>
+    ),
+  })
+  while (!(await showModal(notice, { isPersistent: true })));
+}
