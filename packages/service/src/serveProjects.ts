@@ -59,6 +59,7 @@ export function serveProjects(service: FastifyInstance, parts: Parts) {
     realtime,
   })
   collaborationRoutes(service, {
+    database,
     accounts,
     projects,
     invites: new Invites(database, projects),

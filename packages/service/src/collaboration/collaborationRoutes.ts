@@ -8,11 +8,13 @@ import type { Membership, Projects } from '../projects/Projects.ts'
 import { answering } from '../requests/answering.ts'
 import { read } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
+import type { Database } from '../storage/Database.ts'
 import type { Invites } from './Invites.ts'
 
 const mayInvite = ({ roles }: Membership) => roles.includes('i')
 
 export interface CollaborationParts {
+  readonly database: Database
   readonly accounts: Accounts
   readonly projects: Projects
   readonly invites: Invites
@@ -20,7 +22,7 @@ export interface CollaborationParts {
 }
 
 export function collaborationRoutes(service: FastifyInstance, parts: CollaborationParts) {
-  const { accounts, projects, invites, pushMessages } = parts
+  const { database, accounts, projects, invites, pushMessages } = parts
   const answer = answering(service)
 
   answer(calls.collaborators, async ({ id }, { user, origin }) => {
@@ -65,7 +67,8 @@ export function collaborationRoutes(service: FastifyInstance, parts: Collaborati
       }
       return true
     }
-    return { failed: recipients.filter((name) => !invite(name)) }
+    // All of them wait for the disk once.
+    return { failed: database.transaction(() => recipients.filter((name) => !invite(name))) }
   })
 
   answer(calls.acceptInvite, async ({ invite_id }, { user }) => {
