@@ -18,8 +18,9 @@ export class SmoothedValue {
     return this.left === 0
   }
 
+  /** What is no finite number changes nothing: it would spoil all that sounds. */
   glideTo(target: number, frames = this.rampFrames): void {
-    if (target === this.target) return
+    if (target === this.target || !Number.isFinite(target)) return
     this.target = target
     this.left = frames
     this.slope = (target - this.value) / this.left

@@ -115,6 +115,7 @@ test('a smoothed value goes straight and arrives exactly', () => {
   const value = new SmoothedValue(rate, 0, 0.01)
   value.glideTo(0.3)
   expect(value.skip(120)).toBeCloseTo(0.075, 9)
+  value.glideTo(Number.NaN)
   expect(value.skip(120)).toBeCloseTo(0.15, 9)
   expect([value.skip(500), value.still]).toEqual([0.3, true])
 })
