@@ -33,7 +33,10 @@ export class StoredResourceMetadataRegistry {
     let registry = StoredResourceMetadataRegistry.registries.get(storage)
     if (!registry) {
       registry = readEntries(storage)
-        .catch(() => new Map())
+        .catch((error) => {
+          logger.warn('What was known about stored files is lost', error)
+          return new Map()
+        })
         .then((entries) => new StoredResourceMetadataRegistry(storage, entries))
       StoredResourceMetadataRegistry.registries.set(storage, registry)
     }
