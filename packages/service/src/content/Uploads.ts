@@ -1,14 +1,13 @@
 import { createWriteStream } from 'node:fs'
-import { stat, statfs, writeFile } from 'node:fs/promises'
+import { stat, writeFile } from 'node:fs/promises'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { ServiceError } from '../ServiceError.ts'
+import { checkSpace } from '../storage/checkSpace.ts'
 import type { Database } from '../storage/Database.ts'
 import type { StoredFiles } from './StoredFiles.ts'
 
 const day = 24 * 60 * 60 * 1000
-/** Stays free for what people write, so that nobody loses an edit because somebody sends a film. */
-const reserve = 100_000_000
 
 export interface Upload {
   readonly id: string
@@ -35,11 +34,7 @@ export class Uploads {
 
   /** Gives the id under which the pieces come. */
   async open(userId: number, name: string, size: number): Promise<string> {
-    const { blocks, bavail, bsize } = await statfs(this.#files.folder)
-    // Some file systems don't tell.
-    if (blocks > 0 && bavail * bsize < size + reserve) {
-      throw Object.assign(new Error(`No space for an upload of ${size} bytes`), { code: 'ENOSPC' })
-    }
+    await checkSpace(this.#files.folder, size)
     const id = this.#files.createId()
     await writeFile(this.#files.path(id), '', { mode: 0o600 })
     this.#database.run(

@@ -1,4 +1,5 @@
 import { rename, rm, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { encoders } from '@quavella/acp_platform/audio_files/encoders'
 import { OutputGuard } from '@quavella/engine/dsp/OutputGuard'
 import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
@@ -6,10 +7,13 @@ import { renderProjectMixdown } from '@quavella/korvane_audio_api/mixdown/render
 import { NodeEngineHost } from '@quavella/korvane_audio_api/NodeEngineHost'
 import type { Project } from '@quavella/qproject/project/Project'
 import { openSound } from '../sound/soundFiles.ts'
+import { checkSpace } from '../storage/checkSpace.ts'
 import { WavFile } from './WavFile.ts'
 
 export const sampleRate = 48000
 const quantum = 128
+/** Of all files of a mix together, for each second. */
+const bytesPerSecond = 350_000
 
 type Stereo = readonly [Float32Array, Float32Array]
 
@@ -38,9 +42,12 @@ async function writeLasting(path: string, content: Blob) {
 /** From the first beat to the end of the last region, and what rings on after it. Gives the number of frames. */
 async function renderWav(project: Project, path: string): Promise<number> {
   const ends = project.tracks.values.flatMap(({ regions }) => regions.map(({ endBeat }) => endBeat))
+  const endSeconds = project.tempo.beatToPosition(Math.max(0, ...ends))
+  // Somebody may have left a region hours behind the others.
+  await checkSpace(dirname(path), endSeconds * bytesPerSecond)
   const file = new WavFile(path, sampleRate)
   try {
-    if (ends.length > 0) await play(project, Math.max(...ends), file)
+    if (ends.length > 0) await play(project, endSeconds, file)
     const { frames } = file
     // Players refuse a file without any sound.
     if (frames === 0) file.add([new Float32Array(sampleRate), new Float32Array(sampleRate)])
@@ -51,7 +58,7 @@ async function renderWav(project: Project, path: string): Promise<number> {
   }
 }
 
-async function play(project: Project, endBeat: number, file: WavFile) {
+async function play(project: Project, endSeconds: number, file: WavFile) {
   const host = new NodeEngineHost({ decodeAudio: openSound })
   const guard = new OutputGuard(sampleRate)
   let early = limiterLatency
@@ -71,7 +78,7 @@ async function play(project: Project, endBeat: number, file: WavFile) {
       sampleRate,
       channels: 2,
       schedulingStartSeconds: project.tempo.beatToPosition(0),
-      schedulingEndSeconds: project.tempo.beatToPosition(endBeat),
+      schedulingEndSeconds: endSeconds,
       normalize: false,
       fade: false,
       tapPoint: 'postMaster',
