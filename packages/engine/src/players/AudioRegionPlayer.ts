@@ -121,7 +121,7 @@ export class AudioRegionPlayer {
         1 / this.takeOverFrames,
       )
     // Whoever comes by here again has not just joined.
-    else this.joinedAt = Number.NEGATIVE_INFINITY
+    else if (sinceJoined > 0) this.joinFaded()
     sound.add(from - position, to - from)
   }
 

@@ -234,6 +234,13 @@ describe('no clicks', () => {
       },
     ],
     [
+      'begin just before the end of a cycle',
+      (run) => {
+        run.ask({ type: 'TransportSetCycleMode', runtime: 1, enabled: true, startBeat: 1, endBeat: 1.2 })
+        run.ask({ type: 'TransportSeek', runtime: 1, position: 0.594 })
+      },
+    ],
+    [
       'hear a muted track pass where playback once began',
       (run) => {
         run.ask({ type: 'TransportSeek', runtime: 1, position: 0.5 })

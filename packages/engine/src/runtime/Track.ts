@@ -136,6 +136,7 @@ export class Track {
 
   private wake({ position }: Stretch, playing: boolean): void {
     this.resting = false
+    this.audioRegions.joinFaded()
     if (playing) this.noteRegions.join(position, this.instrument)
     for (let i = 0; i < this.automations.length; i++) this.automations[i]?.insist()
   }
