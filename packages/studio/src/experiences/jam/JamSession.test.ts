@@ -1,5 +1,7 @@
 import { AudioState } from '@quavella/acp/audio/AudioState'
+import { UpdateTransportState } from '@quavella/acp/audio/audioCommands'
 import { CycleState } from '@quavella/acp/audio/transport/CycleState'
+import { TransportState } from '@quavella/acp/audio/transport/TransportState'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { INumRange } from '@quavella/qparam/INumRange'
@@ -142,6 +144,17 @@ test('each pass over the cycle takes the place of those before it, as far as it 
   await wait(1)
   await jam.stopNote(G3)
   expect(played()?.notes).toEqual(['E3 0.5–1.5', 'G3 2.5–4', 'E3 3–3.5'])
+})
+
+test('what is played before the song sounds is not replaced by what comes after', async () => {
+  const { hold, played, store } = await openJam()
+  const report = (buffering: boolean) =>
+    store.perform(new UpdateTransportState(new TransportState({ playing: true, buffering })))
+  await report(true)
+  await hold(C3, 1)
+  await report(false)
+  await hold(E3, 1)
+  expect(played()?.notes).toEqual(['C3 0–1', 'E3 0–1'])
 })
 
 test('what was played becomes a region with one step to undo, in place of what lay there', async () => {

@@ -274,8 +274,9 @@ export class JamSession {
 /** In seconds, how far the sound may fall behind the clock before that counts as a jump. */
 const slack = 0.15
 
-/** A short cycle may come round to the very position that was told last. */
+/** A short cycle may come round to the very position that was told last. Until it sounds, the song stands still. */
 function isBack(now: TransportState, before: TransportState): boolean {
-  const elapsed = before.playing ? (now.positionTimestamp - before.positionTimestamp) / 1000 : 0
+  const isMoving = before.playing && !before.buffering
+  const elapsed = isMoving ? (now.positionTimestamp - before.positionTimestamp) / 1000 : 0
   return now.lastKnownPosition < before.lastKnownPosition + elapsed - slack
 }
