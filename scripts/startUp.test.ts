@@ -72,6 +72,19 @@ test('a start that is tried again leaves one sound engine', async () => {
   await expect.poll(states).toEqual([true, false])
 })
 
+test('a page whose code did not come at first opens on demand', async () => {
+  const page = await app.takePhone('about:blank', {
+    storageState: app.memoryOf(ada, { hasShownOptOutWelcome: 'true', native_studio: 'true' }),
+  })
+  const code = '**/AudioEngineService*.js'
+  await page.route(code, (route) => route.abort())
+  await page.goto(`${app.origin}/app/home`)
+  await page.getByRole('heading', { name: 'Error while loading' }).waitFor()
+  await page.unroute(code)
+  await page.getByRole('button', { name: 'Retry' }).tap()
+  await page.getByRole('button', { name: 'Settings' }).waitFor()
+})
+
 /** Links, with the places to which they lead users and others. */
 const links = [
   ['/dl/home', '/home', '/'],

@@ -12,7 +12,7 @@ const patience = 15_000
 /** What the root screen shows once the app has started. */
 export type StartedApp = Named<'Router' | 'SnackBarMessenger'>
 
-/** Begins from scratch each time: a service that once failed to be built stays so. */
+/** Begins from scratch each time, whatever has come of an earlier start. */
 export async function startUp(entry: EntryServices): Promise<StartedApp> {
   const container = createContainer(entry)
   const { get } = container

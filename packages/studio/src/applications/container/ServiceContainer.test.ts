@@ -30,7 +30,7 @@ test('a service is built once, when somebody asks for it', async () => {
   expect(built).toEqual(['Two', 'One'])
 })
 
-test('a service that could not be built stays so, and with it those that need it', async () => {
+test('a service that could not be built is tried again, and with it those that need it', async () => {
   let isDown = true
   const { get, built } = fill({
     One() {
@@ -41,8 +41,8 @@ test('a service that could not be built stays so, and with it those that need it
   })
   await expect(get('Two')).rejects.toThrow('Down')
   isDown = false
-  await expect(get('One')).rejects.toThrow('Down')
-  expect(built).toEqual(['Two', 'One'])
+  expect(await Promise.all([get('Two'), get('One')])).toEqual([1, 1])
+  expect(built).toEqual(['Two', 'One', 'Two', 'One'])
 })
 
 test('services that need each other say so instead of waiting for ever', async () => {
@@ -53,7 +53,7 @@ test('services that need each other say so instead of waiting for ever', async (
   })
   const failures = await Promise.allSettled([get('One'), get('Three')])
   for (const { status } of failures) expect(status).toBe('rejected')
-  await expect(get('One')).rejects.toThrow('Services need each other: Three → One → Two → Three')
+  await expect(get('One')).rejects.toThrow('Services need each other: One → Two → Three → One')
 })
 
 test('what nobody makes is named, and nothing is made in two ways', async () => {

@@ -27,17 +27,21 @@ export class ServiceContainer<Services extends object> {
     return this
   }
 
-  /** Whoever asks while the service is being built waits for that. A service that could not be built stays so. */
-  readonly get: Get<Services> = <Name extends keyof Services>(name: Name) => {
-    const result = this.results.get(name) ?? this.build(name)
-    this.results.set(name, result)
-    return result as Promise<Services[Name]>
-  }
+  /** Whoever asks while the service is being built waits for that. After a failure the next one has it built anew. */
+  readonly get: Get<Services> = <Name extends keyof Services>(name: Name) =>
+    (this.results.get(name) ?? this.begin(name)) as Promise<Services[Name]>
 
   /** Ends the services that have a `dispose`, also those that are still being built. No others are built any more. */
   dispose(): void {
     this.isDisposed = true
     for (const result of this.results.values()) void ignored(result.then(end))
+  }
+
+  private begin(name: keyof Services): Promise<unknown> {
+    const result = this.build(name)
+    this.results.set(name, result)
+    result.catch(() => this.results.delete(name))
+    return result
   }
 
   private async build(name: keyof Services): Promise<unknown> {
