@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useRef, useSyncExternalStore } from 'react'
 import type { Named } from '../../applications/container/Services.ts'
 import type { AudioPlayerHandler, SkipDirection } from '../../creator/playlist/AudioPlayerHandler.ts'
 import { PlaylistState } from '../../creator/playlist/PlaylistState.ts'
@@ -19,9 +19,16 @@ export function usePlayer(services: PlayerNeeds, projectIds: readonly string[] |
   const isPlaying = useIsPlaying(audioPlayerHandler)
   const currentId = useSubState(PlaylistState, ({ currentItem }) => currentItem?.project.id)
 
-  const sync = useEffectEvent(() => projectIds && playlist.syncPlaylist(projectIds))
+  const known = useRef<readonly string[]>([])
+  const sync = useEffectEvent(() => {
+    const before = known.current
+    known.current = projectIds ?? []
+    // A list below another page also changes, and has nothing to do with the songs of that.
+    const isOthers = currentId !== undefined && before.length > 0 && !before.includes(currentId)
+    if (projectIds && !isOthers) void playlist.syncPlaylist(projectIds)
+  })
   const order = projectIds?.join()
-  useEffect(() => void sync(), [order])
+  useEffect(() => sync(), [order])
 
   /** Another list may have been shown since. */
   const inThisList = (work: () => Promise<unknown>) =>
