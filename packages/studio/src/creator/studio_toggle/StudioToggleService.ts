@@ -59,9 +59,10 @@ export class StudioToggleService {
   }
 
   private async leaveNativeStudio(): Promise<void> {
+    // Fails without a connection, when nobody can know what the user is allowed.
+    await this.needs.authenticatedClient.restoreSession()
     this.isNative = false
     await this.persistNativeStudioPreference()
-    await this.needs.authenticatedClient.restoreSession()
     await this.needs.quavellaWebService.goToProjectsInWeb()
   }
 }
