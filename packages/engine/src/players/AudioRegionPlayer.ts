@@ -73,10 +73,17 @@ export class AudioRegionPlayer {
     if (frame <= this.start || frame >= this.end) return
     // What had not come in fully goes out from where it stands.
     const sinceJoined = frame - this.joinedAt
-    const frames = sinceJoined >= 0 ? Math.min(sinceJoined, this.takeOverFrames) : this.takeOverFrames
-    if (frames < this.leftFrames) return
     this.leftAt = frame
-    this.leftFrames = frames
+    this.leftFrames = sinceJoined >= 0 ? Math.min(sinceJoined, this.takeOverFrames) : this.takeOverFrames
+  }
+
+  /** Another player that fades out in this one's place, so that this one can leave again. */
+  splitOff(): AudioRegionPlayer {
+    const other = new AudioRegionPlayer(this.region, this.timeline, this.contents)
+    other.leftAt = this.leftAt
+    other.leftFrames = this.leftFrames
+    this.leftFrames = 0
+    return other
   }
 
   get fadingOut(): boolean {

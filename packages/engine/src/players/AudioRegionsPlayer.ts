@@ -27,7 +27,7 @@ export class AudioRegionsPlayer {
     this.regions = changeRegions(this.regions, difference, timeline, create, (before, after) => {
       if (position !== undefined) {
         after?.join(position)
-        before?.leave(position)
+        if (before) this.leaveRegion(before, position)
       }
       if (before?.fadingOut) this.leaving.push(before)
     }).sort((a, b) => a.start - b.start)
@@ -51,7 +51,7 @@ export class AudioRegionsPlayer {
   }
 
   leave(frame: number): void {
-    for (const region of this.regions) region.leave(frame)
+    for (const region of this.regions) this.leaveRegion(region, frame)
   }
 
   /** Whether anything was added. */
@@ -85,6 +85,12 @@ export class AudioRegionsPlayer {
     }
     this.leaving.length = kept
     return played
+  }
+
+  /** Jumps may follow each other faster than sound fades. */
+  private leaveRegion(region: AudioRegionPlayer, frame: number): void {
+    if (region.fadingOut) this.leaving.push(region.splitOff())
+    region.leave(frame)
   }
 
   private findSplits(): void {

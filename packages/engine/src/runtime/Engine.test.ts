@@ -234,6 +234,15 @@ describe('no clicks', () => {
       },
     ],
     [
+      'pause just after a jump',
+      (run) => {
+        run.ask({ type: 'TransportSeek', runtime: 1, position: 1.2345 })
+        const [between] = run.render(128)
+        run.ask({ type: 'TransportPause', runtime: 1 })
+        return between
+      },
+    ],
+    [
       'begin just before the end of a cycle',
       (run) => {
         run.ask({ type: 'TransportSetCycleMode', runtime: 1, enabled: true, startBeat: 1, endBeat: 1.2 })
