@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Accounts } from '../accounts/Accounts.ts'
 import { Projects } from '../projects/Projects.ts'
 import { Database } from '../storage/Database.ts'
-import { Mixes, mixFormats } from './Mixes.ts'
+import { Mixes } from './Mixes.ts'
 
 let folder: string
 let database: Database
@@ -32,11 +32,11 @@ const write = (name: string, minutesAgo = 0) => {
   const time = Date.now() / 1000 - minutesAgo * 60
   utimesSync(file, time, time)
 }
+const filesOf = (name: string) => ['mp3', 'ogg', 'wav'].map((format) => `${name}.${format}`)
 const finish = (projectId: string, number: number, files: string) => {
-  for (const format of mixFormats) write(`${files}.${format}`)
+  for (const name of filesOf(files)) write(name)
   return mixes.clean(mixes.keep(projectId, { number, files, duration: 1 }))
 }
-const filesOf = (name: string) => mixFormats.map((format) => `${name}.${format}`)
 
 test('only the latest mixes stay, and what others are writing', async () => {
   // The service was killed over these.

@@ -3,9 +3,6 @@ import { readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Database } from '../storage/Database.ts'
 
-export const mixFormats = ['wav', 'ogg', 'mp3'] as const
-export type MixFormat = (typeof mixFormats)[number]
-
 export interface Mix {
   /** That of the last journal entry in it. */
   readonly number: number
