@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react'
-import { Pressable } from '../controls/Pressable.tsx'
+import { AsyncButton } from '../controls/AsyncButton.tsx'
 import type { Press } from '../controls/usePreventDoublePress.ts'
 import { LongPressMenu } from '../menu/Menu.tsx'
 import { MenuItem } from '../menu/MenuItem.tsx'
@@ -44,18 +44,18 @@ export function SwipeRow({ actions, children }: Props) {
         <div className={styles.content}>{children}</div>
         <div className={styles.actions} aria-hidden="true">
           {actions.map(({ label, themeSet, onPress }) => (
-            <Pressable
+            <AsyncButton
               key={label}
               className={styles.action}
               data-theme-set={themeSet}
               tabIndex={-1}
               onPress={() => {
                 close()
-                onPress()
+                return onPress()
               }}
             >
               {label}
-            </Pressable>
+            </AsyncButton>
           ))}
         </div>
       </div>

@@ -1,0 +1,14 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { SwipeRow } from './SwipeRow.tsx'
+
+test('an action behind a row runs once, however quickly it is pressed again', async () => {
+  const remove = vi.fn()
+  const actions = [{ label: 'Delete', icon: 'delete', themeSet: 'negative', onPress: remove }] as const
+  const screen = await render(<SwipeRow actions={actions}>Night Bus</SwipeRow>)
+  const button = screen.getByText('Delete').element() as HTMLElement
+  button.click()
+  button.click()
+  await expect.poll(() => remove).toHaveBeenCalled()
+  expect(remove).toHaveBeenCalledTimes(1)
+})
