@@ -85,6 +85,13 @@ export class AudioPlayerHandler {
     this.player.pause()
   }
 
+  /** Lets go of the song: no key of the system starts it again. */
+  stop(): void {
+    this.player.removeAttribute('src')
+    this.player.load()
+    if (this.session) this.session.metadata = null
+  }
+
   seek(seconds: number): void {
     this.player.currentTime = seconds
   }
@@ -92,7 +99,7 @@ export class AudioPlayerHandler {
   private obeySystem(): void {
     const wind = (seconds: number) => () => this.seek(Math.max(0, this.position + seconds))
     const actions: Partial<Record<MediaSessionAction, MediaSessionActionHandler>> = {
-      play: () => void this.play(),
+      play: () => void (this.player.src && this.play()),
       pause: () => this.pause(),
       stop: () => this.pause(),
       nexttrack: () => this.skips.call('next'),

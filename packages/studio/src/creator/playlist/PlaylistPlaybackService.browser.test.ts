@@ -112,3 +112,19 @@ test('a song that breaks off does not count as playing', async () => {
   await expect(player.play()).rejects.toThrow()
   expect(player.isPlaying).toBe(false)
 })
+
+test('the play key of a headset starts no song that was stopped', async () => {
+  const keys = new Map<string, MediaSessionActionHandler | null>()
+  vi.spyOn(navigator.mediaSession, 'setActionHandler').mockImplementation((key, handler) => {
+    keys.set(key, handler)
+  })
+  const { player, playlist, heard } = await openPlaylist()
+  const pressPlay = () => keys.get('play')?.({ action: 'play' })
+  await playlist.startPlayback('Ants')
+  player.pause()
+  pressPlay()
+  await expect.poll(heard).toMatchObject({ song: 'Ants', isPlaying: true })
+  await playlist.stopPlayback()
+  pressPlay()
+  expect(heard()).toEqual({ song: undefined, isPlaying: false, isShown: false })
+})

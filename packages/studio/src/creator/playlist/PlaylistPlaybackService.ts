@@ -63,7 +63,7 @@ export class PlaylistPlaybackService {
     this.afterMove = undefined
     this.currentId = undefined
     this.playlist = []
-    this.player.pause()
+    this.player.stop()
     await this.perform(new SetCurrentProjectListItem(undefined).andThen(new SetFloatingPlayerVisible(false)))
   }
 
