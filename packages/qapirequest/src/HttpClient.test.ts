@@ -39,14 +39,18 @@ test('sends method, query, headers and body, and gives status, headers and body'
 })
 
 test('reports progress by bytes', async () => {
+  const reported = Promise.withResolvers<void>()
   const origin = await answerFrom(async (_, response) => {
     response.writeHead(200, { 'Content-Length': 4 })
     response.write('ab')
-    await delay(20)
+    await reported.promise
     response.end('cd')
   })
   const ratios: number[] = []
-  const onProgress = (ratio: number) => ratios.push(ratio)
+  const onProgress = (ratio: number) => {
+    ratios.push(ratio)
+    reported.resolve()
+  }
   const { data } = await client.request(origin, { responseType: 'bytes', onProgress })
   expect(data).toEqual(new TextEncoder().encode('abcd'))
   expect(ratios).toEqual([0.5, 1])
