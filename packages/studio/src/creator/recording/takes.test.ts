@@ -1,8 +1,5 @@
 import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
-import type { StorageKey } from '@quavella/acp/resources/StorageApi'
-import type { StorageManagerFactory } from '@quavella/acp/resources/StorageManager'
-import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
-import { KorvaneStorageManager } from '@quavella/acp_platform/storage/KorvaneStorageManager'
+import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { expect, test } from 'vitest'
 import { openSong, recording } from '../../testing/studioStore.ts'
@@ -10,33 +7,10 @@ import { PeakDataState } from '../peaks/PeakDataState.ts'
 import { commitTake } from './commitTake.ts'
 import { TakeKeeper } from './TakeKeeper.ts'
 
-class Device extends MemoryStorage<Blob> {
-  getPath(key: StorageKey) {
-    return `${key}`
-  }
-
-  async has(key: StorageKey) {
-    return this.texts.has(`${key}`)
-  }
-}
-
-/** A device that keeps the files of each project apart. */
-function createDevice(): StorageManagerFactory {
-  const managers = new Map<string, KorvaneStorageManager>()
-  return {
-    getProjectStorageManager(projectId: string) {
-      const files = new Device()
-      const manager = managers.get(projectId) ?? new KorvaneStorageManager(() => files)
-      managers.set(projectId, manager)
-      return manager
-    },
-  } as StorageManagerFactory
-}
-
 const place = { trackId: 'voice', startPosition: 1, latency: 0 }
 
 test('a take that fails keeps no other from its song', async () => {
-  const keeper = new TakeKeeper({ storageManagerFactory: createDevice() })
+  const keeper = new TakeKeeper({ storageManagerFactory: new MemoryFiles() })
   const ids: string[] = []
   for (const level of [0.1, 0.2, 0.3]) {
     const writer = keeper.begin('sung', place, 48_000)
@@ -60,7 +34,7 @@ test('a take that fails keeps no other from its song', async () => {
 
 test('a take whose singer has opened another song waits for its own, whole', async () => {
   const { store, project, spans } = await openSong({ voice: { earlier: recording({ startBeat: 20 }) } })
-  const storageManagerFactory = createDevice()
+  const storageManagerFactory = new MemoryFiles()
   const keeper = new TakeKeeper({ storageManagerFactory })
   const open = (song: ReturnType<typeof project>) => store.perform(new SetProject(song), 'local')
   const [sung, other] = [project().copy({ id: 'sung' }), project().copy({ id: 'other' })]

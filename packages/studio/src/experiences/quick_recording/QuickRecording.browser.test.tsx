@@ -1,10 +1,8 @@
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
-import type { StorageKey } from '@quavella/acp/resources/StorageApi'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
-import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { projectOf } from '@quavella/acp/testing/projectStore'
-import { KorvaneStorageManager } from '@quavella/acp_platform/storage/KorvaneStorageManager'
+import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { Slice } from '@quavella/freedux/Slice'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { Project } from '@quavella/qproject/project/Project'
@@ -14,16 +12,6 @@ import { render } from 'vitest-browser-react'
 import { TakeKeeper } from '../../creator/recording/TakeKeeper.ts'
 import { QuickRecordButton } from './QuickRecordButton.tsx'
 import type { QuickRecordingNeeds } from './QuickRecordingSession.ts'
-
-class Device extends MemoryStorage<Blob> {
-  getPath(key: StorageKey) {
-    return `${key}`
-  }
-
-  async has(key: StorageKey) {
-    return this.texts.has(`${key}`)
-  }
-}
 
 class VoiceSound extends Slice {
   override readonly subStates = [
@@ -50,10 +38,7 @@ async function listening() {
 
 async function openPage() {
   const { store } = await createHistoryStore(new VoiceSound())
-  const files = new Device()
-  const storageManagerFactory = {
-    getProjectStorageManager: vi.fn(() => new KorvaneStorageManager(() => files)),
-  }
+  const storageManagerFactory = new MemoryFiles()
   const permissionService = { requestMicrophonePermission: vi.fn(async () => true) }
   const projectListService = {
     createProject: vi.fn(async (_title: string) => 'idea'),
@@ -66,7 +51,7 @@ async function openPage() {
     projectListService,
     snackBarService: { showSnackBarAndReportError: vi.fn() },
     storageManagerFactory,
-    takeKeeper: new TakeKeeper({ storageManagerFactory } as never),
+    takeKeeper: new TakeKeeper({ storageManagerFactory }),
   }
   const onSaved = vi.fn()
   const show = () =>
@@ -123,11 +108,11 @@ test('an idea goes into no other song that is opened while it is saved', async (
   await record()
   await hasLevels()
   await press('Stop recording')
-  const managers = storageManagerFactory.getProjectStorageManager
-  const usual = managers.getMockImplementation() as typeof managers
-  managers.mockImplementation(() => {
-    void open(song('other'))
-    return usual()
+  const storage = storageManagerFactory.getProjectStorageManager('idea')
+  const keep = storage.storeAudioBytes.bind(storage)
+  vi.spyOn(storage, 'storeAudioBytes').mockImplementationOnce(async (...audio) => {
+    await open(song('other'))
+    return keep(...audio)
   })
   await press('Save')
   await expect.poll(() => projectOf(store).id).toBe('idea')
@@ -136,7 +121,6 @@ test('an idea goes into no other song that is opened while it is saved', async (
   expect(projectOf(store)).toMatchObject({ id: 'other', audioRegions: [] })
   expect(onSaved).not.toHaveBeenCalled()
   // Nothing is lost.
-  managers.mockImplementation(usual)
   await press('Save')
   await open(song('idea'))
   await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))

@@ -1,40 +1,16 @@
 import { AudioState } from '@quavella/acp/audio/AudioState'
-import type { StorageKey } from '@quavella/acp/resources/StorageApi'
-import type { StorageManagerFactory } from '@quavella/acp/resources/StorageManager'
-import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
-import { KorvaneStorageManager } from '@quavella/acp_platform/storage/KorvaneStorageManager'
+import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { expect, test, vi } from 'vitest'
 import type { Take } from '../../creator/recording/Take.ts'
 import { TakeKeeper } from '../../creator/recording/TakeKeeper.ts'
 import { openSong, recording } from '../../testing/studioStore.ts'
 import { VocalSession } from './VocalSession.ts'
 
-class Device extends MemoryStorage<Blob> {
-  isFull = false
-
-  getPath(key: StorageKey) {
-    return `${key}`
-  }
-
-  async has(key: StorageKey) {
-    return this.texts.has(`${key}`)
-  }
-
-  /** Takes have room while they are sung. */
-  override async write(key: StorageKey, value: Blob) {
-    if (this.isFull && key.segments[0] !== 'takes') throw new Error('No room')
-    await super.write(key, value)
-  }
-}
-
 async function openEditor() {
   const song = await openSong({ voice: { earlier: recording({ startBeat: 20 }) } })
   const { store, audioController } = song
   await audioController.resume()
-  const device = new Device()
-  const storageManagerFactory = {
-    getProjectStorageManager: () => new KorvaneStorageManager(() => device),
-  } as unknown as StorageManagerFactory
+  const storageManagerFactory = new MemoryFiles()
   const takeKeeper = new TakeKeeper({ storageManagerFactory })
   const snackBarService = { showSnackBarAndReportError: vi.fn() }
   const parts = {
@@ -46,7 +22,7 @@ async function openEditor() {
   const vocals = new VocalSession(parts)
   const close = vocals.connect()
   const audio = () => store.rootStateStream.value.get(AudioState)
-  return { ...parts, vocals, close, audio, device }
+  return { ...parts, vocals, close, audio }
 }
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
@@ -82,12 +58,19 @@ test('a take for which the device has no room stays there as it was sung, whole'
   song.vocals.arm('voice')
   await song.vocals.toggleRecording()
   await wait(100)
-  song.device.isFull = true
+  const files = song.storageManagerFactory
+    .getProjectStorageManager(song.project().id)
+    .getFileStorage('project')
+  const write = files.write.bind(files)
+  vi.spyOn(files, 'write').mockImplementation(async (key, content) => {
+    if (key.segments[0] !== 'takes') throw new Error('No room')
+    await write(key, content)
+  })
   await song.vocals.toggleRecording()
   await expect.poll(() => song.snackBarService.showSnackBarAndReportError.mock.calls.length).toBe(1)
   const sung = song.project().audioRegions.find(({ startBeat }) => startBeat === 0)?.audioData.blob.frames
   const found: number[] = []
   const look = (take: Take) => Promise.resolve(found.push(take.blob.frames) === 0)
-  await expect.poll(() => song.takeKeeper.recover('', look).then(() => found[0])).toBe(sung)
+  await expect.poll(() => song.takeKeeper.recover(song.project().id, look).then(() => found[0])).toBe(sung)
   expect(sung).toBeGreaterThan(0)
 })
