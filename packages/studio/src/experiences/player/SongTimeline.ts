@@ -1,4 +1,3 @@
-import { PeakDataState } from '../../creator/peaks/PeakDataState.ts'
 import type { AudioPlayerHandler } from '../../creator/playlist/AudioPlayerHandler.ts'
 import type { PlaylistPlaybackService } from '../../creator/playlist/PlaylistPlaybackService.ts'
 import type { ProjectListItemData } from '../../creator/projects/ProjectListService.ts'
@@ -23,7 +22,7 @@ function contentOf({ project, mixDuration = 0 }: ProjectListItemData): TimelineC
     isEditorOpen: false,
     openSheet: undefined,
     cycle: undefined,
-    peaks: PeakDataState.empty,
+    peaks: undefined,
   }
 }
 

@@ -27,7 +27,8 @@ export interface TimelineContent {
   readonly isEditorOpen: boolean
   readonly openSheet: StudioSheet | undefined
   readonly cycle: CycleRange | undefined
-  readonly peaks: PeakDataState
+  /** None where only the places of regions show: what they hold is not on its way. */
+  readonly peaks: PeakDataState | undefined
 }
 
 interface Parts {

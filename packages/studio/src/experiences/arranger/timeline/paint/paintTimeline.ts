@@ -137,8 +137,9 @@ export class TimelinePainter {
 
   /** The content fades in when it has come. */
   private lookOf(region: Region, fill: string): RegionLook {
-    const peaks =
-      region instanceof AudioRegion ? this.timeline.shown.peaks.getByDataId(region.audioData.id) : undefined
+    const { peaks: known } = this.timeline.shown
+    if (!known) return { fill, ink, peaks: undefined, content: 1 }
+    const peaks = region instanceof AudioRegion ? known.getByDataId(region.audioData.id) : undefined
     const isHere = region instanceof NoteRegion ? region.noteData.isLoaded : peaks !== undefined
     return { fill, ink, peaks, content: this.transitions.follow(`here ${region.id}`, isHere ? 1 : 0, 200) }
   }
