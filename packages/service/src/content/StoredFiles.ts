@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { closeSync, copyFileSync, fsyncSync, mkdirSync, openSync } from 'node:fs'
-import { copyFile, open, opendir, rm, stat } from 'node:fs/promises'
+import { copyFile, open, opendir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isWrittenBefore } from '../storage/isWrittenBefore.ts'
 
 const day = 24 * 60 * 60 * 1000
 
@@ -70,9 +71,8 @@ export class StoredFiles {
   async clean(isNeeded: (id: string) => boolean) {
     const yesterday = Date.now() - day
     for await (const { name } of await opendir(this.folder)) {
-      if (isNeeded(name)) continue
-      const { mtimeMs } = await stat(this.path(name))
-      if (mtimeMs < yesterday) await rm(this.path(name), { force: true })
+      if (isNeeded(name) || !(await isWrittenBefore(this.path(name), yesterday))) continue
+      await rm(this.path(name), { force: true })
     }
   }
 }

@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { readdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { ForeverRetry, NoRetry } from '@quavella/qapirequest/Retry'
@@ -15,6 +15,7 @@ import { Snapshots } from '../journal/Snapshots.ts'
 import { takeSnapshot } from '../journal/takeSnapshot.ts'
 import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
 import { clientOf, TestStudio, type Visitor } from '../testing/TestStudio.ts'
+import { StoredFiles } from './StoredFiles.ts'
 
 const studio = new TestStudio()
 const files = join(studio.folder, 'files')
@@ -244,4 +245,19 @@ test('what nobody has registered for a day is deleted', async () => {
   vi.useRealTimers()
   await vi.waitFor(() => expect(readdirSync(folder)).toEqual([saved.json().blob_id]))
   await other.close()
+})
+
+test('a file that vanishes while old ones are deleted keeps none of them', async () => {
+  const stored = new StoredFiles(join(studio.folder, 'others'))
+  for (const name of ['one', 'other']) {
+    writeFileSync(stored.path(name), '')
+    utimesSync(stored.path(name), 0, 0)
+  }
+  let vanished = ''
+  await stored.clean((name) => {
+    vanished ||= name
+    if (name === vanished) rmSync(stored.path(name))
+    return false
+  })
+  expect(readdirSync(stored.folder)).toEqual([])
 })

@@ -1,7 +1,8 @@
 import { mkdirSync } from 'node:fs'
-import { readdir, rm, stat } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Database } from '../storage/Database.ts'
+import { isWrittenBefore } from '../storage/isWrittenBefore.ts'
 
 export interface Mix {
   /** That of the last journal entry in it. */
@@ -105,14 +106,8 @@ export class Mixes {
       const [files = ''] = name.split('.')
       if (known.has(files)) continue
       const file = join(this.folder, name)
-      if (unneeded.includes(files) || (await isOld(file))) await rm(file, { force: true })
+      if (unneeded.includes(files) || (await isWrittenBefore(file, Date.now() - hour)))
+        await rm(file, { force: true })
     }
   }
 }
-
-/** Another worker may have taken it away, or given it its name. */
-const isOld = (file: string) =>
-  stat(file).then(
-    ({ mtimeMs }) => mtimeMs < Date.now() - hour,
-    () => false,
-  )
