@@ -6,6 +6,7 @@ import type { ShareService } from '../../applications/device/ShareService.ts'
 import type { CollaboratorService } from '../../creator/collaboration/CollaboratorService.ts'
 import { ResetCollaboratorState } from '../../creator/collaboration/CollaboratorState.ts'
 import type { InviteService } from '../../creator/collaboration/InviteService.ts'
+import { t } from '../../i18n/strings.ts'
 import { tellFailure } from '../../mechanisms/error_reporting/tellFailure.ts'
 import { DynamicSizeSheet } from '../../mechanisms/modal/Modal.ts'
 import { showModal } from '../../mechanisms/modal/showModal.ts'
@@ -59,9 +60,11 @@ export class CollaborationActions {
 
   private readonly shareLink = (): Promise<boolean> =>
     tellFailure(this.needs.snackBarService, async () => {
-      const { inviteService, shareService } = this.needs
+      const { inviteService, shareService, snackBarService } = this.needs
       const link = await inviteService.publicInvite(this.project.id)
-      if (link) await shareService.shareUri(link)
+      const isCopied = link && (await shareService.shareUri(link)) === 'copied'
+      if (isCopied)
+        await snackBarService.showSnackBar(t.studio.copiedNamed({ name: link }), { duration: 4000 })
     })
 
   private get project() {
