@@ -39,7 +39,7 @@ async function openTools() {
     await store.perform(setSelectedTrackAndRegion(trackId, regionId).andThen(new SetStudioSheet(tool)))
   }
   const scrollTo = (beat: number) => timeline.horizontal.jumpTo(beat * 20)
-  return { ...song, tools, open, scrollTo, edits, sheet }
+  return { ...song, tools, open, scrollTo, edits, sheet, disconnect }
 }
 
 test('a region follows the playhead by the grid, and takes its place when the tool ends', async () => {
@@ -104,6 +104,16 @@ test('a region first repeats up to the next bar', async () => {
   // The studio scrolls with the transport.
   scrollTo(8)
   await expect.poll(() => region('a')).toMatchObject({ length: 8, dataEndBeat: 4 })
+})
+
+test('a tool that is left open with the studio keeps what it has done, and does not begin again', async () => {
+  const { open, scrollTo, region, edits, sheet, disconnect } = await openTools()
+  await open('moveTool', 'keys', 'a', 0)
+  scrollTo(2)
+  disconnect()
+  await expect.poll(sheet).toBe('regionInspector')
+  expect(region('a')?.startBeat).toBe(2)
+  expect(edits()).toEqual(['Move region'])
 })
 
 test.each(['changeVolumeTool', 'renameTrackTool', 'fadeInTool', 'moveTool'] as const)(

@@ -76,6 +76,8 @@ export class SheetTools {
       tasks.unsubscribe()
       stopFollowing()
       void this.end()
+      // Else it would begin again when the song is opened the next time.
+      if (isTool(this.root.get(StudioState).studioSheet)) void this.confirm()
     }
   }
 
