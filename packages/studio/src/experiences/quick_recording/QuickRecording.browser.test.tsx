@@ -1,5 +1,6 @@
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { StorageKey } from '@quavella/acp/resources/StorageApi'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { projectOf } from '@quavella/acp/testing/projectStore'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
@@ -9,7 +10,7 @@ import { Project } from '@quavella/qproject/project/Project'
 import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { TakeKeeper } from '../../creator/recording/TakeKeeper.ts'
+import { TakeKeeper, TakeWriter } from '../../creator/recording/TakeKeeper.ts'
 import { QuickRecordButton } from './QuickRecordButton.tsx'
 import type { QuickRecordingNeeds } from './QuickRecordingSession.ts'
 
@@ -43,10 +44,11 @@ async function openPage() {
   const projectListService = {
     createProject: vi.fn(async (_title: string) => 'idea'),
     renameProject: vi.fn(async () => {}),
-    refreshFolderSearchSkeletons: async () => {},
+    refreshFolderSearchSkeletons: vi.fn(async () => {}),
   }
   const services = {
     audioEngineService: { store },
+    errorReportingService: { reportException: vi.fn() },
     permissionService,
     projectListService,
     snackBarService: { showSnackBarAndReportError: vi.fn() },
@@ -103,8 +105,20 @@ test('an idea whose page is left waits there for a name', async () => {
   }
 })
 
+test('what is left of an idea that cannot be read keeps nobody from recording', async () => {
+  const { screen, show, storageManagerFactory, errorReportingService } = await openPage()
+  const files = storageManagerFactory.getProjectStorageManager('ideas').getFileStorage('project')
+  await files.write(new StorageKey('takes', 'broken', 'about'), new Blob(['{']))
+  await screen.unmount()
+  await show()
+  await expect.poll(() => errorReportingService.reportException.mock.calls.length).toBe(1)
+  await record()
+  await hasLevels()
+})
+
 test('an idea goes into no other song that is opened while it is saved', async () => {
-  const { open, store, storageManagerFactory, onSaved, snackBarService } = await openPage()
+  const { open, store, storageManagerFactory, projectListService, onSaved, snackBarService } =
+    await openPage()
   await record()
   await hasLevels()
   await press('Stop recording')
@@ -120,9 +134,12 @@ test('an idea goes into no other song that is opened while it is saved', async (
   await vi.waitFor(() => expect(snackBarService.showSnackBarAndReportError).toHaveBeenCalled())
   expect(projectOf(store)).toMatchObject({ id: 'other', audioRegions: [] })
   expect(onSaved).not.toHaveBeenCalled()
-  // Nothing is lost.
+  // Nothing is lost, and what the device had of it goes once.
+  const forget = vi.spyOn(TakeWriter.prototype, 'forget')
+  projectListService.refreshFolderSearchSkeletons.mockRejectedValueOnce(new Error('offline'))
   await press('Save')
   await open(song('idea'))
   await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
   expect(projectOf(store).audioRegions).toHaveLength(1)
+  expect(forget).toHaveBeenCalledTimes(1)
 })

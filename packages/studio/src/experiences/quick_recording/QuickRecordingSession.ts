@@ -9,7 +9,6 @@ import { program } from '@quavella/freedux/Command'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
-import { ignored } from '@quavella/qutils/promises'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { BehaviorSubject, filter, firstValueFrom, timeout } from 'rxjs'
 import type { Named } from '../../applications/container/Services.ts'
@@ -20,6 +19,7 @@ import { ErrorClass } from '../../mechanisms/error_reporting/ErrorClass.ts'
 
 export type QuickRecordingNeeds = Named<
   | 'AudioEngineService'
+  | 'ErrorReportingService'
   | 'PermissionService'
   | 'ProjectListService'
   | 'SnackBarService'
@@ -67,15 +67,7 @@ export class QuickRecordingSession {
    */
   connect(onFound: () => void): () => void {
     this.isOnScreen = true
-    void this.services.takeKeeper.recover(ideasId, (take) => {
-      if (!this.isOnScreen || this.attempt || this.take) return Promise.resolve(false)
-      this.take = take
-      this.show('naming')
-      onFound()
-      const { promise, resolve } = Promise.withResolvers<boolean>()
-      this.settle = resolve
-      return promise
-    })
+    void this.recover(onFound)
     return () => {
       this.isOnScreen = false
       void this.end((writer) => writer.leave())
@@ -120,14 +112,35 @@ export class QuickRecordingSession {
       if (!isWanted()) return undefined
       this.projectId = projectId
       await this.fill(projectId, take.blob)
-      const { projectListService } = this.services
+      if (isWanted()) this.writer = undefined
       // Neither is a reason to save the take once more.
-      await ignored(Promise.all([writer?.forget(), projectListService.refreshFolderSearchSkeletons()]))
+      await Promise.allSettled([
+        writer?.forget(),
+        this.services.projectListService.refreshFolderSearchSkeletons(),
+      ])
       return isWanted() ? projectId : undefined
     } catch (error) {
       this.tellOfFailure(error)
       if (isWanted()) this.show('naming')
       return undefined
+    }
+  }
+
+  private async recover(onFound: () => void): Promise<void> {
+    const { errorReportingService, takeKeeper } = this.services
+    const ask = (take: Take): Promise<boolean> => {
+      if (!this.isOnScreen || this.attempt || this.take) return Promise.resolve(false)
+      this.take = take
+      this.show('naming')
+      onFound()
+      const { promise, resolve } = Promise.withResolvers<boolean>()
+      this.settle = resolve
+      return promise
+    }
+    try {
+      await takeKeeper.recover(ideasId, ask)
+    } catch (error) {
+      errorReportingService.reportException(error)
     }
   }
 
