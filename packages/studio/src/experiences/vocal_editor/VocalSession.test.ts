@@ -53,6 +53,16 @@ test('a button that is pressed twice begins one take', async () => {
   await expect.poll(() => spans('voice').length).toBe(2)
 })
 
+test('a microphone that fails is told of, and the next try begins a take', async () => {
+  const { vocals, audioController, snackBarService, audio } = await openEditor()
+  vocals.arm('voice')
+  vi.spyOn(audioController, 'startRecording').mockRejectedValueOnce(new Error('Unplugged'))
+  await vocals.toggleRecording()
+  expect(snackBarService.showSnackBarAndReportError).toHaveBeenCalledTimes(1)
+  await vocals.toggleRecording()
+  expect(audio().recordingState.status).toBe('recording')
+})
+
 test('a take for which the device has no room stays there as it was sung, whole', async () => {
   const song = await openEditor()
   song.vocals.arm('voice')

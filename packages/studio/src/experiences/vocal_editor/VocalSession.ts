@@ -17,7 +17,6 @@ import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import type { ITempo } from '@quavella/qtime/ITempo'
-import { ignored } from '@quavella/qutils/promises'
 import { PeakData } from '../../creator/peaks/PeakData.ts'
 import { RemovePeakData, SetPeakData } from '../../creator/peaks/PeakDataState.ts'
 import { commitTake } from '../../creator/recording/commitTake.ts'
@@ -99,18 +98,17 @@ export class VocalSession {
   arm(trackId: string): void {
     const before = this.trackId
     this.trackId = trackId
-    this.armed = this.armed.then(async () => {
-      if (before !== undefined) await this.disarm(before)
-      await this.route(trackId)
-    })
+    this.armed = this.armed.then(() => this.route(trackId, before))
   }
 
   async toggleRecording(): Promise<void> {
     if (this.audio.recordingState.status === 'recording') return this.parts.audioController.pause()
     // Somebody may press again while the microphone gets ready.
-    this.starting ??= this.startRecording().finally(() => {
-      this.starting = undefined
-    })
+    this.starting ??= this.startRecording()
+      .catch((error) => this.tellOfFailure(error))
+      .finally(() => {
+        this.starting = undefined
+      })
     await this.starting
   }
 
@@ -144,20 +142,25 @@ export class VocalSession {
     await audioController.startRecording(this.audio.transportState.lastKnownPosition)
   }
 
+  private tellOfFailure(error: unknown): void {
+    const { userFacingDescription } = ErrorClass.fromError(error)
+    this.parts.snackBarService.showSnackBarAndReportError(userFacingDescription, error)
+  }
+
   private tunerOf(trackId: string) {
     const track = this.project.getTrack(trackId)
     return track && findVocalTuner(track)
   }
 
-  private async route(trackId: string): Promise<void> {
-    const { audioController, snackBarService } = this.parts
+  private async route(trackId: string, before: string | undefined): Promise<void> {
+    const { audioController } = this.parts
     try {
+      if (before !== undefined) await this.disarm(before)
       const inputDeviceUid = await this.suggestInputDeviceUid()
       const routing = new TrackRouting({ record: true, armed: true, wires: Wire.mono, inputDeviceUid })
       await audioController.setTrackRouting(new TrackChannelId(trackId), routing)
     } catch (error) {
-      const { userFacingDescription } = ErrorClass.fromError(error)
-      snackBarService.showSnackBarAndReportError(userFacingDescription, error)
+      this.tellOfFailure(error)
     }
   }
 
@@ -229,7 +232,7 @@ export class VocalSession {
   }
 
   private async complete({ trackId, audioData, startPosition }: RecordingCompletedEvent): Promise<void> {
-    const { store, snackBarService } = this.parts
+    const { store } = this.parts
     const { running, latency } = this
     this.running = undefined
     if (!running || !(audioData.blob instanceof BufferAudioBlob)) return
@@ -239,8 +242,7 @@ export class VocalSession {
       if (await commitTake(take, projectId, this.parts)) await writer.forget()
       else await writer.leave()
     } catch (error) {
-      const { userFacingDescription } = ErrorClass.fromError(error)
-      snackBarService.showSnackBarAndReportError(userFacingDescription, error)
+      this.tellOfFailure(error)
       await writer.leave()
     }
     await store.perform(new RemovePeakData(peakDataId))
@@ -250,7 +252,7 @@ export class VocalSession {
   private async end(unsubscribe: () => void): Promise<void> {
     const { audioController } = this.parts
     this.isOpen = false
-    if (this.starting) await ignored(this.starting)
+    await this.starting
     if (this.audio.recordingState.status === 'recording') await audioController.pause()
     // One of which nothing more is heard lies on the device, and is found there when the project opens next.
     if (this.running) await Promise.race([this.running.completion.promise, pause(patience)])
