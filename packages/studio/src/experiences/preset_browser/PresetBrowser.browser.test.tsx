@@ -62,6 +62,7 @@ async function openBrowser(presetId: string) {
       prepare: vi.fn(async () => {}),
     },
     errorReportingService: { reportException: vi.fn() },
+    snackBarService: { showSnackBar: vi.fn(async () => {}) },
   }
   const animations = new EditorAnimations()
   animations.splitView.set(1)
@@ -163,6 +164,7 @@ test('one preview plays at a time, and ends when the sound is taken', async () =
   await expect
     .poll(() => needs.errorReportingService.reportException.mock.lastCall?.[1])
     .toBe('Failed to preview preset Zaps 17')
+  expect(needs.snackBarService.showSnackBar).toHaveBeenCalledTimes(1)
   expect(screen.getByLabelText('Pause').elements()).toEqual([])
 })
 

@@ -11,6 +11,7 @@ import { searchPresets, topCategoryFromTrack } from '../../creator/presets/searc
 import { Previews } from '../../creator/previews/Previews.ts'
 import { t } from '../../i18n/strings.ts'
 import { LoadIndicator } from '../../mechanisms/controls/LoadIndicator.tsx'
+import { ErrorClass } from '../../mechanisms/error_reporting/ErrorClass.ts'
 import { SplitViewBottomScaffold } from '../../mechanisms/split_view/SplitViewBottomScaffold.tsx'
 import { useStream } from '../../mechanisms/store/useStream.ts'
 import { useSubState } from '../../mechanisms/store/useSubState.ts'
@@ -108,7 +109,7 @@ const categoriesFor = (track: Track | undefined): readonly PresetTopCategory[] =
   )
 
 function createPreviews({ needs }: StudioSession): Previews<Preset> {
-  const { audioEngineService, decodeToBlobService, errorReportingService } = needs
+  const { audioEngineService, decodeToBlobService, errorReportingService, snackBarService } = needs
   return new Previews({
     audioPreviewController: audioEngineService.getController(AudioPreviewController),
     async prepare(preset) {
@@ -122,7 +123,9 @@ function createPreviews({ needs }: StudioSession): Previews<Preset> {
       const [url] = preset.getPreviewUrls(Origins.static)
       if (url !== undefined) await decodeToBlobService.prepare(url, signal)
     },
-    onFailure: (error, { displayName }) =>
-      errorReportingService.reportException(error, `Failed to preview preset ${displayName}`),
+    onFailure(error, { displayName }) {
+      errorReportingService.reportException(error, `Failed to preview preset ${displayName}`)
+      void snackBarService.showSnackBar(ErrorClass.fromError(error).userFacingShortDescription)
+    },
   })
 }
