@@ -23,7 +23,8 @@ async function openSong(name: string) {
     await page.getByRole('menuitem', { name: 'Rename project' }).tap()
     await page.getByRole('textbox').fill(title)
     await page.keyboard.press('Enter')
-    await expect.poll(() => page.getByText(title).first().isVisible()).toBe(true)
+    // The list of songs behind the studio has the title too.
+    await expect.poll(() => page.getByText(title).filter({ visible: true }).count()).toBe(1)
   }
   /** How far the service knows the song, and how far its last snapshot goes. */
   const saved = () =>

@@ -116,13 +116,13 @@ test('several fingers write at once, and a key sounds as long as it is held', as
 })
 
 test('a finger that scrolls writes nothing', async () => {
-  const { cell, written, grid, heard } = await openSequencer()
+  const { cell, written, grid } = await openSequencer()
   const [x, y] = cell(7, 9)
   const { scrollTop } = grid
   await swipe([0, 10, 30, 60, 100, 150].map((way): Finger => [x - way, y - way]))
   await expect.poll(() => grid.scrollLeft).toBeGreaterThan(60)
   expect(grid.scrollTop).toBeGreaterThan(scrollTop + 60)
-  expect([written(), heard]).toEqual([['C4 0.5 1'], []])
+  expect(written()).toEqual(['C4 0.5 1'])
 })
 
 test('a finger drags a note to its length, with one step to undo', async () => {

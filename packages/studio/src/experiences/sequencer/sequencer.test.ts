@@ -4,7 +4,7 @@ import { Pitch } from '@quavella/qpitch/Pitch'
 import { Note } from '@quavella/qproject/content/Note'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import {
   eightSequencerTemplate,
   quarterSequencerTemplate,
@@ -13,8 +13,11 @@ import {
   thirtySecondSequencerTemplate,
 } from '../../creator/note_entry/sequencer_template.ts'
 import { notes, openSong } from '../../testing/studioStore.ts'
+import { StepFingers } from './StepFingers.ts'
 import { StepLayout } from './StepLayout.ts'
 import { addNote, extendRegion, removeNote, resizeNote } from './sequencer_commands.ts'
+
+afterEach(() => vi.useRealTimers())
 
 const pitches = [Pitch.C4, Pitch.G3, Pitch.C3]
 const layOut = (region: NoteRegion, template: SequencerTemplate) =>
@@ -125,4 +128,26 @@ test.each([
   await edit(extendRegion(place))
   const { length, dataStartBeat, dataEndBeat } = read()
   expect([length, dataStartBeat, dataEndBeat]).toEqual(expected)
+})
+
+test('a finger that may scroll sounds only once it rests', () => {
+  vi.useFakeTimers()
+  const heard: string[] = []
+  const fingers = new StepFingers((pitch) => {
+    heard.push(`${pitch}`)
+    return () => heard.push('silence')
+  })
+  const place = { pitch: Pitch.C4, tap: () => heard.push('tap') }
+  const finger = { id: 1, x: 0, y: 0, time: 0 }
+  fingers.down(finger, place, true)
+  vi.advanceTimersByTime(90)
+  fingers.move({ ...finger, y: 30 })
+  vi.advanceTimersByTime(500)
+  fingers.up(1)
+  expect(heard).toEqual([])
+  fingers.down(finger, place, true)
+  vi.advanceTimersByTime(110)
+  expect(heard).toEqual(['C4'])
+  fingers.up(1)
+  expect(heard).toEqual(['C4', 'tap', 'silence'])
 })
