@@ -3,6 +3,7 @@ import { SetProject } from '@quavella/acp/project_management/commands/projectCom
 import { StorageKey } from '@quavella/acp/resources/StorageApi'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { projectOf } from '@quavella/acp/testing/projectStore'
+import { SetUser, type User } from '@quavella/acp/user/UserState'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { Slice } from '@quavella/freedux/Slice'
 import { Preset } from '@quavella/qproject/presets/Preset'
@@ -39,6 +40,8 @@ async function listening() {
 
 async function openPage() {
   const { store } = await createHistoryStore(new VoiceSound())
+  const logIn = (id: number) => store.perform(new SetUser({ id } as User))
+  await logIn(5)
   const storageManagerFactory = new MemoryFiles()
   const permissionService = { requestMicrophonePermission: vi.fn(async () => true) }
   const projectListService = {
@@ -59,7 +62,7 @@ async function openPage() {
   const show = () =>
     render(<QuickRecordButton services={services as unknown as QuickRecordingNeeds} onSaved={onSaved} />)
   const open = (project: Project) => store.perform(new SetProject(project), 'local')
-  return { ...services, store, open, onSaved, show, screen: await show() }
+  return { ...services, store, logIn, open, onSaved, show, screen: await show() }
 }
 
 const record = () => page.getByTestId('quick-record-button-tap-target').click()
@@ -90,9 +93,10 @@ test('there is one microphone, however often somebody asks for it while it opens
   expect(await listening()).toBe(1)
 })
 
-test('an idea whose page is left waits there for a name', async () => {
-  const { screen, show } = await openPage()
+test('an idea whose page is left waits there for a name, and for nobody else', async () => {
+  const { screen, show, logIn } = await openPage()
   const isKept = () => expect.poll(async () => (await navigator.locks.query()).held).toEqual([])
+  const name = page.getByRole('textbox')
   await record()
   await hasLevels()
   await screen.unmount()
@@ -100,14 +104,19 @@ test('an idea whose page is left waits there for a name', async () => {
   for (let visit = 0; visit < 2; visit++) {
     await isKept()
     const { unmount } = await show()
-    await expect.element(page.getByRole('textbox')).toBeVisible()
+    await expect.element(name).toBeVisible()
     await unmount()
   }
+  await logIn(6)
+  await show()
+  await record()
+  await expect.element(page.getByRole('button', { name: 'Stop recording' })).toBeVisible()
+  expect(name.query()).toBeNull()
 })
 
 test('what is left of an idea that cannot be read keeps nobody from recording', async () => {
   const { screen, show, storageManagerFactory, errorReportingService } = await openPage()
-  const files = storageManagerFactory.getProjectStorageManager('ideas').getFileStorage('project')
+  const files = storageManagerFactory.getProjectStorageManager('ideas-5').getFileStorage('project')
   await files.write(new StorageKey('takes', 'broken', 'about'), new Blob(['{']))
   await screen.unmount()
   await show()

@@ -3,6 +3,7 @@ import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { GetProject, LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { UserState } from '@quavella/acp/user/UserState'
 import { keepWithProject } from '@quavella/acp/user_audio/audioFiles'
 import { DeviceRecorder, type SoundBlock } from '@quavella/acp_platform/recorder/DeviceRecorder'
 import { program } from '@quavella/freedux/Command'
@@ -33,8 +34,6 @@ export interface QuickRecordingState {
   readonly levels: readonly number[]
 }
 
-/** Where ideas lie on the device that belong to no project yet. */
-const ideasId = 'ideas'
 const place = { trackId: '', startPosition: 0, latency: 0 }
 const name = 'Recording'
 const mostLevels = 50
@@ -126,6 +125,11 @@ export class QuickRecordingSession {
     }
   }
 
+  /** Where the user's ideas lie on the device that belong to no project yet. Others may share the device. */
+  private get ideasId(): string {
+    return `ideas-${this.services.audioEngineService.store.rootStateStream.value.get(UserState).user?.id}`
+  }
+
   private async recover(onFound: () => void): Promise<void> {
     const { errorReportingService, takeKeeper } = this.services
     const ask = (take: Take): Promise<boolean> => {
@@ -138,7 +142,7 @@ export class QuickRecordingSession {
       return promise
     }
     try {
-      await takeKeeper.recover(ideasId, ask)
+      await takeKeeper.recover(this.ideasId, ask)
     } catch (error) {
       errorReportingService.reportException(error)
     }
@@ -170,7 +174,7 @@ export class QuickRecordingSession {
   private add(block: SoundBlock): void {
     const { recorder } = this
     if (!recorder) return
-    this.writer ??= this.services.takeKeeper.begin(ideasId, place, recorder.sampleRate)
+    this.writer ??= this.services.takeKeeper.begin(this.ideasId, place, recorder.sampleRate)
     this.writer.add(block)
     this.blocks.push(block)
     const levels = [...this.state.value.levels, levelOf(block)].slice(-mostLevels)
