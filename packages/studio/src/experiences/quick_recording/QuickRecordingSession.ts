@@ -16,7 +16,7 @@ import type { Named } from '../../applications/container/Services.ts'
 import { onlyIn } from '../../creator/edit/onlyIn.ts'
 import type { Take } from '../../creator/recording/Take.ts'
 import type { TakeWriter } from '../../creator/recording/TakeKeeper.ts'
-import { ErrorClass } from '../../mechanisms/error_reporting/ErrorClass.ts'
+import { tellFailure } from '../../mechanisms/error_reporting/tellFailure.ts'
 
 export type QuickRecordingNeeds = Named<
   | 'AudioEngineService'
@@ -80,11 +80,7 @@ export class QuickRecordingSession {
     if (this.attempt) return
     const attempt = Symbol('recording')
     this.attempt = attempt
-    try {
-      await this.record(attempt)
-    } catch (error) {
-      this.tellOfFailure(error)
-    }
+    await tellFailure(this.services.snackBarService, () => this.record(attempt))
     if (this.attempt === attempt && !this.recorder) this.attempt = undefined
   }
 
@@ -106,9 +102,10 @@ export class QuickRecordingSession {
     if (!take || this.state.value.stage === 'saving') return undefined
     const isWanted = () => this.take === take
     this.show('saving')
-    try {
+    let saved: string | undefined
+    const isDone = await tellFailure(this.services.snackBarService, async () => {
       const projectId = await this.findProject(title)
-      if (!isWanted()) return undefined
+      if (!isWanted()) return
       this.projectId = projectId
       await this.fill(projectId, take.blob)
       if (isWanted()) this.writer = undefined
@@ -117,12 +114,10 @@ export class QuickRecordingSession {
         writer?.forget(),
         this.services.projectListService.refreshFolderSearchSkeletons(),
       ])
-      return isWanted() ? projectId : undefined
-    } catch (error) {
-      this.tellOfFailure(error)
-      if (isWanted()) this.show('naming')
-      return undefined
-    }
+      if (isWanted()) saved = projectId
+    })
+    if (!isDone && isWanted()) this.show('naming')
+    return saved
   }
 
   /** Where the user's ideas lie on the device that belong to no project yet. Others may share the device. */
@@ -195,11 +190,6 @@ export class QuickRecordingSession {
 
   private show(stage: QuickRecordingState['stage']): void {
     this.state.next({ ...this.state.value, stage })
-  }
-
-  private tellOfFailure(error: unknown): void {
-    const { userFacingDescription } = ErrorClass.fromError(error)
-    this.services.snackBarService.showSnackBarAndReportError(userFacingDescription, error)
   }
 
   /** One that an earlier try has left empty is taken again, under the latest title. */

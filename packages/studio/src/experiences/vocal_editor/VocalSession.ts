@@ -22,7 +22,7 @@ import { RemovePeakData, SetPeakData } from '../../creator/peaks/PeakDataState.t
 import { commitTake } from '../../creator/recording/commitTake.ts'
 import type { TakeKeeper, TakeWriter } from '../../creator/recording/TakeKeeper.ts'
 import { t } from '../../i18n/strings.ts'
-import { ErrorClass } from '../../mechanisms/error_reporting/ErrorClass.ts'
+import { tellFailure } from '../../mechanisms/error_reporting/tellFailure.ts'
 import type { SnackBarService } from '../../mechanisms/snack_bar/SnackBarService.tsx'
 import { findVocalTuner, setVocalTunerStrength } from './vocal_tuner_commands.ts'
 
@@ -71,7 +71,7 @@ export class VocalSession {
   private armed: Promise<void> = Promise.resolve()
   private isOpen = false
   /** Done when the take runs that somebody has asked for. */
-  private starting: Promise<void> | undefined
+  private starting: Promise<unknown> | undefined
   private running: RunningTake | undefined
   private sampleRate = 0
   /** What the strength slider shows and sounds like while it is dragged. */
@@ -104,11 +104,9 @@ export class VocalSession {
   async toggleRecording(): Promise<void> {
     if (this.audio.recordingState.status === 'recording') return this.parts.audioController.pause()
     // Somebody may press again while the microphone gets ready.
-    this.starting ??= this.startRecording()
-      .catch((error) => this.tellOfFailure(error))
-      .finally(() => {
-        this.starting = undefined
-      })
+    this.starting ??= tellFailure(this.parts.snackBarService, () => this.startRecording()).finally(() => {
+      this.starting = undefined
+    })
     await this.starting
   }
 
@@ -142,26 +140,19 @@ export class VocalSession {
     await audioController.startRecording(this.audio.transportState.lastKnownPosition)
   }
 
-  private tellOfFailure(error: unknown): void {
-    const { userFacingDescription } = ErrorClass.fromError(error)
-    this.parts.snackBarService.showSnackBarAndReportError(userFacingDescription, error)
-  }
-
   private tunerOf(trackId: string) {
     const track = this.project.getTrack(trackId)
     return track && findVocalTuner(track)
   }
 
   private async route(trackId: string, before: string | undefined): Promise<void> {
-    const { audioController } = this.parts
-    try {
+    const { audioController, snackBarService } = this.parts
+    await tellFailure(snackBarService, async () => {
       if (before !== undefined) await this.disarm(before)
       const inputDeviceUid = await this.suggestInputDeviceUid()
       const routing = new TrackRouting({ record: true, armed: true, wires: Wire.mono, inputDeviceUid })
       await audioController.setTrackRouting(new TrackChannelId(trackId), routing)
-    } catch (error) {
-      this.tellOfFailure(error)
-    }
+    })
   }
 
   private disarm(trackId: string): Promise<void> {
@@ -232,19 +223,17 @@ export class VocalSession {
   }
 
   private async complete({ trackId, audioData, startPosition }: RecordingCompletedEvent): Promise<void> {
-    const { store } = this.parts
+    const { store, snackBarService } = this.parts
     const { running, latency } = this
     this.running = undefined
     if (!running || !(audioData.blob instanceof BufferAudioBlob)) return
     const { projectId, writer } = running
     const take = { id: writer.takeId, trackId, startPosition, latency, blob: audioData.blob }
-    try {
-      if (await commitTake(take, projectId, this.parts)) await writer.forget()
-      else await writer.leave()
-    } catch (error) {
-      this.tellOfFailure(error)
-      await writer.leave()
-    }
+    const isSafe = await tellFailure(snackBarService, async () => {
+      const isPlaced = await commitTake(take, projectId, this.parts)
+      await (isPlaced ? writer.forget() : writer.leave())
+    })
+    if (!isSafe) await writer.leave()
     await store.perform(new RemovePeakData(peakDataId))
     running.completion.resolve()
   }
