@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { LongList } from './LongList.tsx'
 
@@ -48,4 +48,25 @@ test('only rows near the view exist, and what one looks at stays there when othe
   expect(topOf(1003)).toBe(before)
   await screen.rerender(list([7]))
   await expect.poll(() => visible).toEqual([7])
+})
+
+test('a list can go at any moment, also right after other items came', async () => {
+  const faults: unknown[] = []
+  const note = (event: ErrorEvent) => {
+    event.preventDefault()
+    faults.push(event.error)
+  }
+  addEventListener('error', note)
+  onTestFinished(() => removeEventListener('error', note))
+  const list = (items: readonly number[]) => (
+    <LongList items={items} heightOf={heightOf} keyOf={String} style={{ height: 200 }}>
+      {(number) => number}
+    </LongList>
+  )
+  const screen = await render(list(numbers(0, 5000)))
+  await screen.rerender(list(numbers(0, 4000)))
+  await screen.rerender(null)
+  await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+  expect(faults).toEqual([])
 })

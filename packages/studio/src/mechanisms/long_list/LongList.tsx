@@ -2,7 +2,6 @@ import {
   type ComponentProps,
   memo,
   type ReactNode,
-  useEffect,
   useEffectEvent,
   useImperativeHandle,
   useLayoutEffect,
@@ -92,7 +91,7 @@ export function LongList<Item>({
     restTimer.current = setTimeout(reportRest, stillness)
   }
   const followNow = useEffectEvent(follow)
-  useEffect(() => {
+  useLayoutEffect(() => {
     // It also answers when it begins.
     const size = new ResizeObserver(() => followNow())
     size.observe(scroller.current as HTMLDivElement)

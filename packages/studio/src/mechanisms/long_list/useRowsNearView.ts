@@ -29,6 +29,7 @@ export function useRowsNearView<Item>(
   const [rows, setRows] = useState<Rows<Item>>({ list, first: 0, last: -1 })
   const frame = useRef(0)
   const makeRows = useEffectEvent(() => {
+    cancelAnimationFrame(frame.current)
     frame.current = 0
     const { scrollTop, clientHeight } = scroller.current as HTMLElement
     const rowsWithin = (pixels: number) => ({
@@ -50,6 +51,7 @@ export function useRowsNearView<Item>(
   }
   useLayoutEffect(makeRows, [list])
   useEffect(makeRowsSoon, [rows])
-  useEffect(() => () => cancelAnimationFrame(frame.current), [])
+  // A frame may still come before effects that aren't tied to the layout have ended.
+  useLayoutEffect(() => () => cancelAnimationFrame(frame.current), [])
   return { rows, makeRowsSoon }
 }

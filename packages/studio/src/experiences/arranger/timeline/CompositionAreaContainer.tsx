@@ -54,7 +54,7 @@ export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutsi
     () => connectTimeline(frame.current as HTMLElement, timeline, { onTap: tap, onLongPress: pressLong }),
     [timeline],
   )
-  useEffect(() => {
+  useLayoutEffect(() => {
     const element = frame.current as HTMLElement
     const size = new ResizeObserver(() => void actions.reportWidth(element.clientWidth))
     size.observe(element)
