@@ -222,6 +222,20 @@ test('without a note there is an empty bar to write into', async () => {
   expect(spans('a')).toEqual([[8, 16]])
 })
 
+test('without a note, what the track has at the playhead opens as it is', async () => {
+  const { jam, spans, read, area } = await openJam({
+    here: notes({ startBeat: 2 }),
+    later: notes({ startBeat: 8 }),
+  })
+  await jam.edit()
+  const { studioEditors } = read().get(StudioState)
+  expect([area().selectedRegionId, studioEditors]).toEqual(['here', ['sequencer']])
+  expect(spans('a')).toEqual([
+    [2, 6],
+    [8, 12],
+  ])
+})
+
 test('what was played goes and comes back with its track', async () => {
   const { jam, hold, store, stage, played, project } = await openJam()
   await hold(C3, 1)

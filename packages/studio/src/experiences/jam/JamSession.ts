@@ -11,6 +11,7 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import type { Pitch } from '@quavella/qpitch/Pitch'
 import { Note } from '@quavella/qproject/content/Note'
 import type { Project } from '@quavella/qproject/project/Project'
+import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { roundToPrecision } from '@quavella/qutils/numbers'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
@@ -150,11 +151,11 @@ export class JamSession {
     })
   }
 
-  /** Opens what was played in the step sequencer, or an empty region. */
+  /** Opens what was played in the step sequencer, or the place where one would play. */
   edit(): Promise<void> {
     const { store } = this.parts
     return this.conclude(async () => {
-      if (this.stage === 'idle') await this.addEmptyRegion()
+      if (this.stage === 'idle') await this.selectPlace()
       await saveJam(store, { keepsEmpty: true })
       await store.perform(openInSequencer)
     })
@@ -167,17 +168,24 @@ export class JamSession {
     this.breakSilence()
   }
 
-  /** Over the cycle, or over the bar at the playhead. */
-  private async addEmptyRegion(): Promise<void> {
-    const { selectedTrackId: trackId } = this.area
-    if (trackId === undefined) return
+  /** Selects what the track has over the cycle, or over the bar at the playhead, else an empty region there. */
+  private async selectPlace(): Promise<void> {
     const { tempo } = this.project
+    const track = selectedTrack(this.area, this.project)
+    if (!track) return
     const { enabled, rangeBeats, lengthBeats } = this.audio.cycleState
     const { store, transportService } = this.parts
-    const place = { trackId, regionId: createUuid() }
     const startBeat = enabled ? rangeBeats.start : transportService.currentWholeBarInBeats(tempo)
     const length = enabled ? lengthBeats : tempo.timeSignature.beatsPerBar
-    await store.perform(createGhostRegion(place, startBeat, length), 'local')
+    const notes = track.regions.filter((region) => region instanceof NoteRegion)
+    const present = notes.find(
+      (region) => region.startBeat < startBeat + length && region.endBeat > startBeat,
+    )
+    const place = { trackId: track.id, regionId: createUuid() }
+    await store.perform(
+      present ? new SetSelectedRegion(present.id) : createGhostRegion(place, startBeat, length),
+      'local',
+    )
   }
 
   private async leaveSaved(): Promise<void> {
