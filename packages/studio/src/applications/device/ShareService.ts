@@ -1,5 +1,8 @@
-/** What became of something that was to be shared. Without a share sheet files are saved, and addresses copied. */
-type Sharing = 'shared' | 'dismissed' | 'saved' | 'copied'
+/**
+ * What became of something that was to be shared. Without a share sheet files are saved, and addresses copied, which
+ * the browser may refuse.
+ */
+type Sharing = 'shared' | 'dismissed' | 'saved' | 'copied' | 'refused'
 
 /** Hands things to other apps. A browser opens its share sheet only soon after a tap. */
 export class ShareService {
@@ -13,8 +16,13 @@ export class ShareService {
   async shareUri(url: string): Promise<Sharing> {
     const sharing = await openShareSheet({ url })
     if (sharing) return sharing
-    await navigator.clipboard.writeText(url)
-    return 'copied'
+    try {
+      // There is no clipboard at all on an address that isn't secure.
+      await navigator.clipboard.writeText(url)
+      return 'copied'
+    } catch {
+      return 'refused'
+    }
   }
 }
 

@@ -67,9 +67,11 @@ test.each([
   expect(saved).toEqual(expected === 'saved' ? ['Song.mp3'] : [])
 })
 
-test('without a share sheet an address is copied', async () => {
+test('without a share sheet an address is copied, if the browser lets it', async () => {
   Object.assign(navigator, { canShare: undefined })
-  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValueOnce()
   expect(await new ShareService().shareUri('https://a.b/invite/x')).toBe('copied')
   expect(writeText).toHaveBeenCalledWith('https://a.b/invite/x')
+  writeText.mockRejectedValueOnce(new DOMException('Write permission denied', 'NotAllowedError'))
+  expect(await new ShareService().shareUri('https://a.b/invite/x')).toBe('refused')
 })

@@ -13,6 +13,7 @@ import { showModal } from '../../mechanisms/modal/showModal.ts'
 import type { SnackBarService } from '../../mechanisms/snack_bar/SnackBarService.tsx'
 import { StoreContext } from '../../mechanisms/store/useSubState.ts'
 import { AvatarList } from './AvatarList.tsx'
+import { InviteLink } from './InviteLink.tsx'
 import { InviteUsers } from './InviteUsers.tsx'
 
 interface Needs {
@@ -62,8 +63,10 @@ export class CollaborationActions {
     tellFailure(this.needs.snackBarService, async () => {
       const { inviteService, shareService, snackBarService } = this.needs
       const link = await inviteService.publicInvite(this.project.id)
-      const isCopied = link && (await shareService.shareUri(link)) === 'copied'
-      if (isCopied)
+      if (!link) return
+      const sharing = await shareService.shareUri(link)
+      if (sharing === 'refused') void this.show((close) => <InviteLink link={link} onClose={close} />)
+      if (sharing === 'copied')
         await snackBarService.showSnackBar(t.studio.copiedNamed({ name: link }), { duration: 4000 })
     })
 
