@@ -59,7 +59,12 @@ export class PresetsState extends data<{ views: Views<Preset> }>(SubState) {
       profile: softwareInstrumentState?.profile,
       channelSettings: fromMixerChannelState(mixerChannelState).reset(),
       siParams: SortedMap.of(params.map(({ name, value }) => [name, value])),
-      meta: this.getPresetById(trackPreset.id)?.meta ?? this.getDefaultForTrackType(type)?.meta,
+      meta: this.getPresetById(trackPreset.id)?.meta ?? this.getDefaultMetadata(type),
     })
+  }
+
+  /** None while the catalogue is on its way: to copy a track nobody has to wait for it. */
+  private getDefaultMetadata(type: TrackType): PresetMetadata | undefined {
+    return type === TrackType.sampler ? samplerMetadata : this.getPresetById(defaultIds.get(type) ?? '')?.meta
   }
 }

@@ -1,6 +1,7 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import { parsePatchText } from '@quavella/qproject/instruments/InstrumentProfile'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { Preset1 } from '@quavella/qv_api_client/catalogues/Preset1'
 import { expect, test, vi } from 'vitest'
@@ -77,6 +78,16 @@ test('a track can start from its default preset, and become one', async () => {
   expect(made).toMatchObject({ id: 'keyboard1', displayName: 'Grand', meta: grand.meta })
   expect(made.siParams.get('gain')).toBe(3)
   expect(made.channelSettings).toMatchObject({ volume: 0, fx: [{ name: 'basicampfx' }] })
+})
+
+test.each([
+  [TrackType.keyboard, undefined],
+  [TrackType.sampler, { category: 'Sampler/Keys' }],
+  [TrackType.video, undefined],
+])('a $name track becomes a preset also without the catalogue', (type, meta) => {
+  const made = PresetsState.empty.createPresetFromTrack(new Track({ id: 't', type }))
+  if (meta) expect(made.meta).toMatchObject(meta)
+  else expect(made.meta).toBeUndefined()
 })
 
 test('of presets with one id the pending one counts, then the public, then the own', () => {
