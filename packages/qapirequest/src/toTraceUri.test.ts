@@ -9,11 +9,15 @@ test.each([
   ['http://o.test/api/talkbox/threads/42/replies', '/api/talkbox/threads/**/replies'],
   ['http://o.test/static/preset/guitar38/preview.ogg', '/static/preset/preview.ogg'],
   ['http://o.test/static/loop/brk-126/loop.json', '/static/loop/'],
+  ['http://o.test/mixes/p1/3.ogg', '/mixes/'],
+  ['http://storage.test/upload/5fd1c7', '/upload/'],
+  ['http://storage.test/upload/storage/v1/b/qvuau/o?name=a', '/upload/storage/v1/b/qvuau/o'],
   ['http://o.test/api/user/getMe1/', '/api/user/getMe1/'],
   ['http://other.test/api/projectjournals/p1', '/api/projectjournals/p1'],
   ['http://o.test/app/audio/ir2/hall.wav', undefined],
   ['not an address', undefined],
 ])('%s is traced as %s', (url, path) => {
-  Object.assign(Origins, { web: 'http://o.test', static: 'http://o.test/static' })
+  const origins = { web: 'http://o.test', static: 'http://o.test/static', storage: 'http://storage.test' }
+  Object.assign(Origins, origins)
   expect(toTraceUri(url)?.pathname).toBe(path)
 })

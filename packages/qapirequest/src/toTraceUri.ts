@@ -6,9 +6,10 @@ const untraced = /\/audio\/(notifications|metronome|ir2|previews)\//
 const rules: readonly [origin: keyof typeof Origins, path: RegExp, traced: string][] = [
   ['static', /^\/(loop|sampinst)\/.*/, '/$1/'],
   ['static', /^\/preset\/[^/]+\/(preview\.\w+).*/, '/preset/$1'],
-  ['web', /^\/(user-assets\/[^/]+|download2|api\/projectjournals|api\/projectsnapshots)\/.*/, '/$1/'],
+  ['web', /^\/(user-assets\/[^/]+|download2|mixes|api\/projectjournals|api\/projectsnapshots)\/.*/, '/$1/'],
   ['web', /^\/api\/livecollaboration\/[^/]+\/key.*/, '/api/livecollaboration/key'],
   ['web', /^\/api\/talkbox\/(threads|comments)\/[^/]+/, '/api/talkbox/$1/**'],
+  ['storage', /^\/upload\/[^/]+$/, '/upload/'],
 ]
 
 /** The address under which a request is traced and its failures are grouped; none for the app's own sounds. */
