@@ -2,6 +2,7 @@ import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
 import { type Controller, forAll, type Slice } from '@quavella/freedux/Slice'
 import { Store } from '@quavella/freedux/Store'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { Log, LogLevel } from '@quavella/qlogger/Log'
 import { BackgroundJsonParser } from '@quavella/qv_api_client/catalogues/BackgroundJsonParser'
 import type { JsonParser } from '@quavella/qv_api_client/catalogues/JsonParser'
 import { LoopApi } from '@quavella/qv_api_client/catalogues/LoopApi'
@@ -66,6 +67,7 @@ export class AudioCreationPlatform {
 
   /** The order of the slices is that in which their invariants correct a new state. */
   static async withDefaultSlices(options: Options): Promise<AudioCreationPlatform> {
+    Log.scopeLevels.set('ACP', LogLevel.info)
     const projects = new ProjectManagementSlice()
     const history = new HistorySlice()
     const marshallers = [...projects.marshallers, ...history.marshallers]

@@ -1,4 +1,4 @@
-import { Log, LogLevel } from '@quavella/qlogger/Log'
+import { Log } from '@quavella/qlogger/Log'
 
 // Much of what tests try at random cannot be done: the log would tell of nothing else.
-Log.level = LogLevel.none
+Log.log = () => {}

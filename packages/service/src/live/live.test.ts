@@ -26,6 +26,7 @@ afterAll(() => studio.close())
 const addTrack = (name: string) => new AddTrack(name, Preset.empty, TrackType.loop, { trackId: name })
 
 test('two people edit one project, and see and undo their own work', async () => {
+  const log = vi.spyOn(console, 'log')
   const [ada, ben] = [await studio.signIn('ada'), await studio.signIn('ben')]
   await ada.post(projectCalls.create.path, { id: 'song', title: 'Song', opData: '[]' })
   new Projects(studio.database).join('song', ben.user.id, '')
@@ -50,6 +51,9 @@ test('two people edit one project, and see and undo their own work', async () =>
   await first.close()
   await second.until(() => !seenBy(second).has(String(ada.user.id)))
   await second.close()
+  // One line for every message that comes would leave no room in the log for what matters.
+  expect(log.mock.calls.join()).not.toContain('Received Ably message')
+  log.mockRestore()
 })
 
 test('an edit that cannot be published is saved, and reaches the others', async () => {
