@@ -88,14 +88,17 @@ test('stored content is found by its server id, its client id, or as a sample', 
   ])
 })
 
-test('content that is still on its way is not taken for found', async () => {
-  await answer('{"name":"NotYetAvailableException","message":""}', 202)
-  await expect(api.getBlobUrlByReference('p1', clientId, 'ogg', { retry })).rejects.toMatchObject({
-    name: 'NotYetAvailableException',
-    message: 'Blob not yet available',
-    statusCode: 202,
-  })
-})
+test.each(['{"name":"NotYetAvailableException","message":""}', ''])(
+  'content that is still on its way is not taken for found, whatever the answer says: %j',
+  async (body) => {
+    await answer(body, 202)
+    await expect(api.getBlobUrlByReference('p1', clientId, 'ogg', { retry })).rejects.toMatchObject({
+      name: 'NotYetAvailableException',
+      message: 'Blob not yet available',
+      statusCode: 202,
+    })
+  },
+)
 
 test('the video library is read whole or not at all', async () => {
   const video = { id: 7, title: 'Rain', videoUrl1080p: 'a', videoUrl480p: 'b', duration: 12.5 }

@@ -13,6 +13,7 @@ import {
   text,
   textForm,
 } from '@quavella/qutils/codecs'
+import { decodeWithExtraLogs } from '@quavella/qutils/json'
 import { whenFailed } from '@quavella/qutils/promises'
 import { toUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
 import { instrumentCalls } from '../contract/catalogue.ts'
@@ -104,13 +105,12 @@ export class AssetsApi extends ContentApi {
       ...options,
       headers: { 'Cache-Control': 'max-age=0' },
       idempotent: true,
-      responseType: 'json',
     })
     if (status === 202) {
       const uri = Origins.web + pathTo(wire.contentCalls.blobUrlByReference.path, content)
       throw new NotYetAvailableException({ message: 'Blob not yet available', uri, statusCode: status })
     }
-    return blobUrl3.read(data)
+    return blobUrl3.read(decodeWithExtraLogs(data))
   }
 
   getSampledInstrumentAssetBlobUrl3ByServerId(
