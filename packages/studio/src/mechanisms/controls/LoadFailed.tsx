@@ -1,5 +1,6 @@
 import { RemoteException } from '@quavella/qapirequest/RemoteException'
-import { useEffect, useEffectEvent } from 'react'
+import { simpleBackoff } from '@quavella/qutils/TaskRetry'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { t } from '../../i18n/strings.ts'
 import { ErrorClass } from '../error_reporting/ErrorClass.ts'
 import { useRouterIfAny } from '../router/useRouter.ts'
@@ -13,6 +14,10 @@ interface Props {
   error: unknown
   errorReporting: { reportException(error: unknown): void }
 }
+
+/** In milliseconds: how soon to try again where the network seems to be there, and the longest that this grows to. */
+const firstPause = 2000
+const longestPause = 30_000
 
 function describe(error: unknown) {
   const errorClass = ErrorClass.fromError(error)
@@ -28,10 +33,17 @@ export function LoadFailed({ onRetry, error, errorReporting }: Props) {
   const router = useRouterIfAny()
   useEffect(() => errorReporting.reportException(error), [error, errorReporting])
   const retry = useEffectEvent(() => void onRetry())
+  const pause = useRef(firstPause)
   useEffect(() => {
     if (ErrorClass.fromError(error) !== ErrorClass.noNetwork) return
     addEventListener('online', retry)
-    return () => removeEventListener('online', retry)
+    // That event may have come while this was being loaded, or before anything could be reached.
+    const timer = navigator.onLine ? setTimeout(retry, pause.current) : undefined
+    if (timer) pause.current = simpleBackoff(pause.current, longestPause)
+    return () => {
+      removeEventListener('online', retry)
+      clearTimeout(timer)
+    }
   }, [error])
   return (
     <StatusPage title={t.common.errorLoading} {...describe(error)}>

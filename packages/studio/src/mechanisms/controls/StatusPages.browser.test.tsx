@@ -10,7 +10,10 @@ const failure = { message: '', uri: '/api/projects' }
 const offline = new OfflineException({ ...failure, statusCode: 0 })
 const unavailable = new ApiException({ ...failure, statusCode: 503 })
 
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 test.each([
   ['no network at all', offline, false, 'You appear to be offline.'],
@@ -40,6 +43,25 @@ test.each([
   await screen.unmount()
   dispatchEvent(new Event('online'))
   expect(onRetry).toHaveBeenCalledTimes(times)
+})
+
+test('where the network is back already, what failed is tried again less and less often', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const onRetry = vi.fn()
+  const failed = (error: unknown) => (
+    <LoadFailed error={error} errorReporting={{ reportException() {} }} onRetry={onRetry} />
+  )
+  const screen = await render(failed(offline))
+  vi.advanceTimersByTime(2000)
+  expect(onRetry).toHaveBeenCalledTimes(1)
+  await screen.rerender(failed(new OfflineException({ ...failure, statusCode: 0 })))
+  vi.advanceTimersByTime(2000)
+  expect(onRetry).toHaveBeenCalledTimes(1)
+  vi.advanceTimersByTime(1000)
+  expect(onRetry).toHaveBeenCalledTimes(2)
+  await screen.rerender(failed(unavailable))
+  vi.advanceTimersByTime(60_000)
+  expect(onRetry).toHaveBeenCalledTimes(2)
 })
 
 test.each([

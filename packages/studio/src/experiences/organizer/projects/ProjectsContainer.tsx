@@ -60,7 +60,8 @@ export function ProjectsContainer(props: Props) {
       setRefreshes((count) => count + 1)
     } catch (error) {
       setFailure(error)
-      snackBarService.showSnackBarAndReportError(t.organizer.fetchProjectsError, error)
+      // Where there is no list yet, the page that stands for it tells.
+      if (state.isLoaded) snackBarService.showSnackBarAndReportError(t.organizer.fetchProjectsError, error)
     }
   }
   useEffect(() => void refresh(), [])
