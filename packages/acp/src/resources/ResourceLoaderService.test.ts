@@ -1,6 +1,7 @@
 import { empty } from '@quavella/freedux/Command'
 import type { Store } from '@quavella/freedux/Store'
 import { AccessDeniedException, NotFoundException } from '@quavella/qapirequest/ApiException'
+import { Log } from '@quavella/qlogger/Log'
 import { valueData } from '@quavella/qutils/data'
 import { ForeverTaskRetry, NoTaskRetry, type TaskRetry } from '@quavella/qutils/TaskRetry'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -111,6 +112,7 @@ test('each resource is fetched once, and one that is lost keeps nothing back', a
   subscription.unsubscribe()
   expect(parcels.begun).toEqual(['x', 'y'])
   expect(changes).toBe(1)
+  expect(Log.history.join()).toContain('WARN   ResourceLoaderService Download failed for y Error: Broken')
 })
 
 test('what is no longer wanted is ended, and begins anew when it is wanted again', async () => {

@@ -214,7 +214,7 @@ export class ResourceLoaderService implements Service {
       arrive(loaded, kind.loadedLevel ?? 'local')
     } catch (error) {
       if (error instanceof TaskAbortedException) return onSettled()
-      logger.debug(`Download failed for ${resource.id}: ${error}`)
+      logger.warn(`Download failed for ${resource.id}`, error)
       // Others may have better luck.
       arrive(kind.markFailed(resource), 'local')
     }
