@@ -81,7 +81,7 @@ export function DetailedPlayer({ services, item: first, onSkip, onClose, ...acti
           <h1 id={useModalTitleId()} className={styles.title}>
             {project.title}
           </h1>
-          <TransportPosition positions={player.positionStream} duration={mixDuration} />
+          <TransportPosition positions={player.positionStream} duration={Math.round(mixDuration)} />
         </div>
         <IconButton
           icon="folderOpen"

@@ -43,7 +43,7 @@ export function FloatingPlayer({ player, onStop, onSkip, onOpen }: Props) {
         <RoundIconButton icon="stop" tooltip={t.studio.pause} onPress={() => onStop(project.id)} />
         <Pressable className={styles.song} onPress={() => onOpen(item)}>
           <span className={styles.title}>{project.title}</span>
-          <TransportPosition positions={player.positionStream} duration={mixDuration} />
+          <TransportPosition positions={player.positionStream} duration={Math.round(mixDuration)} />
         </Pressable>
         <div className={styles.lanes} aria-hidden="true">
           <TrackLanes item={item} />

@@ -1,6 +1,7 @@
 import type { FolderSortMode } from '@quavella/qv_api_client/contract/projects'
 import { useEffect, useState } from 'react'
 import type { Invite } from '../../../creator/collaboration/InviteService.ts'
+import { PlaylistState } from '../../../creator/playlist/PlaylistState.ts'
 import { FoldersState } from '../../../creator/projects/FoldersState.ts'
 import { t } from '../../../i18n/strings.ts'
 import { LoadFailed } from '../../../mechanisms/controls/LoadFailed.tsx'
@@ -45,6 +46,7 @@ export function ProjectsContainer(props: Props) {
   const { errorReportingService, inviteService, projectListService, snackBarService } = services
   const { push } = useRouter()
   const state = useSubState(FoldersState)
+  const isPlayerVisible = useSubState(PlaylistState, ({ isFloatingPlayerVisible }) => isFloatingPlayerVisible)
   const [refreshes, setRefreshes] = useState(0)
   const [invites, setInvites] = useState<readonly Invite[]>([])
   const [failure, setFailure] = useState<unknown>()
@@ -108,8 +110,8 @@ export function ProjectsContainer(props: Props) {
           />
         )}
       />
-      <div className={styles.floating}>
-        <div className={styles.buttons}>
+      <div className={styles.floating} data-in-folder={folderId !== undefined || undefined}>
+        <div className={styles.buttons} data-above-player={isPlayerVisible || undefined}>
           {folderId === undefined && (
             <QuickRecordButton services={services} onSaved={(id) => void actions.openStudio(id)} />
           )}
