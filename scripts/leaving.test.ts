@@ -51,6 +51,19 @@ test('a song is saved as well when the app is closed right after an edit', async
   await expect.poll(saved).toMatchObject({ title: 'Last Train', entries: 2 })
 })
 
+test('an error that takes somebody out of their song offers the way back', async () => {
+  const { page, rename } = await openSong('dora')
+  await rename('Night Ferry')
+  await page.evaluate(() => {
+    setTimeout(() => {
+      throw new Error('Broken')
+    })
+  })
+  await press(page, 'Go back to studio')
+  await page.getByRole('button', { name: 'Project menu' }).waitFor()
+  expect(await page.getByText('Night Ferry').filter({ visible: true }).count()).toBe(1)
+})
+
 test('the browser asks before it closes the app when edits are kept nowhere else', async () => {
   const { page, rename } = await openSong('carl')
   await page.route('**/wrappedEntries', (route) => route.abort())

@@ -3,6 +3,7 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { SyncState } from '@quavella/acp/sync/SyncState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { useEffect, useState } from 'react'
+import type { Named } from '../../applications/container/Services.ts'
 import { LoadFailed } from '../../mechanisms/controls/LoadFailed.tsx'
 import { LoadIndicator } from '../../mechanisms/controls/LoadIndicator.tsx'
 import { StoreContext, useStore, useSubState } from '../../mechanisms/store/useSubState.ts'
@@ -10,21 +11,23 @@ import { StudioScreen } from './page/StudioScreen.tsx'
 import { type StudioNeeds, StudioSession } from './StudioSession.ts'
 import { clearStudio } from './state/studio_commands.ts'
 
-interface Props extends StudioNeeds {
+interface Props extends StudioNeeds, Named<'StudioService'> {
   projectId: string
 }
 
 /** Opens one project, and shows it as soon as it is here. */
-export function StudioContainer({ projectId, ...needs }: Props) {
+export function StudioContainer({ projectId, studioService, ...needs }: Props) {
   const { store } = needs.audioEngineService
   useEffect(() => {
+    studioService.projectId = projectId
     needs.trackingService.projectId = projectId
     needs.trackingService.logEvent('Enter Studio')
     void openProject(store, projectId)
     return () => {
+      studioService.projectId = undefined
       needs.trackingService.projectId = undefined
     }
-  }, [store, projectId, needs.trackingService])
+  }, [store, projectId, studioService, needs.trackingService])
   return (
     <StoreContext value={store}>
       <OpenProject projectId={projectId} needs={needs} />

@@ -28,6 +28,7 @@ export const studioRoutes = [
         'ShareService',
         'SnackBarService',
         'StorageManagerFactory',
+        'StudioService',
         'TakeKeeper',
         'TimestretchService',
         'TrackingService',
