@@ -1,10 +1,14 @@
+import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { AudioData } from '@quavella/qproject/content/AudioData'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { expect, test } from 'vitest'
-import { openSong, recording } from '../../testing/studioStore.ts'
+import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { PeakDataState } from '../peaks/PeakDataState.ts'
 import { commitTake } from './commitTake.ts'
+import { placeTake } from './placeTake.ts'
 import { TakeKeeper } from './TakeKeeper.ts'
 
 const place = { trackId: 'voice', startPosition: 1, latency: 0 }
@@ -60,4 +64,12 @@ test('a take whose singer has opened another song waits for its own, whole', asy
   const [{ audioData } = {}] = project().audioRegions.filter(({ startBeat }) => startBeat === 2)
   expect(audioData).toMatchObject({ id: take.id, blob: { frames: 72_000, memorySize: 0 } })
   expect(store.rootStateStream.value.get(PeakDataState).getByDataId(take.id)).toBeDefined()
+})
+
+test('a take whose track has gone gets one of its own, also before the catalogue of sounds is here', async () => {
+  const { edit, project } = await openSong({ keys: { riff: notes() } })
+  const data = new AudioData({ id: 'take', blob: BufferAudioBlob.create(48_000, 1, 48_000) })
+  await edit(placeTake(data, place, PresetsState.empty))
+  const track = project().tracks.values.find(({ audioRegions }) => audioRegions.size > 0)
+  expect(track).toMatchObject({ name: 'Vocals ', type: TrackType.vocals })
 })
