@@ -2,7 +2,6 @@ import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
 import { Logger } from '@quavella/qlogger/Logger'
 import { object } from '@quavella/qutils/codecs'
 import { encodeJson, type JsonObject } from '@quavella/qutils/json'
-import { Sequencer } from '@quavella/qutils/Sequencer'
 
 const logger = new Logger('StoredResourceMetadataRegistry', { scope: 'ACP' })
 const fileKey = new StorageKey('.storage_metadata.json')
@@ -20,7 +19,6 @@ export class StoredResourceMetadataRegistry {
   private readonly storage: StorageApi<Blob>
   /** By the text form of each file's key without extension. */
   private readonly entries: Map<string, JsonObject>
-  private readonly writes = new Sequencer()
   private timer: ReturnType<typeof setTimeout> | undefined
 
   private constructor(storage: StorageApi<Blob>, entries: Map<string, JsonObject>) {
@@ -32,12 +30,9 @@ export class StoredResourceMetadataRegistry {
   static getOrCreate(storage: StorageApi<Blob>): Promise<StoredResourceMetadataRegistry> {
     let registry = StoredResourceMetadataRegistry.registries.get(storage)
     if (!registry) {
-      registry = readEntries(storage)
-        .catch((error) => {
-          logger.warn('What was known about stored files is lost', error)
-          return new Map()
-        })
-        .then((entries) => new StoredResourceMetadataRegistry(storage, entries))
+      registry = oneByOne(() => readEntries(storage)).then(
+        (entries) => new StoredResourceMetadataRegistry(storage, entries),
+      )
       StoredResourceMetadataRegistry.registries.set(storage, registry)
     }
     return registry
@@ -67,8 +62,11 @@ export class StoredResourceMetadataRegistry {
     clearTimeout(this.timer)
     this.timer = undefined
     changed.delete(this)
-    this.writes.run(async () => {
+    void oneByOne(async () => {
       try {
+        // Another page may know more by now.
+        for (const [key, metadata] of await readEntries(this.storage))
+          this.entries.set(key, { ...metadata, ...this.entries.get(key) })
         await this.storage.write(fileKey, new Blob([toBytes(encodeJson(Object.fromEntries(this.entries)))]))
       } catch (error) {
         logger.error('Writing resource metadata to storage failed', error)
@@ -78,10 +76,19 @@ export class StoredResourceMetadataRegistry {
   }
 }
 
+/** All pages of the browser wait for each other: a file can't be read while it is replaced. */
+const oneByOne = <Value>(work: () => Promise<Value>): Promise<Value> =>
+  navigator.locks.request('stored resource metadata', work)
+
 async function readEntries(storage: StorageApi<Blob>): Promise<Map<string, JsonObject>> {
-  const file = await storage.read(fileKey)
-  const form = file ? object.read(JSON.parse(toText(new Uint8Array(await file.arrayBuffer())))) : {}
-  return new Map(Object.entries(form).map(([key, metadata]) => [key, object.read(metadata)]))
+  try {
+    const file = await storage.read(fileKey)
+    const form = file ? object.read(JSON.parse(toText(new Uint8Array(await file.arrayBuffer())))) : {}
+    return new Map(Object.entries(form).map(([key, metadata]) => [key, object.read(metadata)]))
+  } catch (error) {
+    logger.warn('What was known about stored files is lost', error)
+    return new Map()
+  }
 }
 
 /** One byte for each character; those that have no room in it are escaped. */

@@ -151,8 +151,8 @@ test('metadata is written once for many changes, and again when it failed', asyn
   registry.setMetadata(take, { serverId: 'ß→🎵' })
   registry.setMetadata(take, { startBeat: 2 })
   write.mockRejectedValueOnce(new Error('Full'))
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(write).toHaveBeenCalledTimes(1)
+  vi.advanceTimersByTime(5000)
+  await vi.waitFor(() => expect(write).toHaveBeenCalledTimes(1))
   vi.advanceTimersByTime(5000)
   // It is just being written.
   registry.setMetadata(new StorageKey('later'), { serverId: 'b' })
@@ -165,6 +165,22 @@ test('metadata is written once for many changes, and again when it failed', asyn
     expect(next.getMetadata(new StorageKey('other'))).toEqual({})
   })
   expect(write).toHaveBeenCalledTimes(3)
+})
+
+test('pages that have the same files open keep what each of them knows', async () => {
+  const [one, other] = await Promise.all([
+    StoredResourceMetadataRegistry.getOrCreate(new KorvaneIoFileStorage(root)),
+    StoredResourceMetadataRegistry.getOrCreate(new KorvaneIoFileStorage(root)),
+  ])
+  one.setMetadata(take, { isRecording: true })
+  other.setMetadata(take, { serverId: 'a' })
+  other.setMetadata(new StorageKey('other'), { serverId: 'b' })
+  StoredResourceMetadataRegistry.hurry()
+  await vi.waitFor(async () => {
+    const next = openProject()
+    expect(await next.getMetadata(take, 'project')).toEqual({ isRecording: true, serverId: 'a' })
+    expect(await next.getMetadata(new StorageKey('other'), 'project')).toEqual({ serverId: 'b' })
+  })
 })
 
 test('metadata is written at once when the page may go away', async () => {
