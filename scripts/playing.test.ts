@@ -33,6 +33,7 @@ async function openSong(name: string) {
 test('keys sound as long as fingers hold them, and what was played becomes a region', async () => {
   const { page, press, lift, fingerOn } = await openSong('ada')
   await page.getByText('Synth', { exact: true }).tap()
+  await page.getByRole('button', { name: 'Jam' }).tap()
   await page.getByTestId('A1').waitFor()
   const chord = [await fingerOn('A1', 0), await fingerOn('E2', 1)]
   await press(...chord)
@@ -54,6 +55,7 @@ test('keys sound as long as fingers hold them, and what was played becomes a reg
 test('a beat is written while it plays, and each step can be taken back', async () => {
   const { page } = await openSong('bob')
   await page.getByText('Drums', { exact: true }).tap()
+  await page.getByRole('button', { name: 'Beat maker' }).tap()
   const notes = page.locator('[data-note]')
   await expect.poll(() => notes.count()).toBe(4)
   await expect.poll(() => hear(page)).toBeGreaterThan(0.05)

@@ -15,6 +15,7 @@ import { TransportControlsContainer } from '../../arranger/transport/TransportCo
 import { Collaborators } from '../../collaboration/Collaborators.tsx'
 import { OnboardingKeys } from '../../loop_onboarding/OnboardingKeys.ts'
 import { OnboardingOverlay } from '../../loop_onboarding/OnboardingOverlay.tsx'
+import { addInstrument } from '../creation/addInstrument.tsx'
 import { StudioEditorController } from '../editors/EditorAnimations.ts'
 import { StudioEditors } from '../editors/StudioEditors.tsx'
 import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
@@ -98,7 +99,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
           <BottomNavigation
             onLoops={() => void session.store.perform(new PushStudioEditor('loopBrowser'))}
             loopsRef={OnboardingKeys.loopsNavItem}
-            onInstrument={(instrument) => void trackCreation.openInstrument(instrument)}
+            onInstrument={(instrument) => void addInstrument(instrument, session)}
             onVoice={() => void trackCreation.openVoice()}
             onImport={() => void trackCreation.importFile()}
           />
