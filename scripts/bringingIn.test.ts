@@ -1,3 +1,4 @@
+import { presetCalls } from '@quavella/qv_api_client/contract/catalogue'
 import { folderCalls } from '@quavella/qv_api_client/contract/projects'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -79,4 +80,15 @@ test('a file comes into the song that it was chosen for, or into none', async ()
   await choose(second, 0)
   await page.getByText('Could not extract audio from this file').waitFor()
   expect(await songs()).toEqual(['Untitled project: 0', 'Untitled project: 0'])
+})
+
+test('a file comes into the song also before the catalogue of sounds is here', async () => {
+  const { page, songs } = await enter('uma')
+  await page.route(`**${presetCalls.presetsAndInstruments.path}*`, (route) => route.abort())
+  await page.reload()
+  await page.getByTestId('new-project-button').tap()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByText('Import', { exact: true }).tap()
+  await (await chooser).setFiles({ name: 'take.wav', mimeType: 'audio/wav', buffer: wav(48_000) })
+  await expect.poll(songs).toEqual(['Untitled project: 1'])
 })

@@ -49,6 +49,11 @@ export class PresetsState extends data<{ views: Views<Preset> }>(SubState) {
     return type === TrackType.sampler ? preset?.copy({ meta: samplerMetadata, displayName: '' }) : preset
   }
 
+  /** For what can't wait for the catalogue: without it, a track has a plain sound. */
+  getDefaultOrEmpty(type: TrackType): Preset {
+    return (this.viewHasBeenLoaded ? this.getDefaultForTrackType(type) : undefined) ?? Preset.empty
+  }
+
   /** A preset of what the track sounds like now, apart from its place in the mix. */
   createPresetFromTrack({ softwareInstrumentState, mixerChannelState, trackPreset, type }: Track): Preset {
     const params = softwareInstrumentState?.paramStates.values ?? []

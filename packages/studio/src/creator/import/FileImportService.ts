@@ -11,7 +11,6 @@ import { program } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
-import type { Preset } from '@quavella/qproject/presets/Preset'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { roundToPrecision } from '@quavella/qutils/numbers'
@@ -69,12 +68,11 @@ export class FileImportService {
   async importAudioToTrack({ position = 0, track }: Place = {}): Promise<Track | undefined> {
     const { id: projectId } = this.store.rootStateStream.value.get(ProjectState).project
     const file = await pickFile([...otherFormats, ...ownFormats].map((extension) => `.${extension}`))
-    const preset = this.store.rootStateStream.value.get(PresetsState).getDefaultForTrackType(type)
-    if (!file || !preset) return undefined
+    if (!file) return undefined
     try {
       const audioData = await this.importAudio(file)
       const name = file.name.replace(/\.[^.]*$/, '')
-      return await this.place(audioData, name, preset, { projectId, position, track })
+      return await this.place(audioData, name, { projectId, position, track })
     } catch (error) {
       if (!(error instanceof ImportFailure)) throw error
       await this.snackBarService.showSnackBar(error.message, { duration: messageDuration })
@@ -105,11 +103,11 @@ export class FileImportService {
   private place(
     data: AudioData,
     name: string,
-    preset: Preset,
     { projectId, position = 0, track }: Place & { projectId: string },
   ): Promise<Track | undefined> {
     const color = Track.getPredefinedColorForIndex(getColorIndexByTrackType(type))
     const regionId = createUuid()
+    const preset = this.store.rootStateStream.value.get(PresetsState).getDefaultOrEmpty(type)
     const edit = program(function* () {
       const { tempo, tracks } = yield* new GetProject()
       const startBeat = tempo.positionToBeat(position)

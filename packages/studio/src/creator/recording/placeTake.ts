@@ -4,7 +4,6 @@ import { GetProject } from '@quavella/acp/project_management/commands/projectCom
 import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { type Command, program } from '@quavella/freedux/Command'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
-import { Preset } from '@quavella/qproject/presets/Preset'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
@@ -50,13 +49,8 @@ export const placeTake = (
     })
   })
 
-/** The sound for voices may still be on its way: a plain take is better than none. */
 function addVocals(presets: PresetsState): Command<Track> {
-  const preset = presets.viewHasBeenLoaded ? presets.getDefaultForTrackType(type) : undefined
+  const preset = presets.getDefaultOrEmpty(type)
   const color = Track.getPredefinedColorForIndex(getColorIndexByTrackType(type))
-  return new AddTrack('Vocals ', preset ?? Preset.empty, type, {
-    trackId: createUuid(),
-    color,
-    autogenerateName: true,
-  })
+  return new AddTrack('Vocals ', preset, type, { trackId: createUuid(), color, autogenerateName: true })
 }
