@@ -1,3 +1,5 @@
+import { globSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeAll, describe, expect, test } from 'vitest'
 import { AppLocale } from './AppLocale.ts'
 import { flatTexts, type Text } from './flatTexts.ts'
@@ -71,13 +73,24 @@ describe('English', () => {
 
 test('texts are found by their key paths, and nothing else is', () => {
   for (const locale of locales) {
-    expect(texts[locale].size).toBe(334)
+    expect(texts[locale].size).toBe(346)
     for (const path of ['', 'studio', 'organizer.sortMode', 'studio.none', 'constructor']) {
       expect(texts[locale].get(path)).toBeUndefined()
     }
   }
   expect(texts.sv.get('organizer.projects.newButton')).toBe('Nytt')
   expect(write(texts.en.get('studio.redoName'))).toBe('Redo {name}')
+})
+
+test('what screen readers call a control is translated too', () => {
+  const folder = join(import.meta.dirname, '..')
+  const screens = globSync('**/*.tsx', { cwd: folder, exclude: ['**/*Demo.tsx', '**/*.{demo,test}.tsx'] })
+  const names = screens.flatMap((path) =>
+    [...readFileSync(join(folder, path), 'utf8').matchAll(/(?:aria-label|tooltip)="(.*?)"/g)].map(
+      ([, name]) => `${path}: ${name}`,
+    ),
+  )
+  expect(names).toEqual(['experiences/user/start/Start.tsx: Quavella'])
 })
 
 describe('the translations', () => {

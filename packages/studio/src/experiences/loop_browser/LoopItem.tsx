@@ -68,7 +68,7 @@ export const LoopItem = memo((props: Props) => {
 const FavouriteButton = ({ loop, isFavourite, actions }: Props) => (
   <IconButton
     icon={isFavourite ? 'heart' : 'heartInactive'}
-    aria-label="Favourite"
+    aria-label={t.contributor.favourite}
     aria-pressed={isFavourite}
     data-testid={`favourite-loop-${loop.id}-button`}
     onPress={() => actions.toggleFavourite(!isFavourite, loop)}

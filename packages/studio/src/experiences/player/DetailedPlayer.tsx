@@ -122,7 +122,7 @@ export function DetailedPlayer({ services, item: first, onSkip, onClose, ...acti
         <RoundIconButton
           icon="backToStart"
           className={styles.forward}
-          aria-label="Next"
+          aria-label={t.common.next}
           data-testid="forward-button"
           onPress={() => onSkip('next')}
         />

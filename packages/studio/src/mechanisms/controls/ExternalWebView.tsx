@@ -27,7 +27,7 @@ export const ExternalWebView = ({ page, address }: Props) => (
             href={address}
             target="_blank"
             rel="noreferrer"
-            aria-label="Open in a new tab"
+            aria-label={t.common.openInNewTab}
           >
             <TamaroIcon icon="newWindow" width={16} />
           </a>

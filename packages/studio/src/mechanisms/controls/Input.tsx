@@ -1,5 +1,6 @@
 import { Field } from '@base-ui/react/field'
 import { type ComponentProps, type ReactNode, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import { t } from '../../i18n/strings.ts'
 import { FieldButton } from './FieldButton.tsx'
 import styles from './Input.module.css'
 
@@ -85,7 +86,7 @@ export function Input({
           }}
         />
         {clearButton && text && !disabled && (
-          <FieldButton icon="circleCancel" aria-label="Clear" onPress={clear} />
+          <FieldButton icon="circleCancel" aria-label={t.common.clear} onPress={clear} />
         )}
         {suffixIcon}
       </div>

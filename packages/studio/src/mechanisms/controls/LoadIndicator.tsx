@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { t } from '../../i18n/strings.ts'
 import styles from './LoadIndicator.module.css'
 
 interface Props {
@@ -9,7 +10,12 @@ interface Props {
 
 /** Fills its space. The ring comes in after 300 ms, so that a quick load shows nothing. */
 export const LoadIndicator = ({ color, backgroundColor, strokeWidth = 2 }: Props) => (
-  <div className={styles.space} style={{ color, backgroundColor }} role="progressbar" aria-label="Loading">
+  <div
+    className={styles.space}
+    style={{ color, backgroundColor }}
+    role="progressbar"
+    aria-label={t.common.loading}
+  >
     <svg
       className={styles.ring}
       style={{ '--stroke': `${strokeWidth}px` } as CSSProperties}

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { t } from '../../i18n/strings.ts'
 import { FieldButton } from './FieldButton.tsx'
 import { Input, type InputProps } from './Input.tsx'
 
@@ -14,7 +15,7 @@ export function PasswordInput(props: Props) {
       suffixIcon={
         <FieldButton
           icon={isVisible ? 'eyeOpen' : 'eyeClosed'}
-          aria-label="Show password"
+          aria-label={t.common.showPassword}
           aria-pressed={isVisible}
           onPress={() => setVisible(!isVisible)}
         />

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { t } from '../../i18n/strings.ts'
 import { TamaroIcon } from '../themes/TamaroIcon.tsx'
 import type { TamaroIconName } from '../themes/TamaroIconName.ts'
 import { IconButton } from './IconButton.tsx'
@@ -27,7 +28,7 @@ export function Picker({ icon, children, onPrevious, onNext, onPress }: Props) {
     <div className={styles.picker}>
       <IconButton
         icon="chevronLeft"
-        aria-label="Previous"
+        aria-label={t.common.previous}
         data-testid="picker_previous"
         className={styles.step}
         onPress={onPrevious}
@@ -41,7 +42,7 @@ export function Picker({ icon, children, onPrevious, onNext, onPress }: Props) {
       )}
       <IconButton
         icon="chevronRight"
-        aria-label="Next"
+        aria-label={t.common.next}
         data-testid="picker_next"
         className={styles.step}
         onPress={onNext}

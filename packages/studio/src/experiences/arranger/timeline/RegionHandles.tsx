@@ -1,6 +1,7 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { useRef } from 'react'
+import { t } from '../../../i18n/strings.ts'
 import { Pressable } from '../../../mechanisms/controls/Pressable.tsx'
 import { Wiggle } from '../../../mechanisms/controls/Wiggle.tsx'
 import { useSubState } from '../../../mechanisms/store/useSubState.ts'
@@ -21,15 +22,21 @@ const handles = [
   {
     tool: 'trimStartTool',
     testId: 'trim-start-handle',
-    label: 'Trim start',
+    label: () => t.studio.trimStart,
     beatOf: ({ startBeat }: Region) => startBeat,
     offset: -7,
   },
-  { tool: 'trimEndTool', testId: 'trim-end-handle', label: 'Trim end', beatOf: endOfFirstPass, offset: 7 },
+  {
+    tool: 'trimEndTool',
+    testId: 'trim-end-handle',
+    label: () => t.studio.trimEnd,
+    beatOf: endOfFirstPass,
+    offset: 7,
+  },
   {
     tool: 'repeatTool',
     testId: 'floating-repeat-button',
-    label: 'Repeat',
+    label: () => t.studio.repeat,
     beatOf: ({ endBeat }: Region) => endBeat,
     offset: 36,
   },
@@ -66,7 +73,7 @@ export function RegionHandles({ timeline, actions }: Props) {
           key={tool}
           className={styles.handle}
           data-testid={testId}
-          aria-label={label}
+          aria-label={label()}
           aria-pressed={openSheet === tool}
           onPress={() => void actions.openRegionTool(tool, selectedTrackId, region.id)}
         >

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { t } from '../../../i18n/strings.ts'
 import { Canvas } from '../../../mechanisms/canvas/Canvas.tsx'
 import type { Painter } from '../../../mechanisms/canvas/connectPainter.ts'
 import { Pressable } from '../../../mechanisms/controls/Pressable.tsx'
@@ -67,14 +68,14 @@ export function Ruler({ timeline, actions, isEditorOpen }: Props) {
         ref={startHandle}
         className={styles.cycleHandle}
         data-testid="cycle-handle-start"
-        aria-label="Cycle start"
+        aria-label={t.studio.cycleStart}
         onPress={isEditorOpen ? undefined : () => void actions.openCycleTool('start')}
       />
       <Pressable
         ref={endHandle}
         className={styles.cycleHandle}
         data-testid="cycle-handle-end"
-        aria-label="Cycle end"
+        aria-label={t.studio.cycleEnd}
         onPress={isEditorOpen ? undefined : () => void actions.openCycleTool('end')}
       />
     </div>

@@ -17,7 +17,7 @@ interface Props {
 }
 
 export const ProjectMenu = ({ actions, isMetronomeOn, isExporting }: Props) => (
-  <MenuButton icon="menuDots" aria-label="Project menu" data-testid="studio-menu-button">
+  <MenuButton icon="menuDots" aria-label={t.studio.projectMenu} data-testid="studio-menu-button">
     <MenuItem icon="name" onPress={actions.rename}>
       {t.studio.renameProject}
     </MenuItem>
