@@ -85,6 +85,8 @@ async function openBrowser(presetId: string) {
   return { screen, store, animations, previews, downloads, needs, history, sound, row, selected }
 }
 
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+
 test('the list opens at the sound of the track, and its tabs follow it and lead through it', async () => {
   const { screen, row, selected } = await openBrowser('Leads 07')
   const list = screen.getByRole('list').element().parentElement as HTMLElement
@@ -130,6 +132,18 @@ test('a search goes through all that suits the track, and is remembered', async 
   await screen.getByTestId('search-presets-button').click()
   await expect.element(screen.getByTestId('search-presets-query')).toHaveValue('lead gr')
   await expect.element(row('Leading Grand')).toBeVisible()
+})
+
+test('a search that is given up stays away, also when its last letters have just been typed', async () => {
+  const { screen, row } = await openBrowser('Arps 00')
+  await screen.getByTestId('search-presets-button').click()
+  const cancel = screen.getByText('Cancel').element() as HTMLElement
+  await userEvent.keyboard('lead gr')
+  await wait(400)
+  cancel.click()
+  await wait(500)
+  await expect.element(row('Arps 00')).toBeVisible()
+  expect(screen.getByTestId('search-presets-query').elements()).toEqual([])
 })
 
 test('the tabs follow the list also after nothing was found', async () => {

@@ -64,9 +64,10 @@ function LoadedPresets({ session, editorController, trackId }: EditorProps) {
   )
 
   /** A search is always for what suits the track, whatever was looked at before. */
+  const showOwnCategory = () => setTopCategory(topCategoryFromTrack(presets, track))
   function search(isOn: boolean) {
     setSearching(isOn)
-    setTopCategory(topCategoryFromTrack(presets, track))
+    showOwnCategory()
   }
 
   return (
@@ -81,7 +82,8 @@ function LoadedPresets({ session, editorController, trackId }: EditorProps) {
           isSearching={isSearching}
           query={storedQuery}
           onQuery={(text) => {
-            search(true)
+            // The last letters may come when the search is over.
+            showOwnCategory()
             void store.perform(new SetPresetSearchQuery(trackId, text))
           }}
           onSearch={() => search(true)}
