@@ -19,7 +19,7 @@ function contentOf({ project, mixDuration = 0 }: ProjectListItemData): TimelineC
   return {
     project,
     area: mixDuration > 0 ? empty.copy({ viewportInSeconds: mixDuration }) : empty,
-    isEditorOpen: false,
+    topEditor: undefined,
     openSheet: undefined,
     cycle: undefined,
     peaks: undefined,

@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { middleOf, swipe } from '../../testing/fingers.ts'
 import { AnimationValue } from '../motion/AnimationValue.ts'
-import { SplitView, topHeightOf } from './SplitView.tsx'
+import { SplitView } from './SplitView.tsx'
 import { SplitViewBottomScaffold } from './SplitViewBottomScaffold.tsx'
+import { topHeightOf } from './splitHeights.ts'
 
 test.each([
   [0, 800],

@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import type { AnimationValue } from '../motion/AnimationValue.ts'
 import styles from './SplitView.module.css'
+import { keptHeight, topHeightOf } from './splitHeights.ts'
 
 interface Props {
   top: ReactNode
@@ -10,14 +11,8 @@ interface Props {
   controller: AnimationValue
 }
 
-/** What the top shows at least, in pixels. */
-const keptHeight = 138
 /** The top runs on under the bottom's rounded corners. */
 const overlap = 12
-
-/** The height of the top half, without what lies under the bottom's corners. */
-export const topHeightOf = (height: number, value: number): number =>
-  Math.floor(Math.max(0, (1 - value) * (height - keptHeight)) + keptHeight)
 
 /** Two halves, the bottom one of which slides up over the top one. */
 export function SplitView({ top, bottom, controller }: Props) {

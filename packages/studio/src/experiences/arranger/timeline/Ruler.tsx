@@ -21,7 +21,7 @@ const swayPeriod = 1400
 const paintFor =
   (timeline: Timeline): Painter =>
   (context, width, _, colors) => {
-    const { area, project, cycle, openSheet, isEditorOpen } = timeline.shown
+    const { area, project, cycle, openSheet } = timeline.shown
     const { tempo } = project
     const viewport = { ...area, viewportInPixels: width }
     const sway = 2.5 * Math.sin((performance.now() / swayPeriod) * 2 * Math.PI)
@@ -35,7 +35,7 @@ const paintFor =
       lastBeat: timeline.beatAt(width),
       xOf: (beat) => timeline.xOf(beat),
       cycle,
-      grabBars: isEditorOpen ? undefined : { start: grabBar(start), end: grabBar(end) },
+      grabBars: timeline.isEditorOpen ? undefined : { start: grabBar(start), end: grabBar(end) },
     })
     if (start || end) timeline.changes.call()
   }

@@ -1,6 +1,7 @@
 import { AudioState } from '@quavella/acp/audio/AudioState'
 import { CycleState } from '@quavella/acp/audio/transport/CycleState'
 import { SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
+import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { INumRange } from '@quavella/qparam/INumRange'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
@@ -8,18 +9,21 @@ import { StoreContext } from '../../../mechanisms/store/useSubState.ts'
 import { fingers, swipe } from '../../../testing/fingers.ts'
 import { notes, openSong } from '../../../testing/studioStore.ts'
 import { PushStudioEditor, StudioState } from '../../studio/state/StudioState.ts'
-import { CompositionAreaState } from '../state/CompositionAreaState.ts'
+import { CompositionAreaState, SetSelectedTrack } from '../state/CompositionAreaState.ts'
 import { CompositionAreaContainer } from './CompositionAreaContainer.tsx'
 import { contentOf } from './contentOf.ts'
 import { Timeline } from './Timeline.ts'
 import { TimelineActions } from './TimelineActions.ts'
+import type { TrackRow } from './trackRows.ts'
 
-/** Two tracks, 400 px wide for 10 seconds: a beat is 20 px wide, the first one stands in the middle. */
-async function openTimeline() {
-  const song = await openSong({
-    a: { a1: notes(), a2: notes({ startBeat: 6, length: 8, dataEndBeat: 2 }) },
-    b: { b1: notes({ startBeat: 2 }) },
-  })
+const twoTracks: Parameters<typeof openSong>[0] = {
+  a: { a1: notes(), a2: notes({ startBeat: 6, length: 8, dataEndBeat: 2 }) },
+  b: { b1: notes({ startBeat: 2 }) },
+}
+
+/** 400 px wide for 10 seconds: a beat is 20 px wide, the first one stands in the middle. */
+async function openTimeline(tracks = twoTracks) {
+  const song = await openSong(tracks)
   const { store, audioController } = song
   await audioController.resume()
   const timeline = new Timeline(contentOf(store.rootStateStream.value))
@@ -133,4 +137,49 @@ test('below an open editor other tracks fold away, and touches select nothing', 
   expect(timeline.layout.rows.map(({ height }) => height)).toEqual([38, 3])
   await tap(3, 'b')
   expect(selection()).toEqual(['a', undefined, 'trackInspector'])
+})
+
+/** Twenty tracks, of which five fit on the screen. An editor leaves 138 px, the transport's buttons 60 less. */
+const openLongList = () =>
+  openTimeline(Object.fromEntries(Array.from({ length: 20 }, (_, i) => [`${i}`, {}])))
+
+test('the selected track stays in sight while an editor opens and closes', async () => {
+  const { store, timeline } = await openLongList()
+  timeline.vertical.jumpTo(timeline.vertical.max)
+  await store.perform(new SetSelectedTrack('17').andThen(new PushStudioEditor('sequencer')))
+  const selected = () => timeline.layout.rows[17] as TrackRow
+  const follow = (values: readonly number[]) => {
+    for (const value of values) {
+      timeline.editor.set(value)
+      const { top, height } = selected()
+      expect(top).toBeGreaterThanOrEqual(28)
+      expect(top + height).toBeLessThanOrEqual(138 + (1 - value) * 262 - 60)
+    }
+  }
+  follow([0.01, 0.3, 0.6, 0.9, 1])
+  timeline.showTrack('17')
+  // Below two others.
+  expect(selected().top).toBe(36.5)
+  follow([0.9, 0.6, 0.3, 0])
+  expect(timeline.vertical.offset).toBeLessThanOrEqual(timeline.vertical.max)
+})
+
+test('a jam that goes on on the next track stays in its place', async () => {
+  const { store, timeline } = await openLongList()
+  await store.perform(new SetSelectedTrack('8').andThen(new PushStudioEditor('jam')))
+  timeline.editor.set(1)
+  timeline.showTrack('8')
+  for (const index of [9, 10, 11]) {
+    await store.perform(new SetSelectedTrack(`${index}`))
+    expect(timeline.layout.rows[index]?.height).toBeLessThan(38)
+    await expect.poll(() => timeline.layout.rows[index]).toMatchObject({ top: 36.5, height: 38 })
+  }
+})
+
+test('nothing is left open below the last track when others go', async () => {
+  const { store, timeline } = await openLongList()
+  timeline.vertical.jumpTo(timeline.vertical.max)
+  await store.perform(new RemoveTrack({ trackId: '3' }))
+  const { top, height } = timeline.layout.rows.at(-1) as TrackRow
+  expect(top + height).toBe(400 - 68.5)
 })

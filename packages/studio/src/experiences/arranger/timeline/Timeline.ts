@@ -1,17 +1,21 @@
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
+import { clamp } from '@quavella/qutils/numbers'
 import type { PeakDataState } from '../../../creator/peaks/PeakDataState.ts'
 import { AnimationValue } from '../../../mechanisms/motion/AnimationValue.ts'
-import { easeOutQuad } from '../../../mechanisms/motion/curves.ts'
+import { easeInOutQuad, easeOutQuad } from '../../../mechanisms/motion/curves.ts'
 import { Listeners } from '../../../mechanisms/motion/Listeners.ts'
 import { Scroller } from '../../../mechanisms/scrolling/Scroller.ts'
-import { type StudioSheet, traitsOf } from '../../studio/state/StudioState.ts'
+import { topHeightOf } from '../../../mechanisms/split_view/splitHeights.ts'
+import { type StudioEditor, type StudioSheet, traitsOf } from '../../studio/state/StudioState.ts'
 import type { CompositionAreaState } from '../state/CompositionAreaState.ts'
 import type { CycleRange } from './paint/paintRuler.ts'
 import {
+  foldedRow,
   layOutRows,
   previewTrackId,
+  rulerBand,
   type TrackRow,
   type TrackRows,
   trackHeight,
@@ -20,11 +24,16 @@ import {
 
 /** Three hours. */
 const endInSeconds = 10_800
+/** The transport's buttons above the lower edge, and a gap. */
+const buttonBand = 60
+/** Milliseconds in which a jam goes over to another track. */
+const handoverDuration = 300
 
 export interface TimelineContent {
   readonly project: Project
   readonly area: CompositionAreaState
-  readonly isEditorOpen: boolean
+  /** The editor on top, if any is open. */
+  readonly topEditor: StudioEditor | undefined
   readonly openSheet: StudioSheet | undefined
   readonly cycle: CycleRange | undefined
   /** None where only the places of regions show: what they hold is not on its way. */
@@ -58,7 +67,7 @@ export class Timeline implements Parts {
   private content: TimelineContent
   private tracks: readonly Track[] = []
   private handover: { from: string; to: string } | undefined
-  private readonly handing = new AnimationValue({ expandDuration: 300 })
+  private readonly handing = new AnimationValue({ expandDuration: handoverDuration })
 
   constructor(content: TimelineContent, parts: Partial<Parts> = {}) {
     this.editor = parts.editor ?? new AnimationValue()
@@ -84,6 +93,10 @@ export class Timeline implements Parts {
     if (content.area.viewportInSeconds !== area.viewportInSeconds) {
       this.keepTime(area.viewportInSeconds, this.width)
     }
+    const [from, to] = [area.selectedTrackId, content.area.selectedTrackId]
+    if (content.topEditor === 'jam' && from !== undefined && to !== undefined && from !== to) {
+      void this.handOver(from, to)
+    }
     this.fitRows()
     this.changes.call()
   }
@@ -108,7 +121,10 @@ export class Timeline implements Parts {
     const stops = [
       this.horizontal.onChange(move),
       this.vertical.onChange(move),
-      this.editor.onTick(grow),
+      this.editor.onTick(() => {
+        grow()
+        this.keepSelectionInSight()
+      }),
       this.addLoop.onTick(grow),
       this.handing.onTick(grow),
     ]
@@ -117,21 +133,13 @@ export class Timeline implements Parts {
     }
   }
 
-  /** One row grows while the one before it shrinks. */
-  async handOver(from: string, to: string): Promise<void> {
-    this.handover = { from, to }
-    this.handing.set(0)
-    const hasArrived = await this.handing.forwardTo(1, easeOutQuad)
-    if (!hasArrived) return
-    this.handover = undefined
-    this.fitRows()
-    this.changes.call()
-  }
-
   /** Brings a track into view below an open editor, with two others above it. */
   showTrack(trackId: string): void {
-    const index = this.tracks.findIndex(({ id }) => id === trackId)
-    if (index >= 0) this.vertical.jumpTo(Math.max(0, Math.min((index - 2) * 4, this.vertical.max)))
+    this.vertical.jumpTo(this.offsetBelowEditor(trackId))
+  }
+
+  get isEditorOpen(): boolean {
+    return this.content.topEditor !== undefined
   }
 
   get pixelsPerSecond(): number {
@@ -181,25 +189,57 @@ export class Timeline implements Parts {
     return there.find((region) => this.isSelected(region)) ?? there.at(-1)
   }
 
+  /** The row of one track grows while the one before it shrinks, and takes its place on the screen. */
+  private async handOver(from: string, to: string): Promise<void> {
+    this.handover = { from, to }
+    this.handing.set(0)
+    void this.vertical.animateTo(this.offsetBelowEditor(to), handoverDuration, easeInOutQuad)
+    const hasArrived = await this.handing.forwardTo(1, easeOutQuad)
+    if (!hasArrived) return
+    this.handover = undefined
+    this.fitRows()
+    this.changes.call()
+  }
+
+  private offsetBelowEditor(trackId: string): number {
+    return Math.max(0, this.tracks.findIndex(({ id }) => id === trackId) - 2) * foldedRow
+  }
+
+  /** An editor slides over the timeline, which is laid out anew once that has come to rest. */
+  private get heightInSight(): number {
+    return Math.min(this.height, topHeightOf(this.height, this.editor.value))
+  }
+
   private layOut(offset: number): TrackRows {
-    const { area, isEditorOpen } = this.content
+    const { area } = this.content
     const motion = {
       editor: this.editor.value,
-      isEditorOpen,
+      isEditorOpen: this.isEditorOpen,
       selectedTrackId: area.selectedTrackId,
       addLoop: this.addLoop.value,
       handover: this.handover && { ...this.handover, share: this.handing.value },
     }
     return layOutRows(this.tracks, ({ id }) => trackHeight(id, motion), {
-      height: this.height,
+      height: this.heightInSight,
       offset,
       hasRuler: this.hasRuler,
     })
   }
 
   private fitRows(): void {
-    const { contentHeight } = this.layOut(0)
-    this.vertical.resize({ max: Math.max(0, contentHeight - this.height), viewport: this.height })
+    const [{ contentHeight }, viewport] = [this.layOut(0), this.heightInSight]
+    const max = Math.max(0, contentHeight - viewport)
+    this.vertical.resize({ max, viewport })
+    if (!this.vertical.isScrolling) this.vertical.jumpTo(clamp(this.vertical.offset, 0, max))
+  }
+
+  /** Rows fold and unfold around the selected track. */
+  private keepSelectionInSight(): void {
+    const { selectedTrackId } = this.content.area
+    const row = this.layout.rows.find(({ track }) => track.id === selectedTrackId)
+    if (!row) return
+    const lowest = this.heightInSight - buttonBand - row.height
+    this.vertical.jumpTo(this.vertical.offset + row.top - clamp(row.top, rulerBand, lowest))
   }
 
   private fitTime(): void {

@@ -98,12 +98,12 @@ export function connectTimeline(element: HTMLElement, timeline: Timeline, input:
     },
     onDragStart(point) {
       const isThroughTime = Math.abs(point.x - down.x) >= Math.abs(point.y - down.y)
-      if (isThroughTime || timeline.shown.isEditorOpen) time.begin()
+      if (isThroughTime || timeline.isEditorOpen) time.begin()
       else tracks.begin()
     },
     onDrag({ x, y }) {
       time.drag(x)
-      if (!timeline.shown.isEditorOpen) tracks.drag(y)
+      if (!timeline.isEditorOpen) tracks.drag(y)
     },
     onDragEnd({ x, y }) {
       time.end(x)
@@ -121,7 +121,7 @@ export function connectTimeline(element: HTMLElement, timeline: Timeline, input:
     const scale = event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : wheelLine
     const isTurned = event.shiftKey && event.deltaX === 0
     time.turn((isTurned ? event.deltaY : event.deltaX) * scale)
-    if (!timeline.shown.isEditorOpen && !isTurned) tracks.turn(event.deltaY * scale)
+    if (!timeline.isEditorOpen && !isTurned) tracks.turn(event.deltaY * scale)
   }
   element.addEventListener('wheel', turn, { passive: false })
   horizontal.isAttached = vertical.isAttached = true

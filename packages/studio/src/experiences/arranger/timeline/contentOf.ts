@@ -13,7 +13,7 @@ export function contentOf(root: RootState): TimelineContent {
   return {
     project: root.get(ProjectState).project,
     area: root.get(CompositionAreaState),
-    isEditorOpen: studioEditors.length > 0,
+    topEditor: studioEditors[0],
     openSheet: studioSheet,
     cycle: enabled ? rangeBeats : undefined,
     peaks: root.get(PeakDataState),

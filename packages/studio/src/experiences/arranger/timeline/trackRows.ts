@@ -7,12 +7,14 @@ export const previewRegionId = 'preview-loop-region'
 
 export const rulerHeight = 24
 /** The ruler, and a gap below it. */
-const rulerBand = 28
+export const rulerBand = 28
 /** Free space below the last track. */
 const footer = 68
 const rowHeight = 60
 /** The selected track below an open editor, and the others there. */
 const [keptHeight, leastHeight] = [38, 3]
+/** With the gap below it. */
+export const foldedRow = leastHeight + 1
 
 /** What changes the heights of rows. Each share runs from 0 to 1. */
 export interface RowMotion {

@@ -4,6 +4,7 @@ import { t } from '../../../i18n/strings.ts'
 import { IconButton } from '../../../mechanisms/controls/IconButton.tsx'
 import type { AnimationValue } from '../../../mechanisms/motion/AnimationValue.ts'
 import { SplitView } from '../../../mechanisms/split_view/SplitView.tsx'
+import { keptHeight } from '../../../mechanisms/split_view/splitHeights.ts'
 import styles from './Studio.module.css'
 import { StudioHeader } from './StudioHeader.tsx'
 
@@ -42,11 +43,14 @@ export function Studio({
 }: Props) {
   const bar = useRef<HTMLElement>(null)
   const navigation = useRef<HTMLDivElement>(null)
+  const transport = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const fold = (value: number) => {
       if (!bar.current) return
       bar.current.style.marginTop = `${-value * barHeight}px`
       bar.current.style.opacity = String(1 - value)
+      // It rides on the editor, under which the timeline keeps its height meanwhile.
+      transport.current?.style.setProperty('translate', `0 calc(${value} * (${keptHeight}px - 100cqh))`)
     }
     fold(splitView.value)
     // It lies under the editor meanwhile, and leaves its place to the timeline once that is open.
@@ -81,7 +85,11 @@ export function Studio({
               {isEmpty && <div className={styles.glow} />}
               <div className={styles.timeline}>
                 {timeline}
-                {!isEmpty && <div className={styles.transport}>{transportBar}</div>}
+                {!isEmpty && (
+                  <div ref={transport} className={styles.transport}>
+                    {transportBar}
+                  </div>
+                )}
               </div>
               {isEmpty && (
                 <p className={styles.prompt} data-testid="start-creating-prompt">

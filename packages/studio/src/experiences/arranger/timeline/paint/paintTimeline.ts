@@ -131,8 +131,7 @@ export class TimelinePainter {
 
   /** Below an open editor only the selected track shows what it holds. */
   private isFolded({ track }: TrackRow): boolean {
-    const { isEditorOpen, area } = this.timeline.shown
-    return isEditorOpen && track.id !== area.selectedTrackId
+    return this.timeline.isEditorOpen && track.id !== this.timeline.shown.area.selectedTrackId
   }
 
   /** The content fades in when it has come. */
