@@ -15,7 +15,7 @@ const offline = new OfflineException({ message: 'No answer', uri: '/api/projects
 const ignore = () => {}
 
 const pages: Record<string, (close: () => void) => ReactNode> = {
-  'Load failed': (close) => <LoadFailed error={offline} errorReporting={errorReporting} onRetry={close} />,
+  'Load failed': () => <LoadFailed error={offline} errorReporting={errorReporting} onRetry={ignore} />,
   'Unexpected error': () => (
     <UnexpectedError error={new Error('Oops')} errorReporting={errorReporting} projectId="1" />
   ),
