@@ -2,6 +2,7 @@ import { SheetWithHeader } from '../../../mechanisms/controls/SheetWithHeader.ts
 import { ListRow } from '../../../mechanisms/lists/ListRow.tsx'
 import { TamaroIcon } from '../../../mechanisms/themes/TamaroIcon.tsx'
 import type { TamaroIconName } from '../../../mechanisms/themes/TamaroIconName.ts'
+import styles from './EditorOptionsSheet.module.css'
 
 /** How one can begin with an instrument. */
 export type EditorOptionType = 'beatMaker' | 'melodyMaker' | 'jam' | 'loops'
