@@ -29,13 +29,17 @@ async function enter(name: string) {
 
 const leaveSong = (page: Page) => page.getByRole('button', { name: 'Go back' }).tap()
 
+async function recordIdea(page: Page, title: string): Promise<void> {
+  await page.getByTestId('quick-record-button-tap-target').tap()
+  await page.waitForTimeout(2000)
+  await page.getByText('Stop recording').tap()
+  await page.getByRole('textbox').fill(title)
+}
+
 test('each idea becomes one song of its own, also when the list of songs cannot be had', async () => {
   const { page, songs } = await enter('ida')
   for (const title of ['First', 'Second']) {
-    await page.getByTestId('quick-record-button-tap-target').tap()
-    await page.waitForTimeout(2000)
-    await page.getByText('Stop recording').tap()
-    await page.getByRole('textbox').fill(title)
+    await recordIdea(page, title)
     await page.route(`**${folderCalls.searchSkeleton.path}`, (route) => route.abort())
     await page.getByText('Save', { exact: true }).tap()
     await page.getByTestId('play-button').waitFor()
@@ -82,13 +86,17 @@ test('a file comes into the song that it was chosen for, or into none', async ()
   expect(await songs()).toEqual(['Untitled project: 0', 'Untitled project: 0'])
 })
 
-test('a file comes into the song also before the catalogue of sounds is here', async () => {
+test('ideas and files come into songs also before the catalogue of sounds is here', async () => {
   const { page, songs } = await enter('uma')
   await page.route(`**${presetCalls.presetsAndInstruments.path}*`, (route) => route.abort())
   await page.reload()
+  await recordIdea(page, 'Idea')
+  await page.getByText('Save', { exact: true }).tap()
+  await page.getByTestId('play-button').waitFor()
+  await leaveSong(page)
   await page.getByTestId('new-project-button').tap()
   const chooser = page.waitForEvent('filechooser')
   await page.getByText('Import', { exact: true }).tap()
   await (await chooser).setFiles({ name: 'take.wav', mimeType: 'audio/wav', buffer: wav(48_000) })
-  await expect.poll(songs).toEqual(['Untitled project: 1'])
+  await expect.poll(songs).toEqual(['Idea: 1', 'Untitled project: 1'])
 })

@@ -210,8 +210,7 @@ export class QuickRecordingSession {
     await firstValueFrom(opened.pipe(timeout(longestOpening)))
     const idea = new AudioData({ id: createUuid(), blob })
     const data = await keepWithProject(idea, storageManagerFactory.getProjectStorageManager(projectId))
-    const preset = store.rootStateStream.value.get(PresetsState).getDefaultForTrackType(TrackType.vocals)
-    if (!preset) throw new ReferenceError('There is no sound for voices')
+    const preset = store.rootStateStream.value.get(PresetsState).getDefaultOrEmpty(TrackType.vocals)
     const edit = program(function* () {
       const { tempo } = yield* new GetProject()
       const { id: trackId } = yield* new AddTrack(name, preset, TrackType.vocals)
