@@ -1,9 +1,13 @@
+import { ChorusFxDefinition } from '@quavella/acp/fx_registry/definitions/modulations'
+import { toFxInfo } from '@quavella/acp/fx_registry/FxStateUtil'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { AddChannelFx2 } from '@quavella/acp/project_management/commands/channelCommands'
 import { SetTrackName } from '@quavella/acp/project_management/commands/trackCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { projectOf } from '@quavella/acp/testing/projectStore'
+import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { expect, test } from 'vitest'
@@ -71,6 +75,22 @@ test('an effect is heard before it is added, also while others work on the song'
   await expect.poll(names).toEqual(['phaserfx', '(chorusfx)'])
   await screen.unmount()
   await expect.poll(names).toEqual(['phaserfx'])
+})
+
+test('an effect that is added to a long chain comes into view whole', async () => {
+  const { screen, store, press, item } = await openBrowser()
+  const channelId = new TrackChannelId('track')
+  for (const id of ['a', 'b', 'c', 'd']) {
+    const fxInfo = toFxInfo(ChorusFxDefinition, id)
+    await store.perform(new AddChannelFx2({ channelId, fxInfo, index: undefined }), 'persist')
+  }
+  await press('autopanfx', 'Auto Pan')
+  await screen.getByTestId('add-fx-autopanfx-button').click()
+  const added = screen.getByTestId(/^track-effect-/).nth(4)
+  await expect.element(added).toBeInTheDocument()
+  await expect.poll(() => added.element().parentElement?.dataset.moving).toBeUndefined()
+  const { right: edge } = item('autopanfx').element().getBoundingClientRect()
+  expect(added.element().getBoundingClientRect().right).toBeLessThan(edge)
 })
 
 test('a wheel is heard while it turns, and leaves one step to undo', async () => {

@@ -26,7 +26,13 @@ export function useCollapsingStrip(
       // All entries have another width now, and the same ones stay in view.
       if (list) list.scrollLeft = place * reachOf(list)
     }
-    const grow = () => element.style.setProperty('--growth', String(growth.value))
+    const grow = () => {
+      const list = strip.current
+      const isAtEnd = list && list.scrollLeft > list.scrollWidth - list.clientWidth - 1
+      element.style.setProperty('--growth', String(growth.value))
+      // A new entry pushes on what comes after it.
+      if (isAtEnd) list.scrollLeft = list.scrollWidth
+    }
     collapse()
     grow()
     element.addEventListener('scroll', collapse, { passive: true })
