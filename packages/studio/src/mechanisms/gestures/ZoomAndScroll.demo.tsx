@@ -3,10 +3,10 @@ import { Scroller } from '../scrolling/Scroller.ts'
 import { ScrollStrip } from '../scrolling/ScrollStrip.tsx'
 import { HorizontalZoomListener } from './HorizontalZoomListener.tsx'
 
-/** Pinch it, or turn the wheel with the control key down: the middle keeps its place. */
+/** Pinch it, or turn the wheel with the control key down. */
 export function ZoomAndScroll() {
   const [seconds, setSeconds] = useState(8)
-  const [scroller] = useState(() => new Scroller({ keepsRelativePosition: true }))
+  const [scroller] = useState(() => new Scroller())
   const width = 2400 / seconds
   return (
     <div style={{ height: 96 }}>

@@ -4,9 +4,9 @@ import { linear } from '../motion/curves.ts'
 import { gridSnap } from './gridSnap.ts'
 import { Scroller } from './Scroller.ts'
 
-function setUp({ offset = 0, max = 1000, keepsRelativePosition = false } = {}) {
+function setUp({ offset = 0, max = 1000 } = {}) {
   const clock = new ManualClock()
-  const scroller = new Scroller({ clock, keepsRelativePosition })
+  const scroller = new Scroller({ clock })
   scroller.resize({ max, viewport: 200 })
   scroller.jumpTo(offset)
   const events: string[] = []
@@ -104,15 +104,4 @@ test('code can put it between the steps, and a new size leaves it there', () => 
   scroller.resize({ max: 100, viewport: 300 })
   clock.advance(1000)
   expect(scroller.offset).toBe(122)
-})
-
-test('keeps the middle of the view at its place in the content', () => {
-  const { scroller } = setUp({ offset: 400, keepsRelativePosition: true })
-  scroller.resize({ max: 2150, viewport: 200 })
-  expect(scroller.offset).toBeCloseTo(900)
-  scroller.resize({ max: 50, viewport: 200 })
-  scroller.resize({ max: 1000, viewport: 200 })
-  expect(scroller.offset).toBeCloseTo(400)
-  scroller.resize({ max: 0, viewport: 2000 })
-  expect(scroller.offset).toBe(0)
 })

@@ -5,12 +5,6 @@ import { FrameLoop } from '../motion/FrameLoop.ts'
 import { Listeners } from '../motion/Listeners.ts'
 import { bounce, friction, projectedEnd, restSpeed, type Simulation, spring } from '../motion/simulations.ts'
 
-interface ScrollerOptions {
-  clock?: FrameClock
-  /** Keeps the middle of the view at its relative place in the content when either changes its size. */
-  keepsRelativePosition?: boolean
-}
-
 /** Where to rest instead of at `end`, where a movement from `start` with that velocity would end by itself. */
 export type SnapTarget = (end: number, velocity: number, start: number) => number
 
@@ -27,14 +21,12 @@ interface Dimensions {
 export class Scroller {
   private readonly clock: FrameClock
   private readonly loop: FrameLoop
-  private readonly keepsRelativePosition: boolean
   private readonly starts = new Listeners<{ isDrag: boolean }>()
   private readonly changes = new Listeners<number>()
   private readonly ends = new Listeners()
   private place = 0
   private scrolling = false
   private dragged = false
-  private lastScrolled: { offset: number; max: number } | undefined
   private finish: ((hasArrived: boolean) => void) | undefined
   min = 0
   max = 0
@@ -44,10 +36,9 @@ export class Scroller {
   /** Where released movements come to rest; without it they rest anywhere. */
   snapTarget: SnapTarget | undefined
 
-  constructor({ clock = displayClock, keepsRelativePosition = false }: ScrollerOptions = {}) {
+  constructor({ clock = displayClock }: { clock?: FrameClock } = {}) {
     this.clock = clock
     this.loop = new FrameLoop(clock)
-    this.keepsRelativePosition = keepsRelativePosition
   }
 
   get offset(): number {
@@ -73,19 +64,11 @@ export class Scroller {
     return this.ends.add(listener)
   }
 
-  /** The offset stays as it is, even outside the new range, unless the relative position is kept. */
+  /** The offset stays as it is, even outside the new range. */
   resize({ min = 0, max, viewport }: Dimensions): void {
-    const last = this.lastScrolled ?? { offset: this.place, max: this.max }
-    const isFirst = this.viewport === 0
     this.min = min
     this.max = max
     this.viewport = viewport
-    if (!this.keepsRelativePosition || isFirst) return
-    const margin = 0.75 * viewport
-    const middle = ((max + margin) / (last.max + margin)) * (last.offset + viewport / 2)
-    // Measured from the last scrolled place each time, so that a series of new sizes adds no error.
-    this.lastScrolled = last
-    this.moveTo(clamp(middle - viewport / 2, min, max))
   }
 
   /** Puts the offset exactly there, without a scrolling state. */
@@ -192,12 +175,6 @@ export class Scroller {
   }
 
   private scrollTo(offset: number): void {
-    if (offset === this.place) return
-    this.lastScrolled = { offset, max: this.max }
-    this.moveTo(offset)
-  }
-
-  private moveTo(offset: number): void {
     if (offset === this.place) return
     this.place = offset
     this.changes.call(offset)
