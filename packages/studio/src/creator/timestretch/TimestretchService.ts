@@ -1,6 +1,6 @@
 import { LoopsController } from '@quavella/acp/loops/LoopsController'
 import { LoopsState } from '@quavella/acp/loops/LoopsState'
-import { SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
+import { GetProject, SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { fileExtension, preferredAudioFormat } from '@quavella/acp/resources/AudioFileFormat'
 import { ResourcesState } from '@quavella/acp/resources/ResourcesState'
@@ -100,10 +100,11 @@ export class TimestretchService {
   }
 
   private async perform(edit: () => Promise<Command>, { cancelToken }: StretchOptions, name: string) {
-    const { id } = this.project
+    const { project } = this
     try {
       const command = await edit()
-      if (!cancelToken.aborted) await this.store.perform(onlyIn(id, command), 'persist', name)
+      if (cancelToken.aborted) return
+      await this.store.perform(onlyIn(project.id, unlessRetuned(project, command)), 'persist', name)
     } catch (error) {
       if (!(error instanceof CanceledError)) throw error
     }
@@ -112,15 +113,24 @@ export class TimestretchService {
   /** Gives what takes the place of all audio in the project, by the ids of the old. */
   private async makeAudio(change: Change): Promise<ReadonlyMap<string, AudioData>> {
     const { project, cancelToken, progress } = change
-    const old = new Map(audioRegionsOf(project).map(({ region: { data } }) => [data.id, data]))
-    await this.waitForContent(project, [...old.values()], cancelToken)
-    const made = Array.from(old, async ([id, data]) => {
-      const part = progress.addComposite()
-      const adjusted = await this.adjust(data, { ...change, progress: part })
-      part.finish()
-      return [id, adjusted] as const
-    })
-    return new Map(await Promise.all(made))
+    const made = new Map<string, AudioData>()
+    const findOld = () => {
+      const all = audioRegionsOf(this.project).map(({ region: { data } }) => [data.id, data] as const)
+      return new Map(all.filter(([id]) => !made.has(id)))
+    }
+    let old = findOld()
+    do {
+      await this.waitForContent(project, [...old.values()], cancelToken)
+      const adjusting = Array.from(old, async ([id, data]) => {
+        const part = progress.addComposite()
+        made.set(id, await this.adjust(data, { ...change, progress: part }))
+        part.finish()
+      })
+      await Promise.all(adjusting)
+      // Others may have added some, since it takes long.
+      old = findOld()
+    } while (old.size > 0 || isWaitingForNotes(this.project))
+    return made
   }
 
   /** Recordings have to be on the service, and notes here, before they can be made anew. */
@@ -132,10 +142,11 @@ export class TimestretchService {
         unsaved.every(({ id }) => resources.get(id)?.isDirty === false) && !isWaitingForNotes(this.project)
       )
     }
+    const isOver = () => cancelToken.aborted || this.project.id !== project.id
     const changes = merge(this.store.rootStateStream, fromEvent(cancelToken, 'abort'))
-    if (cancelToken.aborted) throw new CanceledError()
-    await firstValueFrom(changes.pipe(filter(() => cancelToken.aborted || isReady())))
-    if (cancelToken.aborted || this.project.id !== project.id) throw new CanceledError()
+    if (isOver()) throw new CanceledError()
+    await firstValueFrom(changes.pipe(filter(() => isOver() || isReady())))
+    if (isOver()) throw new CanceledError()
   }
 
   private async adjust(data: AudioData, change: Change): Promise<AudioData> {
@@ -165,6 +176,13 @@ export class TimestretchService {
     })
   }
 }
+
+/** What was made for one tempo and key fits no others. */
+const unlessRetuned = ({ bpm, key }: Project, edit: Command): Command =>
+  new GetProject().bind((present) => {
+    if (present.bpm === bpm && present.key === key) return edit
+    throw new Error('Somebody else has changed the tempo or the key meanwhile')
+  })
 
 const isWaitingForNotes = ({ tracks }: Project): boolean =>
   tracks.values.some(({ regions }) =>

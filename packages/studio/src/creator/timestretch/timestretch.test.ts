@@ -4,6 +4,7 @@ import { ResourcesState } from '@quavella/acp/resources/ResourcesState'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { projectOf } from '@quavella/acp/testing/projectStore'
 import { Slice } from '@quavella/freedux/Slice'
+import type { Store } from '@quavella/freedux/Store'
 import { CompositeProgress } from '@quavella/qapirequest/CompositeProgress'
 import { Chord } from '@quavella/qpitch/Chord'
 import { MusicKey } from '@quavella/qpitch/MusicKey'
@@ -12,6 +13,7 @@ import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { expect, test } from 'vitest'
 import { loopNamed } from '../../testing/loops.ts'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
+import { addRegionByExample } from '../edit/region_editing.ts'
 import { timestretchAllRegions } from './project_util.ts'
 import { TimestretchService } from './TimestretchService.ts'
 import { TransposeByChord } from './TransposeByChord.ts'
@@ -70,24 +72,60 @@ test('a new key moves notes and the chords in names, but no other words', async 
   expect(song.region('keys')?.name).toBe('Riff [D] [live] [Bm]')
 })
 
-test('a tempo that takes long to change does not come to the song that is opened meanwhile', async () => {
+/** A song with one loop, and what changes its tempo to 90; somebody else does `meanwhile` while that takes long. */
+async function changeTempoSlowly(meanwhile: (store: Store) => Promise<unknown>) {
   const views = LoopsState.empty.views.add('public', [loopNamed('riff')])
   class Catalogue extends Slice {
     override readonly subStates = [new LoopsState({ views }), ResourcesState.empty]
   }
   const { store } = await createHistoryStore(new Catalogue())
-  const riff = recording()
-  const data = riff.data.copy({ ancestor: new Ancestor({ loopId: 'riff', shouldNotStretch: false }) })
-  const { project } = await openSong({ loops: { riff: riff.copy({ audioData: data }) } })
+  const { project } = await openSong({ loops: { riff: loopRegion() } })
   await store.perform(new SetProject(project()), 'local')
 
+  let isFirst = true
   const getAudioLoopData = async () => {
-    await store.perform(new SetProject(project().copy({ id: 'other' })), 'local')
-    return data
+    if (isFirst) await meanwhile(store)
+    isFirst = false
+    return madeForLoop
   }
   const audioEngineService = { store, getController: () => ({ getAudioLoopData }) }
   const service = new TimestretchService({ audioEngineService } as never)
   const { signal: cancelToken } = new AbortController()
-  await service.setBpm(90, { adjustsAudio: true, progress: new CompositeProgress(), cancelToken })
-  expect(projectOf(store)).toMatchObject({ id: 'other', bpm: 120 })
+  const changed = service.setBpm(90, { adjustsAudio: true, progress: new CompositeProgress(), cancelToken })
+  return { changed, project: () => projectOf(store) }
+}
+
+const riff = new Ancestor({ loopId: 'riff', shouldNotStretch: false })
+const madeForLoop = recording().data.copy({ ancestor: riff })
+const loopRegion = (fields: Parameters<typeof recording>[0] = {}) => {
+  const region = recording(fields)
+  return region.copy({ audioData: region.data.copy({ ancestor: riff }) })
+}
+
+test('a tempo that takes long to change does not come to the song that is opened meanwhile', async () => {
+  const { changed, project } = await changeTempoSlowly((store) =>
+    store.perform(new SetProject(projectOf(store).copy({ id: 'other' })), 'local'),
+  )
+  await changed
+  expect(project()).toMatchObject({ id: 'other', bpm: 120 })
+})
+
+test('a loop that somebody adds while the tempo changes follows it too', async () => {
+  const { changed, project } = await changeTempoSlowly((store) =>
+    store.perform(addRegionByExample(loopRegion({ startBeat: 8 }), 'loops', 'added'), 'local'),
+  )
+  await changed
+  expect(project().bpm).toBe(90)
+  expect(project().audioRegions.map(({ audioData }) => audioData.id)).toEqual([
+    madeForLoop.id,
+    madeForLoop.id,
+  ])
+})
+
+test('of two who change the tempo at once, only one does', async () => {
+  const { changed, project } = await changeTempoSlowly((store) =>
+    store.perform(new SetBpm({ newBpm: 140 }), 'local'),
+  )
+  await expect(changed).rejects.toThrow('tempo')
+  expect(project().bpm).toBe(140)
 })
