@@ -17,18 +17,10 @@ const isAt = (page: Page, place: string) => expect.poll(() => placeOf(page)).toB
 const isWelcomed = (page: Page) => expect.poll(() => heading(page).textContent()).toBe('Make music together!')
 
 describe('a service that', () => {
-  const broken: [string, string, (route: Route) => Promise<void>][] = [
-    ['is down', '**/settings.json', (route) => route.abort()],
-    ['fails', '**/getCSRFToken1/', (route) => route.fulfill({ status: 503, body: 'Back soon' })],
-    [
-      'answers something else',
-      '**/settings.json',
-      (route) => route.fulfill({ body: '<h1>Welcome to the hotel</h1>' }),
-    ],
-    ['gives no session', '**/getCSRFToken1/', (route) => route.fulfill({ json: {} })],
-    ['never answers', '**/getCSRFToken1/', async () => {}],
-  ]
-  test.each(broken)('%s is told of, and asked again on demand', async (_, address, answer) => {
+  type Answer = (route: Route) => Promise<void>
+
+  /** A page that has told of the failure, and could start now. */
+  async function seeFailure(address: string, answer: Answer) {
     const page = await app.takePhone('about:blank')
     await page.clock.install()
     await page.route(address, answer)
@@ -39,6 +31,26 @@ describe('a service that', () => {
     }
     await expect.poll(title).toBe('Error while loading')
     await page.unroute(address)
+    return page
+  }
+
+  test.each<[string, string, Answer]>([
+    ['is down', '**/settings.json', (route) => route.abort()],
+    ['never answers', '**/getCSRFToken1/', async () => {}],
+  ])('%s is told of, and asked again by itself', async (_, address, answer) => {
+    await isWelcomed(await seeFailure(address, answer))
+  })
+
+  test.each<[string, string, Answer]>([
+    ['fails', '**/getCSRFToken1/', (route) => route.fulfill({ status: 503, body: 'Back soon' })],
+    [
+      'answers something else',
+      '**/settings.json',
+      (route) => route.fulfill({ body: '<h1>Welcome to the hotel</h1>' }),
+    ],
+    ['gives no session', '**/getCSRFToken1/', (route) => route.fulfill({ json: {} })],
+  ])('%s is told of, and asked again on demand', async (_, address, answer) => {
+    const page = await seeFailure(address, answer)
     await page.getByRole('button', { name: 'Retry' }).tap()
     await isWelcomed(page)
   })
