@@ -162,14 +162,13 @@ describe('the web experience', () => {
     expect(page.url()).toMatch(/quavella_web$/)
   })
 
-  test('offers to try again when the service does not answer', async () => {
+  test('says so when the service does not answer, and tries again by itself', async () => {
     const { page } = await takePhone('wanda')
     await expect.poll(() => sitePath(page)).toBe('/home/creator/projects')
     await page.route('**/home/creator/messages', (route) => route.abort())
     await page.frameLocator('iframe').getByRole('link', { name: 'Messages' }).tap()
     await isShown(page, 'Error while loading')
     await page.unroute('**/home/creator/messages')
-    await page.getByRole('button', { name: 'Retry' }).tap()
     await expect.poll(() => sitePath(page)).toBe('/home/creator/messages')
     await expect.poll(() => page.getByText('Error while loading').isVisible()).toBe(false)
   })
