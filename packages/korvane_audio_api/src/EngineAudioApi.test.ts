@@ -49,6 +49,24 @@ test('plays, seeks and cycles at the right sample, and tells the store', async (
   expect(studio.audio.transportState.lastKnownPosition).toBe(2)
 })
 
+test('a song begins at its start, whatever was played before', async () => {
+  const studio = await EngineStudio.open(clicking)
+  const { api } = studio
+  await api.setCycleState(new CycleState({ enabled: true, rangeBeats: new INumRange(4, 5) }))
+  await api.setTimelinePosition(2.1, true)
+  await api.play()
+  await studio.run(4800)
+  await studio.edit(clicking.copy({ id: 'next' }))
+  expect(studio.audio.cycleState).toEqual(CycleState.empty)
+  expect(studio.audio.transportState).toMatchObject({ playing: false, lastKnownPosition: 0 })
+  await api.play()
+  expect(peaksOf(await studio.run(second))).toEqual([12_000, 36_000])
+  // An edit of the same song lets it go on.
+  await studio.edit(clicking.copy({ id: 'next', title: 'Next' }))
+  await studio.run(4800)
+  expect(studio.audio.transportState.playing).toBe(true)
+})
+
 test('the store hears of a start when the listener does, and of nothing that is out of date', async () => {
   const studio = await EngineStudio.open(clicking)
   const { api, host } = studio

@@ -20,7 +20,7 @@ import type { ProjectMixdownEvent } from '@quavella/acp/audio/mixdown/ProjectMix
 import type { ProjectMixdownOptions } from '@quavella/acp/audio/mixdown/ProjectMixdownOptions'
 import type { AudioStreamEvent } from '@quavella/acp/audio/recording/AudioStreamEvent'
 import type { TrackRouting } from '@quavella/acp/audio/routing/TrackRouting'
-import type { CycleState } from '@quavella/acp/audio/transport/CycleState'
+import { CycleState } from '@quavella/acp/audio/transport/CycleState'
 import { constrainSeekPosition } from '@quavella/acp/audio/transport/constrainSeekPosition'
 import type { MetronomeState } from '@quavella/acp/audio/transport/MetronomeState'
 import type { TransportState } from '@quavella/acp/audio/transport/TransportState'
@@ -268,10 +268,19 @@ export class EngineAudioApi implements KorvaneAudioApi {
   }
 
   private follow(project: Project): void {
+    if (project.id !== this.project.id) void ignored(this.rewind())
     this.project = project
     this.feed
       .send(this.sounds.adapt(project))
       .catch((error) => logger.error('The engine refuses the project', error))
+  }
+
+  /** Where one song stood, and what was repeated of it, means nothing to the next one. */
+  private async rewind(): Promise<void> {
+    await this.stopPlaying()
+    await this.setCycleState(CycleState.empty)
+    await this.transport.seek(0)
+    await this.store.perform(showPosition(0))
   }
 
   private async stopPlaying(): Promise<void> {
