@@ -47,6 +47,9 @@ const deselect: Command = new SetSelectedRegion(undefined)
   .andThen(new SetSelectedTrack(undefined))
   .andThen(new SetStudioSheet(undefined))
 
+const openEditor = (editor: StudioEditor): Command =>
+  new SetStudioSheet(undefined).andThen(new PushStudioEditor(editor))
+
 /** What one can do to the selected track. */
 export class TrackActions {
   private readonly parts: Parts
@@ -68,15 +71,15 @@ export class TrackActions {
   }
 
   async edit(editor: StudioEditor): Promise<void> {
-    await this.parts.store.perform(new SetStudioSheet(undefined).andThen(new PushStudioEditor(editor)))
+    await this.parts.store.perform(openEditor(editor))
   }
 
   async jam(): Promise<void> {
     const { track } = this
     if (!track) return
     const notes = track.noteRegions.values.flatMap(({ noteData }) => noteData.notes)
-    await this.edit('jam')
-    await this.parts.store.perform(new SetNoteScale(detectScale(this.project.key, notes, track)))
+    const scale = detectScale(this.project.key, notes, track)
+    await this.parts.store.perform(openEditor('jam').andThen(new SetNoteScale(scale)))
   }
 
   /** At the playhead, in place of what is there. */
