@@ -1,3 +1,4 @@
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
@@ -42,6 +43,26 @@ test('a song is saved with a snapshot of its last state when somebody leaves it'
   await rename('Night Bus')
   await press(page, 'Go back')
   await expect.poll(saved).toEqual({ title: 'Night Bus', entries: 2, snapshot: 2 })
+})
+
+test('whoever leaves a new song sees it on top of the list, however far down they were', async () => {
+  const visitor = await app.studio.signIn('eve')
+  for (let song = 1; song <= 20; song++) {
+    await visitor.post(projectCalls.create.path, { id: `song${song}`, title: `Song ${song}`, opData: '[]' })
+  }
+  const page = await app.enter(visitor)
+  await page
+    .getByRole('button', { name: 'Project: Song 1', exact: true })
+    .evaluate((oldest) => oldest.scrollIntoView())
+  await press(page, 'New')
+  await press(page, 'Go back')
+  const newest = page.getByRole('button', { name: 'Project: Untitled project' })
+  const isInView = async () => {
+    // The browser puts the list back to where it was before.
+    await page.waitForTimeout(1000)
+    return newest.evaluate((row) => row.getBoundingClientRect().top > 0)
+  }
+  await expect.poll(isInView, { timeout: 30_000 }).toBe(true)
 })
 
 test('a song is saved as well when the app is closed right after an edit', async () => {

@@ -1,11 +1,12 @@
 import type { FolderSortMode } from '@quavella/qv_api_client/contract/projects'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { Invite } from '../../../creator/collaboration/InviteService.ts'
 import { PlaylistState } from '../../../creator/playlist/PlaylistState.ts'
 import { FoldersState } from '../../../creator/projects/FoldersState.ts'
 import { t } from '../../../i18n/strings.ts'
 import { LoadFailed } from '../../../mechanisms/controls/LoadFailed.tsx'
 import { LoadIndicator } from '../../../mechanisms/controls/LoadIndicator.tsx'
+import { scrollTo } from '../../../mechanisms/controls/scroll_utils.ts'
 import { useRouter } from '../../../mechanisms/router/useRouter.ts'
 import { useSubState } from '../../../mechanisms/store/useSubState.ts'
 import { ListPlayer, type ListPlayerNeeds } from '../../player/ListPlayer.tsx'
@@ -50,6 +51,7 @@ export function ProjectsContainer(props: Props) {
   const [refreshes, setRefreshes] = useState(0)
   const [invites, setInvites] = useState<readonly Invite[]>([])
   const [failure, setFailure] = useState<unknown>()
+  const list = useRef<HTMLDivElement>(null)
 
   async function refresh() {
     try {
@@ -73,6 +75,11 @@ export function ProjectsContainer(props: Props) {
   const player = usePlayer(services, state.isLoaded ? ordered.map(({ id }) => id) : undefined)
   const actions = new ProjectListActions(services, { push, folderId, refresh })
 
+  /** Whoever comes back from the new song finds it where the list begins. */
+  async function create() {
+    if ((await actions.create()) && list.current) await scrollTo(list.current, 0)
+  }
+
   if (!state.isLoaded) {
     if (!failure) return <LoadIndicator />
     return <LoadFailed error={failure} errorReporting={errorReportingService} onRetry={refresh} />
@@ -85,6 +92,7 @@ export function ProjectsContainer(props: Props) {
   return (
     <div className={styles.page}>
       <ProjectsView
+        ref={list}
         folders={folders.toReversed()}
         invites={invites.slice(0, mostInvites)}
         groups={groups.filter((group) => group.projects.length > 0)}
@@ -115,7 +123,7 @@ export function ProjectsContainer(props: Props) {
           {folderId === undefined && (
             <QuickRecordButton services={services} onSaved={(id) => void actions.openStudio(id)} />
           )}
-          <NewProjectButton onPress={actions.create} />
+          <NewProjectButton onPress={create} />
         </div>
         <ListPlayer services={services} player={player} onOpenStudio={(id) => void actions.openStudio(id)} />
       </div>

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import type { Invite } from '../../../creator/collaboration/InviteService.ts'
 import type { FolderSearchSkeleton, ProjectSearchSkeleton } from '../../../creator/projects/FoldersState.ts'
 import { t } from '../../../i18n/strings.ts'
@@ -10,6 +10,8 @@ import styles from './Projects.module.css'
 import type { ProjectGroup } from './projectOrder.ts'
 
 interface Props {
+  /** The scrolling element. */
+  ref: Ref<HTMLDivElement>
   folders: readonly FolderSearchSkeleton[]
   invites: readonly Invite[]
   /** A group without a label has no heading. */
@@ -23,6 +25,7 @@ interface Props {
 }
 
 export function ProjectsView({
+  ref,
   folders,
   invites,
   groups,
@@ -36,7 +39,7 @@ export function ProjectsView({
   return (
     <div className={styles.list}>
       <PullToRefresh onRefresh={onRefresh}>
-        <ScrollIndicator axis="vertical" fadeLength={60}>
+        <ScrollIndicator ref={ref} axis="vertical" fadeLength={60}>
           {isEmpty && <EmptyState title={emptyTitle} />}
           {folders.length > 0 && <div className={styles.grid}>{folders.map(renderFolder)}</div>}
           {invites.length > 0 && (
