@@ -21,10 +21,19 @@ type Props = ProjectListNeeds &
     | 'UserService'
   >
 
+type HomePage = 'projects' | 'settings'
+
 /** Where a user of the studio lands: their projects, and their settings. */
 export function HomeContainer(services: Props) {
-  const { audioEngineService, preferences, studioToggleService, trackingService, userService } = services
-  const [page, setPage] = useState<'projects' | 'settings'>('projects')
+  const {
+    audioEngineService,
+    playlistPlaybackService,
+    preferences,
+    studioToggleService,
+    trackingService,
+    userService,
+  } = services
+  const [page, setPage] = useState<HomePage>('projects')
   const [query, setQuery] = useState<string>()
   useEffect(() => {
     void preferences.write(hasShownOptOutWelcome, 'true')
@@ -32,6 +41,14 @@ export function HomeContainer(services: Props) {
     // Nothing sounds here: the device belongs to others.
     void audioEngineService.getController(AudioController).suspend()
   }, [audioEngineService, preferences, studioToggleService])
+
+  function switchPage(next: HomePage) {
+    if (next === page) return
+    // The player of the list and its search field go with it.
+    void playlistPlaybackService.stopPlayback()
+    setQuery(undefined)
+    setPage(next)
+  }
 
   return (
     <StoreContext value={audioEngineService.store}>
@@ -60,7 +77,7 @@ export function HomeContainer(services: Props) {
               subdued={name !== page}
               aria-current={name === page ? 'page' : undefined}
               minimumDuration={0}
-              onPress={() => setPage(name)}
+              onPress={() => switchPage(name)}
             />
           ))}
         </nav>
