@@ -18,13 +18,14 @@ export interface ProjectGroup {
   readonly projects: Projects
 }
 
-const week = 7 * 24 * 60 * 60 * 1000
+const day = 24 * 60 * 60 * 1000
 
 /** Neighbours of one age come together; a list that isn't ordered by age can have a heading twice. */
 export function groupProjectsByAge(projects: Projects, now = Date.now()): readonly ProjectGroup[] {
   const groups: { label: string; projects: ProjectSearchSkeleton[] }[] = []
   for (const project of projects) {
-    const weeks = Math.trunc((now - project.lastUpdated.getTime()) / week)
+    const days = Math.trunc((now - project.lastUpdated.getTime()) / day)
+    const weeks = Math.floor(days / 7)
     const label = weeks === 0 ? t.organizer.thisWeek : weeks === 1 ? t.organizer.lastWeek : t.organizer.older
     const last = groups.at(-1)
     if (last?.label === label) last.projects.push(project)
