@@ -49,7 +49,7 @@ export class SongTimeline {
     const { horizontal } = timeline
     const { audioPlayerHandler: player, playlistPlaybackService } = this.parts
     const follow = (seconds: number) => {
-      if (!horizontal.isScrolling) horizontal.jumpTo(seconds * timeline.pixelsPerSecond)
+      if (!horizontal.isScrolling) timeline.showTime(seconds)
     }
     const positions = player.positionStream.subscribe(follow)
     const stops = [

@@ -128,6 +128,14 @@ test('scrolls both ways and zooms around the playhead without a render', async (
   expect(countRenders()).toBe(renders)
 })
 
+test('opens where the song stands, though that is known before there is any room', async () => {
+  const { store } = await openSong(twoTracks)
+  const timeline = new Timeline(contentOf(store.rootStateStream.value))
+  timeline.showTime(4)
+  timeline.resize(400, 400)
+  expect(timeline.seconds).toBe(4)
+})
+
 test('below an open editor other tracks fold away, and touches select nothing', async () => {
   const { store, timeline, tap, selection } = await openTimeline()
   await tap(1, 'a')

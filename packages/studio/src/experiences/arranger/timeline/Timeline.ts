@@ -66,6 +66,8 @@ export class Timeline implements Parts {
   height = 0
   private content: TimelineContent
   private tracks: readonly Track[] = []
+  /** In seconds, where the song stands while nothing is laid out yet. */
+  private firstTime = 0
   private handover: { from: string; to: string } | undefined
   private readonly handing = new AnimationValue({ expandDuration: handoverDuration })
 
@@ -106,9 +108,18 @@ export class Timeline implements Parts {
     this.width = width
     this.height = height
     if (before > 0) this.keepTime(this.content.area.viewportInSeconds, before)
-    else this.fitTime()
+    else {
+      this.fitTime()
+      this.showTime(this.firstTime)
+    }
     this.fitRows()
     this.changes.call()
+  }
+
+  /** Brings a time of the song under the playhead. */
+  showTime(seconds: number): void {
+    if (this.width === 0) this.firstTime = seconds
+    else this.horizontal.jumpTo(seconds * this.pixelsPerSecond)
   }
 
   /** Listens to all that moves by itself. Answers how to stop. */
@@ -252,7 +263,7 @@ export class Timeline implements Parts {
   private keepTime(viewportInSeconds: number, width: number): void {
     const seconds = (this.horizontal.offset / width) * viewportInSeconds
     this.fitTime()
-    this.horizontal.jumpTo(seconds * this.pixelsPerSecond)
+    this.showTime(seconds)
   }
 }
 

@@ -46,9 +46,7 @@ export class StudioTransport {
         )
         .subscribe((playing) => this.show(playing)),
       transportService.transportPositionStream.subscribe((seconds) => {
-        if (!timeline.horizontal.isScrolling) {
-          timeline.horizontal.jumpTo(seconds * timeline.pixelsPerSecond)
-        }
+        if (!timeline.horizontal.isScrolling) timeline.showTime(seconds)
       }),
     ]
     const stops = [
