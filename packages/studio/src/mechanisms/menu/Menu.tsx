@@ -1,7 +1,8 @@
 import { ContextMenu } from '@base-ui/react/context-menu'
 import { Menu } from '@base-ui/react/menu'
-import type { ComponentProps, ReactNode, TouchEvent } from 'react'
+import { type ComponentProps, type ReactNode, type TouchEvent, useState } from 'react'
 import { IconButton } from '../controls/IconButton.tsx'
+import { useCloseRequest } from '../router/useCloseRequest.ts'
 import styles from './Menu.module.css'
 
 const Popup = ({ align, children }: { align: 'start' | 'end'; children: ReactNode }) => (
@@ -13,12 +14,16 @@ const Popup = ({ align, children }: { align: 'start' | 'end'; children: ReactNod
 )
 
 /** An icon that opens a menu of `MenuItem`, `MenuSwitch` and `MenuChoices`. */
-export const MenuButton = ({ children, ...button }: Omit<ComponentProps<typeof IconButton>, 'onPress'>) => (
-  <Menu.Root>
-    <Menu.Trigger render={<IconButton {...button} onPress={() => {}} />} />
-    <Popup align="end">{children}</Popup>
-  </Menu.Root>
-)
+export function MenuButton({ children, ...button }: Omit<ComponentProps<typeof IconButton>, 'onPress'>) {
+  const [isOpen, setOpen] = useState(false)
+  useCloseRequest(isOpen ? () => setOpen(false) : undefined)
+  return (
+    <Menu.Root open={isOpen} onOpenChange={setOpen}>
+      <Menu.Trigger render={<IconButton {...button} onPress={() => {}} />} />
+      <Popup align="end">{children}</Popup>
+    </Menu.Root>
+  )
+}
 
 /** The finger that has opened the menu may lie on one of its items, and must not press that by leaving. */
 function leave(event: TouchEvent<HTMLElement>) {

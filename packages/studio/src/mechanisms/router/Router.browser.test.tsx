@@ -1,10 +1,12 @@
+import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { TranslationProvider } from '../../i18n/TranslationProvider.tsx'
 import type { Place } from './Page.ts'
 import { Router } from './Router.ts'
 import { RouterView } from './RouterView.tsx'
-import { useRouter } from './useRouter.ts'
+import { useBackButton, useRouter } from './useRouter.ts'
 
 const base = '/app/'
 const errorReporting = { reportException: vi.fn(), unexpectedErrorShown: vi.fn(), openProjectId: undefined }
@@ -115,6 +117,26 @@ test('whoever may not go somewhere is taken elsewhere, also through the history'
   await go('/home')
   expect(location.pathname).toBe(base)
   await expect.element(title).not.toHaveTextContent('/home')
+})
+
+test('what lies open on a page is closed before that is left, one after the other', async () => {
+  function Layers() {
+    const [count, setCount] = useState(2)
+    useBackButton(count > 0 ? () => setCount(count - 1) : undefined)
+    return <p>{count} open</p>
+  }
+  const { push, screen, read } = await open({
+    build: async ({ path }) => (path === '/' ? <p /> : <Layers />),
+  })
+  void push('/home')
+  // It asks for the same as the back button of Android, which nobody can press here.
+  for (const count of [2, 1, 0]) {
+    await expect.element(screen.getByText(`${count} open`)).toBeVisible()
+    await userEvent.keyboard('{Escape}')
+  }
+  expect(read()).toHaveLength(2)
+  press('back')
+  await vi.waitFor(() => expect(read()).toHaveLength(1))
 })
 
 test('only what may be kept outlives the page, and a secret in the address does not', async () => {

@@ -1,5 +1,6 @@
 import { createContext, useContext, useEffect, useEffectEvent } from 'react'
 import type { Router } from './Router.ts'
+import { useCloseRequest } from './useCloseRequest.ts'
 
 /** What a screen needs to lead elsewhere. */
 export type Navigator = Pick<Router, 'go' | 'push' | 'pop' | 'holdBack'>
@@ -15,8 +16,9 @@ export function useRouter(): Navigator {
   return router
 }
 
-/** While there is something to close, the browser's back button closes that instead of leaving the page. */
+/** While there is something to close, the back button of the device or the browser closes that instead of leaving the page. */
 export function useBackButton(close: (() => void) | undefined): void {
+  useCloseRequest(close)
   const { holdBack } = useRouter()
   const closeNow = useEffectEvent(() => close?.())
   const isHeld = close !== undefined

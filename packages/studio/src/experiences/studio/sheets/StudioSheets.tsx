@@ -2,6 +2,7 @@ import type { AudioController } from '@quavella/acp/audio/transport/AudioControl
 import { type ReactNode, useEffect } from 'react'
 import type { TrackingService } from '../../../applications/tracking/TrackingService.ts'
 import { BottomSheet } from '../../../mechanisms/bottom_sheet/BottomSheet.tsx'
+import { useBackButton } from '../../../mechanisms/router/useRouter.ts'
 import { useStore, useSubState } from '../../../mechanisms/store/useSubState.ts'
 import { SetSelectedRegion, SetSelectedTrack } from '../../arranger/state/CompositionAreaState.ts'
 import { SetStudioSheet, type StudioSheet, StudioState, traitsOf } from '../state/StudioState.ts'
@@ -32,6 +33,8 @@ interface Props {
 export function StudioSheets({ audioController, trackingService, children }: Props) {
   const store = useStore()
   const { studioSheet, studioEditors } = useSubState(StudioState)
+  const sheet = studioEditors.length === 0 ? studioSheet : undefined
+  useBackButton(sheet && (() => void store.perform(new SetStudioSheet(undefined))))
   useEffect(() => {
     const { tracksOpening, pausesPlayback } = traitsOf(studioSheet)
     if (tracksOpening)
@@ -51,11 +54,7 @@ export function StudioSheets({ audioController, trackingService, children }: Pro
   }
 
   return (
-    <BottomSheet
-      sheet={studioEditors.length === 0 ? studioSheet : undefined}
-      heightOf={(sheet) => heights[sheet]}
-      onClosed={() => void forgetSelection()}
-    >
+    <BottomSheet sheet={sheet} heightOf={(sheet) => heights[sheet]} onClosed={() => void forgetSelection()}>
       {children}
     </BottomSheet>
   )
