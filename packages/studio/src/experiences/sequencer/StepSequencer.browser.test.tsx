@@ -9,6 +9,7 @@ import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { SetNoteScale, SetSequencerTemplate } from '../../creator/note_entry/NoteState.ts'
 import { quarterSequencerTemplate } from '../../creator/note_entry/sequencer_template.ts'
+import { useStream } from '../../mechanisms/store/useStream.ts'
 import { StoreContext, useSubState } from '../../mechanisms/store/useSubState.ts'
 import { type Finger, fingers, middleOf, swipe } from '../../testing/fingers.ts'
 import { notes, openSong } from '../../testing/studioStore.ts'
@@ -20,8 +21,12 @@ const at = (beat: number, pitch: Pitch, length = 0.25) => new Note({ beat, pitch
 /** Four beats in sixteenths, with a note of a beat after the first half one, on a phone. */
 async function openSequencer() {
   const held = at(0.5, Pitch.C4, 1)
+  const low = at(0, Pitch.getByName('C1'))
   const song = await openSong({
-    a: { r: notes().copy({ noteData: NoteData.create('d', undefined, [held]) }) },
+    a: {
+      r: notes().copy({ noteData: NoteData.create('d', undefined, [held]) }),
+      low: notes({ startBeat: 8 }).copy({ noteData: NoteData.create('l', undefined, [low]) }),
+    },
   })
   const { store } = song
   const heard: string[] = []
@@ -36,11 +41,13 @@ async function openSequencer() {
     stopNote: (_: string, id: number) => void sounding.delete(id),
   }
   const positions = new BehaviorSubject(0)
+  const regionId = new BehaviorSubject('r')
   let renders = 0
   const Editor = () => {
     renders++
+    const id = useStream(regionId, (selected) => selected)
     const track = useSubState(ProjectState, ({ project }) => project.getTrack('a'))
-    const region = track?.getRegion('r')
+    const region = track?.getRegion(id)
     if (!track || !(region instanceof NoteRegion)) return null
     return (
       <StepSequencer {...{ track, region, playback, positions }} isTablet={false} onRepeat={async () => {}} />
@@ -75,6 +82,8 @@ async function openSequencer() {
     screen,
     grid,
     held,
+    low,
+    regionId,
     cell,
     tap,
     written,
@@ -170,4 +179,15 @@ test('opens at the highest note, and stays there with other lanes and steps', as
   await store.perform(new SetSequencerTemplate(quarterSequencerTemplate))
   await expect.poll(() => screen.getByTestId(`note-${held.id}`).element().clientWidth).toBe(32)
   expect(top()).toBe(2)
+})
+
+test('another region that is selected shows its own highest note', async () => {
+  const { screen, low, grid, regionId } = await openSequencer()
+  grid.scrollBy(100, 0)
+  regionId.next('low')
+  const note = screen.getByTestId(`note-${low.id}`)
+  await expect.element(note).toBeVisible()
+  const { left, top } = note.element().getBoundingClientRect()
+  // Beside the keys of the lanes.
+  expect([left, top]).toEqual([76, 2])
 })

@@ -5,7 +5,7 @@ import { Pitch } from '@quavella/qpitch/Pitch'
 import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import type { Observable } from 'rxjs'
 import { NoteState } from '../../creator/note_entry/NoteState.ts'
 import { pitchesOf } from '../../creator/note_entry/note_scale.ts'
@@ -43,13 +43,14 @@ export function StepSequencer({ track, region, playback, positions, isTablet, on
   const place = useMemo(() => ({ trackId: track.id, regionId: region.id }), [track.id, region.id])
   const actions = useMemo(() => stepActionsFor(store, playback, place), [store, playback, place])
   const presets = useSubState(PresetsState)
-  const [openingPitch] = useState(() => openingPitchOf(region, track, presets))
   return (
     <StepGrid
+      // Each region begins where its own notes are.
+      key={region.id}
       layout={layout}
       isDrums={track.type === TrackType.drums}
       themeSet={getTrackThemeSetByColorIndex(track.predefinedColorIndex) ?? 'base'}
-      openingPitch={openingPitch}
+      openingPitch={openingPitchOf(region, track, presets)}
       positions={positions}
       actions={actions}
       onExtend={() => store.perform(extendRegion(place), 'persist', t.contributor.extendNoteRegion)}
