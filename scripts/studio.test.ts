@@ -1,9 +1,10 @@
-import { stat } from 'node:fs/promises'
+import { rm, stat, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { collaborationCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { folderCalls } from '@quavella/qv_api_client/contract/projects'
 import { FirstSong } from '@quavella/service/projects/FirstSong'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { hear } from './testing/hear.ts'
 import { WholeApp } from './testing/WholeApp.ts'
 
@@ -88,6 +89,18 @@ test('a finished song plays from the list, and leaves as a file under its name',
   expect(file.suggestedFilename()).toBe('Paper Boats.wav')
   // A minute and a half of stereo.
   expect((await stat(await file.path())).size).toBeGreaterThan(90 * 44_100 * 6)
+})
+
+test('those who make the app share a song as their own device mixes it', async () => {
+  const settings = join(app.studio.folder, 'settings.json')
+  await writeFile(settings, '{"staffEmailDomain": "@example.org"}')
+  onTestFinished(() => rm(settings))
+  const { page } = await openFirstSong(await app.studio.signIn('mia'))
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Mixdown' }).tap()
+  const file = await download
+  expect(file.suggestedFilename()).toBe('Paper Boats.wav')
+  expect((await stat(await file.path())).size).toBeGreaterThan(90 * 48_000 * 4)
 })
 
 test('two people hear and see what each of them does to one song', async () => {

@@ -10,6 +10,7 @@ import type { WakelockService } from '../../applications/device/WakelockService.
 import type { ErrorReportingService } from '../../applications/error_reporting/ErrorReportingService.ts'
 import type { ExperimentationService } from '../../applications/experimentation/ExperimentationService.ts'
 import type { TrackingService } from '../../applications/tracking/TrackingService.ts'
+import type { UserService } from '../../applications/user/UserService.ts'
 import type { AudioEngineService } from '../../creator/audio_engine/AudioEngineService.ts'
 import type { CollaboratorService } from '../../creator/collaboration/CollaboratorService.ts'
 import type { InviteService } from '../../creator/collaboration/InviteService.ts'
@@ -76,6 +77,7 @@ export interface StudioNeeds {
   readonly timestretchService: TimestretchService
   readonly trackingService: TrackingService
   readonly transportService: TransportService
+  readonly userService: UserService
   readonly wakelockService: WakelockService
 }
 

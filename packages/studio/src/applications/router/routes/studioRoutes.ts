@@ -33,6 +33,7 @@ export const studioRoutes = [
         'TimestretchService',
         'TrackingService',
         'TransportService',
+        'UserService',
         'WakelockService',
       ],
       ({ extra }) => extra,

@@ -19,6 +19,7 @@ import { addInstrument } from '../creation/addInstrument.tsx'
 import { StudioEditorController } from '../editors/EditorAnimations.ts'
 import { StudioEditors } from '../editors/StudioEditors.tsx'
 import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
+import { MixdownItem } from '../navigation/MixdownItem.tsx'
 import type { StudioSession } from '../StudioSession.ts'
 import { RegionInspector } from '../sheets/RegionInspector.tsx'
 import { StudioSheets } from '../sheets/StudioSheets.tsx'
@@ -102,7 +103,9 @@ export function StudioScreen({ session }: { session: StudioSession }) {
             onInstrument={(instrument) => void addInstrument(instrument, session)}
             onVoice={() => void trackCreation.openVoice()}
             onImport={() => void trackCreation.importFile()}
-          />
+          >
+            <MixdownItem session={session} />
+          </BottomNavigation>
         }
         isEmpty={project.tracks.size === 0 && !hasHistory && studioEditors.length === 0}
         isRecording={isRecording}
