@@ -20,7 +20,11 @@ async function setUp(value: number) {
     <div style={{ position: 'fixed', inset: 0, height: 538, width: 300 }}>
       <SplitView
         controller={animation}
-        top={<div data-testid="top" style={{ height: '100%' }} />}
+        top={
+          <div data-testid="top" style={{ height: '100%', paddingTop: 100, boxSizing: 'border-box' }}>
+            <p>Song</p>
+          </div>
+        }
         bottom={
           <SplitViewBottomScaffold
             editor="loops"
@@ -47,6 +51,14 @@ test('the panel slides without a render, and the top half is laid out at rest on
   animation.set(0.9)
   expect(top.clientHeight).toBe(538)
   expect(countRenders()).toBe(1)
+})
+
+test('whoever asks to see a part of the top leaves both halves in their places', async () => {
+  const { top } = await setUp(0)
+  const place = top.getBoundingClientRect().top
+  top.scrollIntoView({ block: 'end' })
+  top.firstElementChild?.scrollIntoView({ block: 'start' })
+  expect(top.getBoundingClientRect().top).toBe(place)
 })
 
 test.each([
