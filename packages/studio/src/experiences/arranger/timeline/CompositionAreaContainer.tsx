@@ -41,11 +41,13 @@ export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutsi
   }, [store, timeline])
 
   const tap = useEffectEvent(({ x, y }: Point) => {
+    if (timeline.isOnRuler(y)) return
     const row = timeline.rowAt(y)
     if (row) void actions.select(row.track.id, timeline.regionAt(x, row)?.id)
     else onTapOutside()
   })
   const pressLong = useEffectEvent(({ x, y }: Point) => {
+    if (timeline.isOnRuler(y)) return
     const row = timeline.rowAt(y)
     const region = row && timeline.regionAt(x, row)
     if (region) void actions.openRegionTool('moveTool', row.track.id, region.id)

@@ -94,6 +94,31 @@ test('tools open at the edge that they move, after the tool before them has ende
   await expect.poll(selection).toEqual(['b', undefined, 'trackInspector'])
 })
 
+test('the move tool goes over to another region that is pressed long', async () => {
+  const { selection, rowOf, timeline, ended } = await openTimeline()
+  for (const [trackId, regionId, beat] of [
+    ['a', 'a2', 8],
+    ['b', 'b1', 3],
+  ] as const) {
+    await fingers([timeline.xOf(beat), rowOf(trackId)])
+    await expect.poll(selection, { timeout: 3000 }).toEqual([trackId, regionId, 'moveTool'])
+    await fingers()
+  }
+  expect(ended).toEqual(['', 'moveTool'])
+})
+
+test('a touch on the ruler meets no track that has scrolled below it', async () => {
+  const { store, timeline, tap } = await openLongList()
+  timeline.vertical.jumpTo(61)
+  expect(timeline.rowAt(12)?.track.id).toBe('0')
+  const selected = new Set<string | undefined>()
+  store.rootStateStream.subscribe((root) => selected.add(root.get(CompositionAreaState).selectedTrackId))
+  await fingers([100, 12])
+  await fingers()
+  await tap(1, '3')
+  await expect.poll(() => [...selected]).toEqual([undefined, '3'])
+})
+
 test('the ends of the cycle open their tools, also while the song plays inside it', async () => {
   const { store, audioController, selection, seconds, screen } = await openTimeline()
   const handle = screen.getByTestId('cycle-handle-end')

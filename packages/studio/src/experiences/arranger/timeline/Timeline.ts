@@ -16,6 +16,7 @@ import {
   layOutRows,
   previewTrackId,
   rulerBand,
+  rulerHeight,
   type TrackRow,
   type TrackRows,
   trackHeight,
@@ -186,6 +187,12 @@ export class Timeline implements Parts {
   /** A tool holds the selected region above its track. */
   get liftsSelection(): boolean {
     return traitsOf(this.content.openSheet).liftsSelectedRegion === true
+  }
+
+  /** Tracks scroll below it. */
+  isOnRuler(y: number): boolean {
+    const { rulerTop } = this.layout
+    return this.hasRuler && y >= rulerTop && y < rulerTop + rulerHeight
   }
 
   rowAt(y: number): TrackRow | undefined {

@@ -75,7 +75,8 @@ export class TimelineActions {
 
   /** A tool that trims begins with the playhead at the edge that it moves. */
   async openRegionTool(tool: RegionTool, trackId: string, regionId: string): Promise<void> {
-    if (this.studio.studioSheet === tool || this.studio.studioEditors.length > 0) return
+    const isOpen = this.studio.studioSheet === tool && this.area.selectedRegionId === regionId
+    if (isOpen || this.studio.studioEditors.length > 0) return
     await this.endTool()
     const region = this.project.getTrack(trackId)?.getRegion(regionId)
     if (!region) return
