@@ -63,6 +63,18 @@ test('a microphone that fails is told of, and the next try begins a take', async
   expect(audio().recordingState.status).toBe('recording')
 })
 
+test('without a microphone there is no take, until it is back', async () => {
+  const { vocals, audioController, snackBarService, audio } = await openEditor()
+  const route = vi.spyOn(audioController, 'setTrackRouting').mockRejectedValue(new Error('Unplugged'))
+  vocals.arm('voice')
+  await vocals.toggleRecording()
+  expect(audio().recordingState.status).toBe('idle')
+  expect(snackBarService.showSnackBarAndReportError).toHaveBeenCalledTimes(2)
+  route.mockRestore()
+  await vocals.toggleRecording()
+  expect(audio().recordingState.status).toBe('recording')
+})
+
 test('a take for which the device has no room stays there as it was sung, whole', async () => {
   const song = await openEditor()
   song.vocals.arm('voice')

@@ -96,9 +96,13 @@ export class VocalSession {
 
   /** Leads the microphone to this track. A take that runs stays where it began. */
   arm(trackId: string): void {
-    const before = this.trackId
+    const { trackId: before, parts } = this
     this.trackId = trackId
-    this.armed = this.armed.then(() => this.route(trackId, before))
+    const route = async () => {
+      if (before !== undefined) await this.disarm(before)
+      await this.route(trackId)
+    }
+    this.armed = this.armed.then(async () => void (await tellFailure(parts.snackBarService, route)))
   }
 
   async toggleRecording(): Promise<void> {
@@ -132,8 +136,12 @@ export class VocalSession {
   private async startRecording(): Promise<void> {
     const { audioController } = this.parts
     await this.armed
-    if (!this.isOpen) return
-    const { cycleState } = this.audio
+    const { trackId } = this
+    if (!this.isOpen || trackId === undefined) return
+    const { cycleState, liveAudioBindingsState } = this.audio
+    const hasMicrophone = liveAudioBindingsState.current.numberOfInputChannels > 0
+    // It may have gone since then, and be back by now. Silence is no take.
+    if (!hasMicrophone && !(await this.route(trackId))) return
     // A take is sung once through.
     if (cycleState.enabled) await audioController.setCycleState(cycleState.copy({ enabled: false }))
     await audioController.pause()
@@ -145,14 +153,18 @@ export class VocalSession {
     return track && findVocalTuner(track)
   }
 
-  private async route(trackId: string, before: string | undefined): Promise<void> {
+  /** Answers whether the track gets the microphone, and tells the user if not. */
+  private async route(trackId: string): Promise<boolean> {
     const { audioController, snackBarService } = this.parts
-    await tellFailure(snackBarService, async () => {
-      if (before !== undefined) await this.disarm(before)
+    try {
       const inputDeviceUid = await this.suggestInputDeviceUid()
       const routing = new TrackRouting({ record: true, armed: true, wires: Wire.mono, inputDeviceUid })
       await audioController.setTrackRouting(new TrackChannelId(trackId), routing)
-    })
+      return true
+    } catch (error) {
+      snackBarService.showSnackBarAndReportError(t.studio.microphonePermission, error)
+      return false
+    }
   }
 
   private disarm(trackId: string): Promise<void> {
