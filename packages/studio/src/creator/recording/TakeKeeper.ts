@@ -17,7 +17,7 @@ const description = record({
 })
 type Description = ReadBy<typeof description>
 
-/** In seconds: so much of a take is lost when the page dies in the midst of it. */
+/** In seconds: so much of a take is lost when the page dies in the midst of it, and what a write takes. */
 const pieceLength = 1
 
 const logger = new Logger('TakeKeeper')
@@ -35,6 +35,7 @@ export class TakeWriter {
   private pending: (readonly Float32Array[])[] = []
   private pendingFrames = 0
   private pieces = 0
+  private isWriting = false
   private written: Promise<unknown> = Promise.resolve()
 
   constructor(files: StorageApi<Blob>, place: TakePlace, sampleRate: number) {
@@ -50,7 +51,8 @@ export class TakeWriter {
     if (this.pieces === 0 && this.pending.length === 0) this.describe(channels.length)
     this.pending.push(channels)
     this.pendingFrames += first.length
-    if (this.pendingFrames >= pieceLength * this.sampleRate) this.flush()
+    // A slow device gets fewer and longer pieces: it must not fall behind the singer.
+    if (this.pendingFrames >= pieceLength * this.sampleRate && !this.isWriting) this.flush()
   }
 
   /** The take is safe elsewhere. */
@@ -84,9 +86,14 @@ export class TakeWriter {
 
   private write(name: string, content: Blob): void {
     const key = new StorageKey(folder, this.takeId, name)
-    this.written = this.written
+    this.isWriting = true
+    const written = this.written
       .then(() => this.files.write(key, content))
       .catch((error) => logger.warn('A piece of a take is only in memory', error))
+      .finally(() => {
+        if (written === this.written) this.isWriting = false
+      })
+    this.written = written
   }
 }
 

@@ -4,7 +4,7 @@ import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { PeakDataState } from '../peaks/PeakDataState.ts'
 import { commitTake } from './commitTake.ts'
@@ -34,6 +34,21 @@ test('a take that fails keeps no other from its song', async () => {
   expect(placed.toSorted()).toEqual(others)
   await recover()
   expect(placed.at(-1)).toBe(first)
+})
+
+test('a device that writes more slowly than somebody sings has no backlog when the page dies', async () => {
+  const storageManagerFactory = new MemoryFiles()
+  const files = storageManagerFactory.getProjectStorageManager('sung').getFileStorage('project')
+  const write = vi.spyOn(files, 'write')
+  const free = Promise.withResolvers<void>()
+  write.mockImplementationOnce(() => free.promise)
+  const writer = new TakeKeeper({ storageManagerFactory }).begin('sung', place, 48_000)
+  const sing = () => writer.add([new Float32Array(48_000)])
+  for (let second = 0; second < 9; second++) sing()
+  free.resolve()
+  await expect.poll(() => write.mock.calls.length).toBe(1)
+  sing()
+  await expect.poll(() => write.mock.calls.at(-1)?.[1].size).toBe(10 * 48_000 * 4)
 })
 
 test('a take whose singer has opened another song waits for its own, whole', async () => {
