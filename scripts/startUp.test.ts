@@ -26,7 +26,7 @@ describe('a service that', () => {
     await page.route(address, answer)
     await page.goto(`${app.origin}/app/`)
     const title = async () => {
-      await page.clock.runFor(1000)
+      await page.clock.runFor(10_000)
       return (await heading(page).isVisible()) && heading(page).textContent()
     }
     await expect.poll(title).toBe('Error while loading')
@@ -54,6 +54,27 @@ describe('a service that', () => {
     await page.getByRole('button', { name: 'Retry' }).tap()
     await isWelcomed(page)
   })
+})
+
+test('a slow start goes on, and can be begun anew', async () => {
+  const page = await app.takePhone('about:blank', {
+    storageState: app.memoryOf(ada, { hasShownOptOutWelcome: 'true', native_studio: 'true' }),
+  })
+  await page.clock.install()
+  const calls = '**/getMe1/**'
+  const waitLong = async () => {
+    await page.waitForRequest(calls)
+    await page.clock.runFor(20_000)
+    await page.getByRole('progressbar').waitFor()
+    expect(await heading(page).count()).toBe(0)
+  }
+  // Whatever it holds up goes on its way once it is taken away.
+  await page.route(calls, () => {})
+  await Promise.all([waitLong(), page.goto(`${app.origin}/app/home`)])
+  await Promise.all([waitLong(), page.getByRole('button', { name: 'Retry' }).tap()])
+  await page.unroute(calls)
+  await page.getByRole('button', { name: 'Settings' }).waitFor()
+  expect(await page.getByRole('button', { name: 'Retry' }).count()).toBe(0)
 })
 
 test('a start that is tried again leaves one sound engine', async () => {

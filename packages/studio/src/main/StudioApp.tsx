@@ -1,5 +1,7 @@
-import { useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
+import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import type { ErrorReportingService } from '../applications/error_reporting/ErrorReportingService.ts'
+import { t } from '../i18n/strings.ts'
+import { Button } from '../mechanisms/controls/Button.tsx'
 import { ErrorBoundary } from '../mechanisms/error_reporting/ErrorBoundary.tsx'
 import { LoadFrame } from '../mechanisms/loading/LoadFrame.tsx'
 import type { Loading } from '../mechanisms/loading/Loading.ts'
@@ -7,7 +9,11 @@ import { OverlayHosts } from '../mechanisms/modal/OverlayHosts.tsx'
 import { closeModals } from '../mechanisms/modal/showModal.ts'
 import { RouterView } from '../mechanisms/router/RouterView.tsx'
 import type { ThemeMode, ThemeService } from '../mechanisms/themes/ThemeService.ts'
+import styles from './StudioApp.module.css'
 import type { StartedApp } from './startUp.ts'
+
+/** In milliseconds. After that people may begin anew, while the start goes on. */
+const patience = 15_000
 
 interface Props {
   app: Loading<StartedApp>
@@ -32,7 +38,23 @@ export function StudioApp({ app, errorReporting, themeService }: Props) {
       <LoadFrame loaded={loaded} errorReporting={errorReporting}>
         {(started) => <RoutedApp {...started} errorReporting={errorReporting} />}
       </LoadFrame>
+      {loaded.isLoading && <SlowStart />}
     </ErrorBoundary>
+  )
+}
+
+/** An app on the home screen has no button of the browser that loads it anew. */
+function SlowStart() {
+  const [isSlow, setSlow] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setSlow(true), patience)
+    return () => clearTimeout(timer)
+  }, [])
+  if (!isSlow) return null
+  return (
+    <div className={styles.slowStart}>
+      <Button onPress={() => location.reload()}>{t.common.retry}</Button>
+    </div>
   )
 }
 

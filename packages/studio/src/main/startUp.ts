@@ -1,13 +1,9 @@
 import { Origins } from '@quavella/qapirequest/Origins'
-import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { ignored } from '@quavella/qutils/promises'
 import { createContainer } from '../applications/container/createContainer.ts'
 import { type GetService, getNamed, type Named } from '../applications/container/Services.ts'
 import type { EntryServices } from '../applications/container/services/rootServices.ts'
 import { LocaleChangeObserver } from '../i18n/locale_activation.ts'
-
-/** In milliseconds. After that the app asks its user what to do, whatever the service is doing. */
-const patience = 15_000
 
 /** What the root screen shows once the app has started. */
 export type StartedApp = Named<'Router' | 'SnackBarMessenger'>
@@ -16,14 +12,8 @@ export type StartedApp = Named<'Router' | 'SnackBarMessenger'>
 export async function startUp(entry: EntryServices): Promise<StartedApp> {
   const container = createContainer(entry)
   const { get } = container
-  const slow = new OfflineException({
-    message: 'The service takes too long',
-    uri: Origins.web,
-    statusCode: 0,
-  })
-  const timeOut = new Promise<never>((_, reject) => setTimeout(() => reject(slow), patience))
   try {
-    await Promise.race([start(get, entry), timeOut])
+    await start(get, entry)
     followPage(await getNamed(get, ['AuthenticatedClient', 'TrackingService']))
     return await getNamed(get, ['Router', 'SnackBarMessenger'])
   } catch (error) {

@@ -5,8 +5,8 @@ import { NoRetry } from '@quavella/qapirequest/Retry'
 import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
 import type { SessionCookies } from './SessionCookies.ts'
 
-/** In milliseconds. People wait for these answers before they see anything. */
-const patience = 10_000
+/** In milliseconds. Nobody gets in without these answers: a service that is slow must still get through. */
+const patience = 30_000
 
 /** The way of all calls to the service. It proves to the service's own origin that they come from the app. */
 export class AuthenticatedClient {

@@ -42,7 +42,7 @@ async function askForSettings(): Promise<AppSettings> {
   const { data } = await new HttpClient().request(url, {
     responseType: 'json',
     idempotent: true,
-    timeout: 10_000,
+    timeout: 30_000,
   })
   return data as unknown as AppSettings
 }
