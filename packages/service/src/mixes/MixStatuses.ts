@@ -1,6 +1,6 @@
 import type { MixStatus } from '@quavella/qv_api_client/contract/projects'
 import type { Journal } from '../journal/Journal.ts'
-import type { Mixes } from './Mixes.ts'
+import type { Mix, Mixes } from './Mixes.ts'
 import type { MixMaker } from './MixMaker.ts'
 
 /** Milliseconds. */
@@ -24,6 +24,8 @@ export class MixStatuses {
   readonly #parts: Parts
   /** When users heard last that a mix was not ready, by user and project. */
   readonly #waiting = new Map<string, number>()
+  /** The files of mixes that are made anew with what has come since. Should that fail, the old ones have to do. */
+  readonly #renewed = new Set<string>()
 
   constructor(parts: Parts) {
     this.#parts = parts
@@ -38,7 +40,10 @@ export class MixStatuses {
   /** For listening, any mix will do. */
   forList(projectId: string): Status {
     const mix = this.#parts.mixes.newest(projectId)
-    if (mix?.files) return { mixStatus: 'ready', mixDuration: mix.duration }
+    if (mix?.files) {
+      this.#renew(projectId, mix)
+      return { mixStatus: 'ready', mixDuration: mix.duration }
+    }
     return { mixStatus: this.#statusWithout(projectId), ...(mix && { mixDuration: mix.duration }) }
   }
 
@@ -50,11 +55,23 @@ export class MixStatuses {
     const hasWaited = Date.now() - (this.#waiting.get(key) ?? 0) < patience
     const wanted = hasWaited ? mixes.lastRequest(projectId)?.number : undefined
     if (mix?.files && mix.number >= (wanted ?? journal.highestNumber(projectId))) {
+      if (this.#renew(projectId, mix)) return { mixStatus: 'rendering' }
       this.#waiting.delete(key)
       return { mixStatus: 'ready', mixDuration: mix.duration }
     }
     this.#waiting.set(key, Date.now())
     return { mixStatus: this.#statusWithout(projectId) }
+  }
+
+  /** Has a mix made anew, once, that lacks a recording which has come since. Answers whether that is under way. */
+  #renew(projectId: string, { number, files }: Mix): boolean {
+    const { mixes, maker } = this.#parts
+    if (!files || !mixes.isOutdated(projectId, number)) return false
+    if (!this.#renewed.has(files)) {
+      this.#renewed.add(files)
+      this.request(projectId)
+    }
+    return maker.isAtWork(projectId)
   }
 
   /** A mix that failed, or was broken off with the service, is tried again by and by. */

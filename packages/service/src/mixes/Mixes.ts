@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { contentIds } from '../content/nameContent.ts'
 import type { Database } from '../storage/Database.ts'
 import { isWrittenBefore } from '../storage/isWrittenBefore.ts'
 
@@ -11,6 +12,12 @@ export interface Mix {
   readonly files: string | null
   /** In seconds. */
   readonly duration: number
+}
+
+interface NewMix extends Mix {
+  readonly files: string
+  /** The ids in the journal of content that is silent in it, since it was still on its way. */
+  readonly lacking?: readonly string[]
 }
 
 interface Request {
@@ -50,16 +57,30 @@ export class Mixes {
     )
   }
 
+  /** Whether content has come that was still on its way when the mix was made. */
+  isOutdated(projectId: string, number: number): boolean {
+    const mix = this.#database.get<{ lacking: string }>(
+      'SELECT lacking FROM mixes WHERE project_id = ? AND number = ?',
+      projectId,
+      number,
+    )
+    const lacking: readonly string[] = JSON.parse(mix?.lacking ?? '[]')
+    if (lacking.length === 0) return false
+    const ids = contentIds(this.#database, projectId)
+    return lacking.some((id) => ids.has(id))
+  }
+
   /** Gives the names of files that nobody needs now: of older mixes, or of this one when its project is gone. */
-  keep(projectId: string, { number, files, duration }: Mix & { readonly files: string }): readonly string[] {
+  keep(projectId: string, { number, files, duration, lacking = [] }: NewMix): readonly string[] {
     return this.#database.transaction(() => {
       const { changes } = this.#database.run(
-        `INSERT OR REPLACE INTO mixes (project_id, number, files, duration)
-          SELECT id, ?2, ?3, ?4 FROM projects WHERE id = ?1`,
+        `INSERT OR REPLACE INTO mixes (project_id, number, files, duration, lacking)
+          SELECT id, ?2, ?3, ?4, ?5 FROM projects WHERE id = ?1`,
         projectId,
         number,
         files,
         duration,
+        JSON.stringify(lacking),
       )
       if (changes === 0) return [files]
       const older = this.#database.all<Mix>(

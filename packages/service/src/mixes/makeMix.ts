@@ -1,6 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { Project } from '@quavella/qproject/project/Project'
+import { object } from '@quavella/qutils/codecs'
+import { encodeJson } from '@quavella/qutils/json'
+import { nameContent } from '../content/nameContent.ts'
 import { Journal } from '../journal/Journal.ts'
 import { replayJournal } from '../journal/replayJournal.ts'
 import { Snapshots } from '../journal/Snapshots.ts'
@@ -21,11 +24,20 @@ export async function makeMix(projectId: string, { database, dataFolder, ...sour
   await takeSnapshot(database, projectId)
   const last = new Journal(database).highestNumber(projectId)
   const snapshot = new Snapshots(database).newest(projectId, 1, last)
-  if (!snapshot || mixes.find(projectId, snapshot.number)?.files) return
+  if (!snapshot) return
   const { number } = snapshot
+  if (mixes.find(projectId, number)?.files && !mixes.isOutdated(projectId, number)) return
   const stored = new Snapshots(database).newestWithData(projectId, number)
-  const project = stored?.number === number ? await replayJournal(projectId, stored.data, []) : Project.empty
+  const project =
+    stored?.number === number ? await openSnapshot(database, stored.data, projectId) : Project.empty
+  const lacking = project.trackRegions.filter(({ data }) => !data.serverId).map(({ data }) => data.id)
   const files = randomBytes(16).toString('hex')
   const duration = await renderMix(await loadContents(projectId, project, sources), join(mixes.folder, files))
-  await mixes.clean(mixes.keep(projectId, { number, files, duration }))
+  await mixes.clean(mixes.keep(projectId, { number, files, duration, lacking }))
+}
+
+/** With the content that has come since it was taken. */
+function openSnapshot(database: Database, data: string, projectId: string): Promise<Project> {
+  const named = nameContent(database, projectId, object.read(JSON.parse(data)))
+  return replayJournal(projectId, encodeJson(named), [])
 }

@@ -1,12 +1,28 @@
+import { join } from 'node:path'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { keyMapDataOf, sampledProfileOf } from '@quavella/acp/sampler/sampledTracks'
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { decodeAudio } from '@quavella/acp_platform/codecs/decodeAudio'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { Origins } from '@quavella/qapirequest/Origins'
+import { AudioData } from '@quavella/qproject/content/AudioData'
+import { Preset } from '@quavella/qproject/presets/Preset'
 import type { Track } from '@quavella/qproject/tracks/Track'
+import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { encodeJson } from '@quavella/qutils/json'
+import { createUuid, toUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
 import { mixCalls, snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { folderCalls, projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, expect, test } from 'vitest'
+import { readSong, songFolder } from '../catalogue/Seed.ts'
+import { Contents } from '../content/Contents.ts'
+import { StoredFiles } from '../content/StoredFiles.ts'
+import { Uploads } from '../content/Uploads.ts'
+import { Journal } from '../journal/Journal.ts'
 import { FirstSong } from '../projects/FirstSong.ts'
 import { playProject } from '../sound/playPattern.ts'
 import { collect } from '../sound/soundFiles.ts'
@@ -71,6 +87,51 @@ test('a mix is made when somebody wants it, and sounds as the app plays the song
   }
   // What would be too loud for a loudspeaker is turned down a little.
   expect(difference).toBeLessThan(0.001)
+}, 200_000)
+
+test('a recording that comes after its song was mixed is in the next mix', async () => {
+  const visitor = await studio.signIn('cleo')
+  const [projectId, trackId, id] = ['take', createUuid(), createUuid()]
+  await visitor.post(projectCalls.create.path, { id: projectId, title: 'Take', opData: '[]' })
+  const { store, marshaller } = await createHistoryStore()
+  await store.perform(new LoadProject(projectId), 'persist')
+  const region = {
+    ...{ trackId, regionId: createUuid(), name: '', transcript: undefined, regionMetadata: [], muted: false },
+    ...{ startBeat: 0, length: 8, fadeInBeats: 0, fadeOutBeats: 0, dataStart: 0, dataEnd: 4 },
+    data: AudioData.unloaded(id, undefined),
+  }
+  const take = new AddTrack('Take', Preset.empty, TrackType.vocals, { trackId })
+  await store.perform(take.andThen(new AddAudioRegion(region)), 'persist', 'Record')
+  const entries = store.rootStateStream.value.get(HistoryState).unacknowledged.map(({ id, name, ops }) => ({
+    clientUuid: id,
+    name: name ?? '',
+    opData: encodeJson(marshaller.marshal(ops)),
+  }))
+  new Journal(studio.database).append(projectId, visitor.user, entries)
+  const loudness = async () => {
+    const file = await visitor.get((await urlOf(visitor, projectId, 'wav')).pathname)
+    const { channels } = await collect(
+      await decodeAudio(new Blob([new Uint8Array(file.rawPayload)]), 2 ** 16),
+    )
+    return Math.max(...channels.map((samples) => samples.reduce((most, sample) => Math.max(most, sample), 0)))
+  }
+  const status = async (view: 'my' | 'mixStatus') => (await describe(visitor, projectId, view)).mixStatus
+  const patience = { timeout: 60_000, interval: 200 }
+
+  await visitor.post(pathTo(snapshotCalls.makeLatest.path, { projectId }))
+  await expect.poll(() => status('mixStatus'), patience).toBe('ready')
+  expect(await loudness()).toBe(0)
+
+  const files = new StoredFiles(join(studio.folder, 'files'))
+  const contents = new Contents(studio.database, files, new Uploads(studio.database, files))
+  const [recording] = readSong().recordings
+  const sung = files.copyInNow(join(songFolder, `${recording}.ogg`))
+  contents.keep({ projectId, kind: 'track', reference: toUrlSafeUuid(id) }, sung, null)
+  expect(await status('mixStatus')).toBe('rendering')
+  // Meanwhile the old one can be heard.
+  expect(await status('my')).toBe('ready')
+  await expect.poll(() => status('mixStatus'), patience).toBe('ready')
+  expect(await loudness()).toBeGreaterThan(0.01)
 }, 200_000)
 
 test('members get pieces of each format, and nobody else', async () => {

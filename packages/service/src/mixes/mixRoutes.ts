@@ -50,7 +50,7 @@ export async function mixRoutes(service: FastifyInstance, { projects, mixes, sta
     return reply
       .type(mediaTypes[format])
       .header('Content-Disposition', nameFile(fileName(title, format)))
-      .header('Cache-Control', 'private, max-age=86400')
+      .header('Cache-Control', 'private, no-cache')
       .sendFile(`${files}.${format}`, mixes.folder, { contentType: false, cacheControl: false })
   })
 }

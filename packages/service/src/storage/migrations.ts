@@ -293,4 +293,8 @@ export const migrations: readonly string[] = [
     time INTEGER NOT NULL
   ) STRICT, WITHOUT ROWID;
   `,
+  `
+  -- The content that was still on its way when it was made: a JSON list of the ids in the journal.
+  ALTER TABLE mixes ADD COLUMN lacking TEXT NOT NULL DEFAULT '[]';
+  `,
 ]
