@@ -194,7 +194,10 @@ test('the selected track stays in sight while an editor opens and closes', async
   // Below two others.
   expect(selected().top).toBe(36.5)
   follow([0.9, 0.6, 0.3, 0])
-  expect(timeline.vertical.offset).toBeLessThanOrEqual(timeline.vertical.max)
+  // Bars of the screen come back, which takes some of the height.
+  timeline.resize(400, 350)
+  const { top, height } = selected()
+  expect(top + height).toBe(350 - 60)
 })
 
 test('a jam that goes on on the next track stays in its place', async () => {

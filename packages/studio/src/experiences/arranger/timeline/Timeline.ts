@@ -106,6 +106,7 @@ export class Timeline implements Parts {
 
   resize(width: number, height: number): void {
     const before = this.width
+    const wasInSight = Math.abs(this.wayToSelection) < 1
     this.width = width
     this.height = height
     if (before > 0) this.keepTime(this.content.area.viewportInSeconds, before)
@@ -114,6 +115,7 @@ export class Timeline implements Parts {
       this.showTime(this.firstTime)
     }
     this.fitRows()
+    if (wasInSight) this.showSelection()
     this.changes.call()
   }
 
@@ -135,7 +137,7 @@ export class Timeline implements Parts {
       this.vertical.onChange(move),
       this.editor.onTick(() => {
         grow()
-        this.keepSelectionInSight()
+        this.showSelection()
       }),
       this.addLoop.onTick(grow),
       this.handing.onTick(grow),
@@ -252,12 +254,18 @@ export class Timeline implements Parts {
   }
 
   /** Rows fold and unfold around the selected track. */
-  private keepSelectionInSight(): void {
+  private showSelection(): void {
+    const way = this.wayToSelection
+    if (way !== 0) this.vertical.jumpTo(this.vertical.offset + way)
+  }
+
+  /** In pixels, how far one has to scroll for the whole row of the selected track. */
+  private get wayToSelection(): number {
     const { selectedTrackId } = this.content.area
     const row = this.layout.rows.find(({ track }) => track.id === selectedTrackId)
-    if (!row) return
+    if (!row) return 0
     const lowest = this.heightInSight - buttonBand - row.height
-    this.vertical.jumpTo(this.vertical.offset + row.top - clamp(row.top, rulerBand, lowest))
+    return row.top - clamp(row.top, rulerBand, lowest)
   }
 
   private fitTime(): void {
