@@ -88,6 +88,10 @@ export class Journeys {
     return this.present.has(key)
   }
 
+  isAnyOf(projectId: string): boolean {
+    return [...this.present.values()].some(({ transfer }) => transfer.projectId === projectId)
+  }
+
   get areAnyAtRisk(): boolean {
     return [...this.present.values()].some(({ isAtRisk }) => isAtRisk)
   }

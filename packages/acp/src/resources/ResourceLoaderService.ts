@@ -70,6 +70,10 @@ export class ResourceLoaderService implements Service {
     return this.sending.areAnyAtRisk
   }
 
+  isSending(projectId: string): boolean {
+    return this.sending.isAnyOf(projectId)
+  }
+
   get project(): Project {
     return this.store.rootStateStream.value.get(ProjectState).project
   }

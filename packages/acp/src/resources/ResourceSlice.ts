@@ -38,4 +38,9 @@ export class ResourceController implements Controller {
   get isAnythingAtRisk(): boolean {
     return this.loader.isAnythingAtRisk
   }
+
+  /** Whether something of the project is on its way to the service. */
+  isSending(projectId: string): boolean {
+    return this.loader.isSending(projectId)
+  }
 }

@@ -1,10 +1,11 @@
+import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
 import { pause } from '@quavella/acp/sync/pause'
-import type { BaseStore } from '@quavella/freedux/Store'
 import { CanceledError } from '@quavella/qapirequest/RemoteException'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import type { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import type { ShareService } from '../../applications/device/ShareService.ts'
+import type { AudioEngineService } from '../../creator/audio_engine/AudioEngineService.ts'
 import { SetIsExporting } from '../../creator/mixes/ExportState.ts'
 import type { MixFormat, StreamClient } from '../../creator/mixes/StreamClient.ts'
 import { t } from '../../i18n/strings.ts'
@@ -18,7 +19,7 @@ import styles from './Export.module.css'
 import { Export } from './Export.tsx'
 
 interface Needs {
-  readonly audioEngineService: { readonly store: BaseStore }
+  readonly audioEngineService: Pick<AudioEngineService, 'store' | 'getController'>
   readonly defaultSnapshotApi: Pick<DefaultSnapshotApi, 'saveSnapshotInfoForLatestVersion'>
   readonly projectApi: Pick<ProjectApi, 'getProject1'>
   readonly shareService: ShareService
@@ -28,6 +29,7 @@ interface Needs {
 
 /** In milliseconds: how often to ask whether a mix is ready. */
 const pollPeriod = 3000
+const sendingPollPeriod = 300
 
 const logger = new Logger('ExportService')
 
@@ -101,11 +103,21 @@ export class ExportService {
     signal: AbortSignal,
   ): Promise<File> {
     const { defaultSnapshotApi, streamClient } = this.needs
+    await this.waitForUploads(projectId, signal)
     const status = await this.getMixStatus(projectId)
     if (status === 'archived') await streamClient.triggerMix(projectId)
     else if (status !== 'ready') defaultSnapshotApi.saveSnapshotInfoForLatestVersion(projectId)
     if (status !== 'ready') await this.waitForMix(projectId, signal)
     return streamClient.downloadMix(format, projectId, signal)
+  }
+
+  /** What has just been sung is to be heard in the mix. */
+  private async waitForUploads(projectId: string, signal: AbortSignal): Promise<void> {
+    const resources = this.needs.audioEngineService.getController(ResourceController)
+    while (resources.isSending(projectId)) {
+      await pause(sendingPollPeriod, signal)
+      if (signal.aborted) throw new CanceledError()
+    }
   }
 
   private async waitForMix(projectId: string, signal: AbortSignal): Promise<void> {
