@@ -23,7 +23,7 @@ export function BottomNavigation({ onLoops, onInstrument, onVoice, onImport, loo
   )
   return (
     <nav className={styles.navigation}>
-      <ScrollingBottomNavigationBar isCentred>
+      <ScrollingBottomNavigationBar>
         <div ref={loopsRef}>
           <IconOverLabel icon="music" label="Loops" onPress={onLoops} />
         </div>

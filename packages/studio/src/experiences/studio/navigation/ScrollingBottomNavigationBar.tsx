@@ -8,12 +8,11 @@ import styles from './Navigation.module.css'
 interface Props {
   /** Leads the row with a button that closes it. */
   onClose?: () => void
-  isCentred?: boolean
   children: ReactNode
 }
 
 /** A row of `IconOverLabel` that scrolls where it is wider than the screen. */
-export const ScrollingBottomNavigationBar = ({ onClose, isCentred = false, children }: Props) => (
+export const ScrollingBottomNavigationBar = ({ onClose, children }: Props) => (
   <div className={styles.bar}>
     {onClose && <CloseInspectorButton onPress={onClose} />}
     <ScrollIndicator
@@ -22,9 +21,7 @@ export const ScrollingBottomNavigationBar = ({ onClose, isCentred = false, child
       className={styles.scroll}
       color="var(--row-background, var(--background-base))"
     >
-      <div className={styles.items} data-centred={isCentred || undefined}>
-        {children}
-      </div>
+      <div className={styles.items}>{children}</div>
     </ScrollIndicator>
   </div>
 )

@@ -82,7 +82,6 @@ export function Studio({
           controller={splitView}
           top={
             <div className={styles.top} inert={isRecording}>
-              {isEmpty && <div className={styles.glow} />}
               <div className={styles.timeline}>
                 {timeline}
                 {!isEmpty && (
@@ -91,13 +90,18 @@ export function Studio({
                   </div>
                 )}
               </div>
-              {isEmpty && (
-                <p className={styles.prompt} data-testid="start-creating-prompt">
-                  {t.studio.startCreating}
-                </p>
-              )}
-              <div ref={navigation} className={styles.navigation}>
-                {bottomNavigation}
+              <div className={styles.foot}>
+                {isEmpty && (
+                  <>
+                    <div className={styles.glow} />
+                    <p className={styles.prompt} data-testid="start-creating-prompt">
+                      {t.studio.startCreating}
+                    </p>
+                  </>
+                )}
+                <div ref={navigation} className={styles.navigation}>
+                  {bottomNavigation}
+                </div>
               </div>
             </div>
           }
