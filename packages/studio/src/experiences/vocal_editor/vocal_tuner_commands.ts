@@ -1,4 +1,4 @@
-import { VocalTunerFxDefinition } from '@quavella/acp/fx_registry/definitions/hidden'
+import { pitchesToNoteMask, VocalTunerFxDefinition } from '@quavella/acp/fx_registry/definitions/hidden'
 import { toFxInfo } from '@quavella/acp/fx_registry/FxStateUtil'
 import type { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { AddChannelFx2, SetParam } from '@quavella/acp/project_management/commands/channelCommands'
@@ -42,9 +42,8 @@ export const enableVocalTuner = (key: MusicKey, presets: PresetsState, track: Tr
     const { id: trackId } = yield* ensureVocalsTrack(presets, track)
     const tuner = toFxInfo(VocalTunerFxDefinition, createUuid())
     const channelId = new TrackChannelId(trackId)
-    const noteMask = [...key.pitchesInOffsets].reduce((mask, pitch) => mask | (1 << pitch), 0)
     yield* new AddChannelFx2({ channelId, fxInfo: tuner, index: 0 })
-    yield* setControl(trackId, tuner.id, 'notemask', noteMask)
+    yield* setControl(trackId, tuner.id, 'notemask', pitchesToNoteMask(key.pitchesInOffsets))
     yield* setControl(trackId, tuner.id, 'prefermajor', key.majMin === 'minor' ? 0 : 1)
   })
 
