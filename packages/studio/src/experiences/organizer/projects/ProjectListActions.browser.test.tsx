@@ -4,6 +4,22 @@ import { render } from 'vitest-browser-react'
 import { ModalHost } from '../../../mechanisms/modal/ModalHost.tsx'
 import { type ProjectListActionNeeds, ProjectListActions } from './ProjectListActions.ts'
 
+const place = { push: vi.fn(), folderId: undefined, refresh: vi.fn(), isShown: () => true }
+
+test('a song that takes long to open stays closed for whoever has gone elsewhere', async () => {
+  const projectHasRegionDiscussions = vi.fn().mockResolvedValue(false)
+  const services = {
+    discussionService: { projectHasRegionDiscussions },
+    playlistPlaybackService: { stopPlayback: vi.fn() },
+  } as unknown as ProjectListActionNeeds
+  const song = { id: 'song', title: 'Untitled', lastUpdated: new Date() }
+  await new ProjectListActions(services, { ...place, isShown: () => false }).open(song)
+  expect(projectHasRegionDiscussions).toHaveBeenCalledWith('song')
+  expect(place.push).not.toHaveBeenCalled()
+  await new ProjectListActions(services, place).open(song)
+  expect(place.push).toHaveBeenCalledWith('/studio', { projectId: 'song' })
+})
+
 test('whoever renames a project without a network is told, keeps what was typed, and can try again', async () => {
   const offline = new OfflineException({ message: '', uri: '/api/projects', statusCode: 0 })
   const renameProject = vi.fn().mockRejectedValueOnce(offline)
@@ -14,7 +30,7 @@ test('whoever renames a project without a network is told, keeps what was typed,
     snackBarService: { showSnackBarAndReportError },
   } as unknown as ProjectListActionNeeds
   const refresh = vi.fn()
-  const actions = new ProjectListActions(services, { push: vi.fn(), folderId: undefined, refresh })
+  const actions = new ProjectListActions(services, { ...place, refresh })
 
   const screen = await render(<ModalHost />)
   actions.rename({ id: 'song', title: 'Untitled', lastUpdated: new Date() })

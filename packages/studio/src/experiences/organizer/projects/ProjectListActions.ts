@@ -24,27 +24,29 @@ export type ProjectListActionNeeds = Named<
   | 'TrackingService'
 >
 
+/** The list from which they are done. */
+interface Place {
+  readonly push: Navigator['push']
+  readonly folderId: number | undefined
+  readonly refresh: () => Promise<void>
+  /** Not once the user has gone elsewhere. */
+  readonly isShown: () => boolean
+}
+
 /** What one does with the projects, folders and invites of a list. Whatever changes them, the list is asked for anew. */
 export class ProjectListActions {
   private readonly services: ProjectListActionNeeds
-  private readonly push: Navigator['push']
-  private readonly folderId: number | undefined
-  private readonly refresh: () => Promise<void>
+  private readonly place: Place
 
-  constructor(
-    services: ProjectListActionNeeds,
-    place: { push: Navigator['push']; folderId: number | undefined; refresh: () => Promise<void> },
-  ) {
+  constructor(services: ProjectListActionNeeds, place: Place) {
     this.services = services
-    this.push = place.push
-    this.folderId = place.folderId
-    this.refresh = place.refresh
+    this.place = place
   }
 
   readonly openStudio = async (projectId: string): Promise<void> => {
     await this.services.playlistPlaybackService.stopPlayback()
-    await this.push('/studio', { projectId })
-    await this.refresh()
+    await this.place.push('/studio', { projectId })
+    await this.place.refresh()
   }
 
   readonly create = (): Promise<boolean> =>
@@ -52,14 +54,15 @@ export class ProjectListActions {
       const { foldersApi, loopOnboardingStateMachine, projectListService, trackingService } = this.services
       loopOnboardingStateMachine.registerProjectCreated(isNewcomer(this.store.rootStateStream.value))
       const id = await projectListService.createProject()
-      if (this.folderId !== undefined) await foldersApi.moveProject1(id, String(this.folderId))
+      if (this.place.folderId !== undefined) await foldersApi.moveProject1(id, String(this.place.folderId))
       trackingService.logEvent('New project')
       await this.openStudio(id)
     })
 
   /** Asks first if there is something in the project that the studio doesn't show. */
   readonly open = async ({ id }: ProjectSearchSkeleton): Promise<void> => {
-    if ((await this.hasDiscussions(id)) && !(await askAboutDiscussions())) return
+    const hasDiscussions = await this.hasDiscussions(id)
+    if (!this.place.isShown() || (hasDiscussions && !(await askAboutDiscussions()))) return
     await this.openStudio(id)
   }
 
@@ -92,7 +95,7 @@ export class ProjectListActions {
   private change(work: () => Promise<unknown>): Promise<boolean> {
     return tellFailure(this.services.snackBarService, async () => {
       await work()
-      await this.refresh()
+      await this.place.refresh()
     })
   }
 
@@ -125,6 +128,6 @@ export class ProjectListActions {
       return snackBarService.showSnackBarAndReportError(t.collaborator.failedToDeclineInvite, error)
     }
     trackingService.logEvent('Invite', { action: 'Rejected' })
-    await this.refresh()
+    await this.place.refresh()
   }
 }

@@ -73,7 +73,8 @@ export function ProjectsContainer(props: Props) {
   const all = state.getFolder(folderId)?.projects ?? []
   const ordered = folderId === undefined ? byLastUpdate(all) : inOrderOf(order, all)
   const player = usePlayer(services, state.isLoaded ? ordered.map(({ id }) => id) : undefined)
-  const actions = new ProjectListActions(services, { push, folderId, refresh })
+  const isShown = () => list.current?.checkVisibility() === true
+  const actions = new ProjectListActions(services, { push, folderId, refresh, isShown })
 
   /** Whoever comes back from the new song finds it where the list begins. */
   async function create() {
