@@ -68,6 +68,22 @@ test('a newcomer hears their first song, changes it, and finds it changed after 
   await expect.poll(() => page.getByRole('button', { name: 'Drums' }).count()).toBeGreaterThan(1)
 })
 
+test('no message offers to undo what was done before something else', async () => {
+  const { page } = await openFirstSong(await app.studio.signIn('nina'))
+  const offer = page.getByTestId('snackbar-undo')
+  const remove = async (name: string) => {
+    await touchTrack(page, name)
+    await pressItem(page, 'delete-button')
+    await offer.waitFor()
+  }
+  await remove('Drums')
+  await Promise.all([page.waitForEvent('filechooser'), press(page, 'Import')])
+  await offer.waitFor({ state: 'hidden', timeout: 2000 })
+  await remove('Bass')
+  await page.goBack()
+  await offer.waitFor({ state: 'hidden', timeout: 2000 })
+})
+
 test('a finished song plays from the list, and leaves as a file under its name', async () => {
   const listener = await app.studio.signIn('dora')
   new FirstSong(app.studio.database, app.studio.folder).give(listener.user)

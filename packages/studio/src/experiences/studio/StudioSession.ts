@@ -159,6 +159,8 @@ export class StudioSession {
     return () => {
       loopOnboardingStateMachine.stop()
       this.needs.exportService.cancelExport()
+      // It may offer to undo something that is out of sight.
+      this.needs.snackBarService.hideCurrentSnackBar()
       projects.unsubscribe()
       for (const stop of stops) stop()
       void this.store.perform(resetScreens)

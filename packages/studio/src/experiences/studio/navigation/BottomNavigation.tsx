@@ -7,6 +7,8 @@ import styles from './Navigation.module.css'
 import { ScrollingBottomNavigationBar } from './ScrollingBottomNavigationBar.tsx'
 
 interface Props {
+  /** Comes before each of the others. */
+  onPressItem: () => void
   onLoops: () => void
   onInstrument: (instrument: Instrument) => void
   onVoice: () => void
@@ -17,13 +19,21 @@ interface Props {
 }
 
 /** What one can add to the song. */
-export function BottomNavigation({ onLoops, onInstrument, onVoice, onImport, loopsRef, children }: Props) {
+export function BottomNavigation({
+  onPressItem,
+  onLoops,
+  onInstrument,
+  onVoice,
+  onImport,
+  loopsRef,
+  children,
+}: Props) {
   const instrument = (icon: TamaroIconName, label: string, name: Instrument) => (
     <IconOverLabel icon={icon} label={label} onPress={() => onInstrument(name)} />
   )
   return (
     <nav className={styles.navigation}>
-      <ScrollingBottomNavigationBar>
+      <ScrollingBottomNavigationBar onPressItem={onPressItem}>
         <div ref={loopsRef}>
           <IconOverLabel icon="music" label="Loops" onPress={onLoops} />
         </div>

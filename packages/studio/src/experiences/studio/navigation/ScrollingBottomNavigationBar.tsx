@@ -6,13 +6,15 @@ import { TamaroIcon } from '../../../mechanisms/themes/TamaroIcon.tsx'
 import styles from './Navigation.module.css'
 
 interface Props {
+  /** Comes before what an item does. */
+  onPressItem: () => void
   /** Leads the row with a button that closes it. */
   onClose?: () => void
   children: ReactNode
 }
 
 /** A row of `IconOverLabel` that scrolls where it is wider than the screen. */
-export const ScrollingBottomNavigationBar = ({ onClose, children }: Props) => (
+export const ScrollingBottomNavigationBar = ({ onPressItem, onClose, children }: Props) => (
   <div className={styles.bar}>
     {onClose && <CloseInspectorButton onPress={onClose} />}
     <ScrollIndicator
@@ -21,7 +23,9 @@ export const ScrollingBottomNavigationBar = ({ onClose, children }: Props) => (
       className={styles.scroll}
       color="var(--row-background, var(--background-base))"
     >
-      <div className={styles.items}>{children}</div>
+      <div className={styles.items} onClickCapture={onPressItem}>
+        {children}
+      </div>
     </ScrollIndicator>
   </div>
 )

@@ -21,7 +21,13 @@ test.each([390, 1024])(
           transportBar={undefined}
           editors={undefined}
           bottomNavigation={
-            <BottomNavigation onLoops={ignore} onInstrument={ignore} onVoice={ignore} onImport={ignore} />
+            <BottomNavigation
+              onPressItem={ignore}
+              onLoops={ignore}
+              onInstrument={ignore}
+              onVoice={ignore}
+              onImport={ignore}
+            />
           }
           isEmpty
           isRecording={false}

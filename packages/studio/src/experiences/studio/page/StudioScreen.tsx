@@ -39,7 +39,7 @@ function helpFor(sheet: StudioSheet | undefined): string | undefined {
 export function StudioScreen({ session }: { session: StudioSession }) {
   const { timeline, timelineActions, transport, editors, audioController, projectActions, trackCreation } =
     session
-  const { exportService, trackingService } = session.needs
+  const { exportService, snackBarService, trackingService } = session.needs
   const { pop } = useRouter()
   const project = useSubState(ProjectState, (state) => state.project)
   const presets = useSubState(PresetsState)
@@ -98,6 +98,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
         editors={<StudioEditors session={session} />}
         bottomNavigation={
           <BottomNavigation
+            onPressItem={snackBarService.hideCurrentSnackBar}
             onLoops={() => void session.store.perform(new PushStudioEditor('loopBrowser'))}
             loopsRef={OnboardingKeys.loopsNavItem}
             onInstrument={(instrument) => void addInstrument(instrument, session)}

@@ -28,18 +28,14 @@ interface Props {
 
 /** What one can do to something that is selected. */
 export const InspectorRow = ({ items, onClose, snackBarService }: Props) => (
-  <ScrollingBottomNavigationBar onClose={onClose}>
+  <ScrollingBottomNavigationBar onPressItem={snackBarService.hideCurrentSnackBar} onClose={onClose}>
     {items.map(({ testId, refusal, onPress, ...item }) => (
       <IconOverLabel
         key={testId}
         {...item}
         data-testid={testId}
         subdued={refusal !== undefined}
-        onPress={() => {
-          if (refusal !== undefined) return snackBarService.showSnackBar(refusal)
-          snackBarService.hideCurrentSnackBar()
-          return onPress()
-        }}
+        onPress={() => (refusal === undefined ? onPress() : snackBarService.showSnackBar(refusal))}
       />
     ))}
   </ScrollingBottomNavigationBar>
