@@ -33,12 +33,13 @@ function leave(event: TouchEvent<HTMLElement>) {
 interface LongPressMenuProps {
   /** Its items. Offer them elsewhere too, since nobody sees that they are here. */
   menu: ReactNode
+  disabled?: boolean
   children: ReactNode
 }
 
 /** Opens a menu where a finger rests, or where the right button of a mouse is pressed. */
-export const LongPressMenu = ({ menu, children }: LongPressMenuProps) => (
-  <ContextMenu.Root>
+export const LongPressMenu = ({ menu, disabled = false, children }: LongPressMenuProps) => (
+  <ContextMenu.Root disabled={disabled}>
     <ContextMenu.Trigger onTouchEnd={leave}>{children}</ContextMenu.Trigger>
     <Popup align="start">{menu}</Popup>
   </ContextMenu.Root>

@@ -12,3 +12,13 @@ test('an action behind a row runs once, however quickly it is pressed again', as
   await expect.poll(() => remove).toHaveBeenCalled()
   expect(remove).toHaveBeenCalledTimes(1)
 })
+
+test('what a finger rests on stays there when the actions behind it come', async () => {
+  const actions = [{ label: 'Delete', icon: 'delete', themeSet: 'negative', onPress() {} }] as const
+  const song = <button type="button">Night Bus</button>
+  const screen = await render(<SwipeRow actions={[]}>{song}</SwipeRow>)
+  const touched = screen.getByRole('button', { name: 'Night Bus' }).element()
+  await screen.rerender(<SwipeRow actions={actions}>{song}</SwipeRow>)
+  await expect.element(screen.getByText('Delete')).toBeInTheDocument()
+  expect(screen.getByRole('button', { name: 'Night Bus' }).element()).toBe(touched)
+})

@@ -31,9 +31,10 @@ export function SwipeRow({ actions, children }: Props) {
     document.addEventListener('pointerdown', onPointerDown)
     return () => document.removeEventListener('pointerdown', onPointerDown)
   }, [])
-  if (actions.length === 0) return children
+  const isEmpty = actions.length === 0
   return (
     <LongPressMenu
+      disabled={isEmpty}
       menu={actions.map(({ label, icon, onPress }) => (
         <MenuItem key={label} icon={icon} onPress={onPress}>
           {label}
@@ -42,7 +43,7 @@ export function SwipeRow({ actions, children }: Props) {
     >
       <div ref={row} className={styles.row}>
         <div className={styles.content}>{children}</div>
-        <div className={styles.actions} aria-hidden="true">
+        <div className={styles.actions} hidden={isEmpty} aria-hidden="true">
           {actions.map(({ label, themeSet, onPress }) => (
             <AsyncButton
               key={label}
