@@ -30,7 +30,7 @@ export const scaleNames: Readonly<Record<NoteScale, () => string>> = {
   drum: () => 'Drum',
 }
 
-/** From the top row of the sequencer down to its lowest. */
+/** From the lowest row of the sequencer up to its top. */
 const drumPitches = 'G1 B1 D2 A2 E2 E1 Db1 Ab1 F2 F1 A1 C2 Eb2 Db2 Bb1 Gb1 D1 C1'
   .split(' ')
   .map((name) => Pitch.getByName(name))

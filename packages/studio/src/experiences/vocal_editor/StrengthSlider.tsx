@@ -27,7 +27,7 @@ export function StrengthSlider({ value, isDisabled, onChange }: Props) {
       <svg className={styles.wedge} viewBox="0 0 100 36" preserveAspectRatio="none" aria-hidden="true">
         <linearGradient id="vocal-tuner-strength">
           <stop stopColor="var(--essential-primary)" />
-          <stop offset="1" stopColor="var(--essential-iron-wine, var(--essential-primary))" />
+          <stop offset="1" stopColor="var(--essential-iron-wine)" />
         </linearGradient>
         <path d="M0 36 L100 0 V36 Z" fill="url(#vocal-tuner-strength)" />
       </svg>
