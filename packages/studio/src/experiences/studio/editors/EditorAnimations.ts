@@ -19,6 +19,11 @@ export class EditorAnimations {
     }
   }
 
+  /** Of several editors the top one rises over the others, which stay in their places when it goes. */
+  restack(before: number, now: number): void {
+    if (now !== before) this.stack.reset(now < before && now > 1 ? 1 : 0)
+  }
+
   async collapseAll(): Promise<void> {
     const open = [this.stack, this.splitView].filter(({ value }) => value > 0)
     await Promise.all(open.map((animation) => animation.backTo(0, easeInQuad)))

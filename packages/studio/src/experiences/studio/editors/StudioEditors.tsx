@@ -1,5 +1,5 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import { Suspense, useEffect, useEffectEvent } from 'react'
+import { Suspense, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { LoadIndicator } from '../../../mechanisms/controls/LoadIndicator.tsx'
 import { useSubState } from '../../../mechanisms/store/useSubState.ts'
 import { CompositionAreaState } from '../../arranger/state/CompositionAreaState.ts'
@@ -20,6 +20,11 @@ export function StudioEditors({ session }: { session: StudioSession }) {
   )
   const controller = new StudioEditorController(session.editors, studioEditors)
   const [top] = studioEditors
+  const count = useRef(0)
+  useLayoutEffect(() => {
+    session.editors.restack(count.current, studioEditors.length)
+    count.current = studioEditors.length
+  }, [session, studioEditors.length])
 
   const showTop = useEffectEvent(async (editor: StudioEditor | undefined) => {
     if (editor === undefined) {
