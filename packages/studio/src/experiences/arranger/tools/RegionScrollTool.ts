@@ -43,7 +43,11 @@ export class RegionScrollTool implements SheetTool {
     const region = this.shownRegion
     if (!region) return
     if (this.tool === 'moveTool') await this.glideTo(this.edgeOf(region), this.parts.playhead.seconds)
-    if (this.tool === 'repeatTool') await this.parts.audioController.setTimelinePosition(this.nextEnd(region))
+    if (this.tool === 'repeatTool') {
+      // The song may still play, and would stay within its cycle.
+      const options = { ignoreIfOutsideCycle: false }
+      await this.parts.audioController.setTimelinePosition(this.nextEnd(region), options)
+    }
     this.follow()
   }
 

@@ -95,16 +95,23 @@ test('a region that is shorter than the grid stays as it is until the timeline s
   await expect.poll(() => region('r')).toMatchObject({ startBeat: 4, length: 0.5 })
 })
 
-test('a region first repeats up to the next bar', async () => {
-  const { open, region, scrollTo, store } = await openTools()
-  await open('repeatTool', 'keys', 'a', 0)
-  await expect
-    .poll(() => store.rootStateStream.value.get(AudioState).transportState.lastKnownPosition)
-    .toBe(4)
-  // The studio scrolls with the transport.
-  scrollTo(8)
-  await expect.poll(() => region('a')).toMatchObject({ length: 8, dataEndBeat: 4 })
-})
+test.each([false, true])(
+  'a region first repeats up to the next bar, in a playing cycle: %s',
+  async (isPlaying) => {
+    const { open, region, scrollTo, store, audioController } = await openTools()
+    await audioController.setCycleState(
+      new CycleState({ enabled: isPlaying, rangeBeats: new INumRange(0, 4) }),
+    )
+    if (isPlaying) await audioController.play()
+    await open('repeatTool', 'keys', 'a', 0)
+    await expect
+      .poll(() => store.rootStateStream.value.get(AudioState).transportState.lastKnownPosition)
+      .toBe(4)
+    // The studio scrolls with the transport.
+    scrollTo(8)
+    await expect.poll(() => region('a')).toMatchObject({ length: 8, dataEndBeat: 4 })
+  },
+)
 
 test('a tool that is left open with the studio keeps what it has done, and does not begin again', async () => {
   const { open, scrollTo, region, edits, sheet, disconnect } = await openTools()
