@@ -113,6 +113,18 @@ test.each([false, true])(
   },
 )
 
+test.each([
+  ['fadeInTool', 'regionInspector'],
+  ['renameTrackTool', undefined],
+] as const)('%s gives way to %s', async (tool, next) => {
+  const { tools, open, sheet } = await openTools()
+  for (const close of [() => tools.confirm(), () => tools.cancel()]) {
+    await open(tool, 'keys', 'a', 0)
+    await close()
+    expect(sheet()).toBe(next)
+  }
+})
+
 test('a tool that is left open with the studio keeps what it has done, and does not begin again', async () => {
   const { open, scrollTo, region, edits, sheet, disconnect } = await openTools()
   await open('moveTool', 'keys', 'a', 0)

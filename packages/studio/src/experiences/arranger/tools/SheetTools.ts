@@ -43,6 +43,8 @@ interface Task {
 }
 
 const cycleTools: readonly unknown[] = ['cycleStartTool', 'cycleEndTool']
+/** Whoever has used one of these has done with what is selected. */
+const lastTools: readonly unknown[] = [...cycleTools, 'renameTrackTool']
 
 function taskOf(root: RootState): Task {
   const sheet = root.get(StudioState).studioSheet
@@ -112,7 +114,7 @@ export class SheetTools {
 
   /** The inspector that the tool was opened from. */
   private get sheetAfter(): StudioSheet | undefined {
-    if (cycleTools.includes(this.root.get(StudioState).studioSheet)) return undefined
+    if (lastTools.includes(this.root.get(StudioState).studioSheet)) return undefined
     const { selectedTrackId, selectedRegionId } = this.root.get(CompositionAreaState)
     if (selectedRegionId !== undefined) return 'regionInspector'
     return selectedTrackId === undefined ? undefined : 'trackInspector'
