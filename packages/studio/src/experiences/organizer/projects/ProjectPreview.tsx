@@ -5,13 +5,13 @@ import styles from './Projects.module.css'
 
 /** The picture of a song: its cover, or where its first tracks play. */
 export function ProjectPreview({ item }: { item: ProjectListItemData | undefined }) {
-  const [isBroken, setBroken] = useState(false)
+  const [broken, setBroken] = useState<string>()
   if (!item) return <div className={styles.preview} data-loading aria-hidden="true" />
   const cover = item.coverPhotoIconUrl?.trim()
   return (
     <div className={styles.preview} aria-hidden="true">
-      {cover && !isBroken ? (
-        <img src={cover} alt="" onError={() => setBroken(true)} />
+      {cover && cover !== broken ? (
+        <img src={cover} alt="" onError={() => setBroken(cover)} />
       ) : (
         <TrackLanes item={item} />
       )}

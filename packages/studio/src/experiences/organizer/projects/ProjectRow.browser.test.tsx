@@ -3,6 +3,35 @@ import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { ProjectRow } from './ProjectRow.tsx'
 
+const actions = { open: async () => {}, export() {}, rename() {}, delete() {} }
+
+test('a refresh asks anew for what a row shows, and leaves the row in its place', async () => {
+  const durations = [61, 62]
+  const projectListService = {
+    getKnownItemData: () => undefined,
+    fetchProjectListItemData: async () => ({
+      ...{ project: Project.empty, mixStatus: 'ready', coverPhotoIconUrl: undefined },
+      mixDuration: durations.shift(),
+    }),
+  }
+  const row = (refreshes: number) => (
+    <ProjectRow
+      project={{ id: 'song', title: 'Song', lastUpdated: new Date() }}
+      refreshes={refreshes}
+      isPlaying={false}
+      actions={actions}
+      onTogglePlay={() => {}}
+      projectListService={projectListService}
+    />
+  )
+  const screen = await render(row(0))
+  await expect.element(screen.getByText('1:01')).toBeInTheDocument()
+  const touched = screen.getByText('Song').element()
+  await screen.rerender(row(1))
+  await expect.element(screen.getByText('1:02')).toBeInTheDocument()
+  expect(screen.getByText('Song').element()).toBe(touched)
+})
+
 test('only rows in view ask for what they show', async () => {
   const asked = new Set<string>()
   const projectListService = {
@@ -13,13 +42,13 @@ test('only rows in view ask for what they show', async () => {
       return { project, mixStatus: 'ready', mixDuration: 61, coverPhotoIconUrl: undefined }
     },
   }
-  const actions = { open: async () => {}, export() {}, rename() {}, delete() {} }
   const screen = await render(
     <div data-testid="list" style={{ height: 200, overflow: 'auto' }}>
       {Array.from({ length: 100 }, (_, index) => (
         <ProjectRow
           key={index}
           project={{ id: `${index}`, title: `Song ${index}`, lastUpdated: new Date() }}
+          refreshes={0}
           isPlaying={false}
           actions={actions}
           onTogglePlay={() => {}}

@@ -13,6 +13,8 @@ import styles from './Projects.module.css'
 
 interface Props {
   project: ProjectSearchSkeleton
+  /** How often the list was asked for anew. */
+  refreshes: number
   isPlaying: boolean
   actions: Pick<ProjectListActions, 'open' | 'export' | 'rename' | 'delete'>
   onTogglePlay: () => void
@@ -24,8 +26,11 @@ const patience = 500
 /** In milliseconds: how often to ask again, until the mix is ready. */
 const pollPeriod = 4000
 
-/** What the service tells of the project, and the `ref` of an element: it is asked while that is in view. */
-function useItemData(projectId: string, service: Props['projectListService']) {
+/**
+ * What the service tells of the project, and the `ref` of an element: it is asked while that is in view, and after each
+ * refresh again.
+ */
+function useItemData(projectId: string, refreshes: number, service: Props['projectListService']) {
   const [item, setItem] = useState(() => service.getKnownItemData(projectId))
   const askInView = useCallback(
     (element: Element | null) => {
@@ -53,13 +58,21 @@ function useItemData(projectId: string, service: Props['projectListService']) {
         visit.abort()
       }
     },
-    [projectId, service],
+    // A new `ref` begins anew.
+    [projectId, refreshes, service],
   )
   return [item, askInView] as const
 }
 
-export function ProjectRow({ project, isPlaying, actions, onTogglePlay, projectListService }: Props) {
-  const [item, askInView] = useItemData(project.id, projectListService)
+export function ProjectRow({
+  project,
+  refreshes,
+  isPlaying,
+  actions,
+  onTogglePlay,
+  projectListService,
+}: Props) {
+  const [item, askInView] = useItemData(project.id, refreshes, projectListService)
   const swipeActions = [
     {
       label: t.organizer.export,

@@ -110,8 +110,9 @@ export function ProjectsContainer(props: Props) {
         )}
         renderProject={(project) => (
           <ProjectRow
-            key={`${project.id} ${refreshes}`}
+            key={project.id}
             project={project}
+            refreshes={refreshes}
             isPlaying={project.id === player.playingId}
             actions={actions}
             onTogglePlay={() => void player.togglePlay(project.id)}
