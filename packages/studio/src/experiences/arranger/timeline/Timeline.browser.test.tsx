@@ -200,6 +200,25 @@ test('the selected track stays in sight while an editor opens and closes', async
   expect(top + height).toBe(350 - 60)
 })
 
+test('a loop that is heard shimmers where it would lie, also while the song stands still', async () => {
+  const { store, timeline, screen } = await openTimeline({
+    'preview-loop-track': { 'preview-loop-region': notes() },
+  })
+  await store.perform(new PushStudioEditor('loopBrowser'))
+  timeline.editor.set(1)
+  const canvas = screen.container.querySelector('canvas') as HTMLCanvasElement
+  const scale = canvas.width / timeline.width
+  const [x, y] = [timeline.xOf(3) + 5, (timeline.layout.rows[0]?.top ?? 0) + 12]
+  const colorThere = () => canvas.getContext('2d')?.getImageData(x * scale, y * scale, 1, 1).data ?? []
+  await expect.poll(() => colorThere()[3]).toBe(255)
+  const shades = new Set<number>()
+  const range = () => {
+    shades.add(colorThere()[0] ?? 0)
+    return Math.max(...shades) - Math.min(...shades)
+  }
+  await expect.poll(range, { timeout: 7000, interval: 20 }).toBeGreaterThan(20)
+})
+
 test('a jam that goes on on the next track stays in its place', async () => {
   const { store, timeline } = await openLongList()
   await store.perform(new SetSelectedTrack('8').andThen(new PushStudioEditor('jam')))

@@ -3,8 +3,8 @@ import { getTrackThemeSetByColorIndex } from '../../../../mechanisms/project/tra
 import type { ThemeColors } from '../../../../mechanisms/themes/themeColors.ts'
 import type { Timeline } from '../Timeline.ts'
 import { previewRegionId, previewTrackId } from '../trackRows.ts'
+import type { Box } from './paintRegion.ts'
 import type { CycleRange } from './paintRuler.ts'
-import { paintShimmer } from './paintShimmer.ts'
 
 interface Lane {
   readonly top: number
@@ -29,7 +29,7 @@ export function paintPreviewLane(
   timeline: Timeline,
   colors: ThemeColors,
   { top, height }: Lane,
-  now: number,
+  shimmer: (box: Box) => void,
 ): void {
   const added = timeline.addLoop.value
   const editor = timeline.editor.value
@@ -54,6 +54,6 @@ export function paintPreviewLane(
   context.beginPath()
   context.roundRect(left + 0.5, top + bar + 1, right - left - 1, outline, outline / 4)
   context.stroke()
-  paintShimmer(context, { x: left, y: top + bar + 1, width: right - left, height: outline }, now)
+  shimmer({ x: left, y: top + bar + 1, width: right - left, height: outline })
   context.globalAlpha = 1
 }

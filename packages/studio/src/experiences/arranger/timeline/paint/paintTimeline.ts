@@ -51,8 +51,10 @@ export class TimelinePainter {
 
   private paintLane({ track, top, height }: TrackRow): void {
     const { context, timeline, colors } = this
-    if (track.id === previewTrackId) paintPreviewLane(context, timeline, colors, { top, height }, this.now)
-    else if (track.id === timeline.shown.area.selectedTrackId) {
+    if (track.id === previewTrackId) {
+      const shimmer = (box: Box) => this.shimmer(box, 1, colors.base.essentialSubdued)
+      paintPreviewLane(context, timeline, colors, { top, height }, shimmer)
+    } else if (track.id === timeline.shown.area.selectedTrackId) {
       context.fillStyle = colors.base.backgroundHighlight
       context.fillRect(0, top, timeline.width, height)
     }
@@ -188,11 +190,11 @@ export class TimelinePainter {
     const look = { fill: backgroundHighlight, ink: essentialSubdued, outline: essentialSubdued, content: 1 }
     paintRegion(context, moved, box, { ...look, peaks: undefined }, [0, this.timeline.width])
     context.globalAlpha = 1
-    this.shimmer(box, 1)
+    this.shimmer(box, 1, essentialSubdued)
   }
 
-  private shimmer(box: Box, strength: number): void {
+  private shimmer(box: Box, strength: number, color?: string): void {
     this.transitions.isMoving = true
-    paintShimmer(this.context, box, this.now, strength)
+    paintShimmer(this.context, box, this.now, strength, color)
   }
 }
