@@ -27,8 +27,9 @@ import {
 } from '../arranger/state/CompositionAreaState.ts'
 import { cleanupJamGhostRegion } from '../arranger/state/composition_area_commands.ts'
 import { selectedTrack } from '../arranger/state/scale.ts'
+import { PushStudioEditor } from '../studio/state/StudioState.ts'
 import { restoreInspectorForSelection } from '../studio/state/studio_commands.ts'
-import { addNoteToJam, createGhostRegion, openInSequencer } from './jam_commands.ts'
+import { addNoteToJam, createGhostRegion } from './jam_commands.ts'
 import { type JamStage, jamStageOf } from './jamStage.ts'
 import { placeNote } from './placeNote.ts'
 import { saveJam } from './saveJam.ts'
@@ -157,7 +158,7 @@ export class JamSession {
     return this.conclude(async () => {
       if (this.stage === 'idle') await this.selectPlace()
       await saveJam(store, { keepsEmpty: true })
-      await store.perform(openInSequencer)
+      await store.perform(new PushStudioEditor('sequencer'))
     })
   }
 

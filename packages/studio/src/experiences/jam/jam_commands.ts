@@ -2,22 +2,18 @@ import { GetProject } from '@quavella/acp/project_management/commands/projectCom
 import { AddNoteRegion, SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
 import type { RegionRef } from '@quavella/acp/project_management/editing'
 import { type Command, empty, program } from '@quavella/freedux/Command'
-import { GetState, GetState2 } from '@quavella/freedux/meta_commands'
+import { GetState } from '@quavella/freedux/meta_commands'
 import type { Note } from '@quavella/qproject/content/Note'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { roundToPrecision } from '@quavella/qutils/numbers'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { setMeasures } from '../../creator/edit/region_editing.ts'
-import { NoteState, SetNoteScale } from '../../creator/note_entry/NoteState.ts'
-import { detectScale, type NoteScale } from '../../creator/note_entry/note_scale.ts'
 import {
   CompositionAreaState,
   SetJamRegionId,
   SetSelectedRegion,
 } from '../arranger/state/CompositionAreaState.ts'
-import { selectedRegion, selectedTrack } from '../arranger/state/scale.ts'
-import { PushStudioEditor } from '../studio/state/StudioState.ts'
 
 /** Content with a name on the service is not sent there: what is still being played stays on this device. */
 const keepHere = (data: NoteData): NoteData => data.setServerId('jam')
@@ -95,18 +91,3 @@ export const addNoteToJam = (trackId: string, note: Note, pass: Pass): Command =
     const region = (yield* new GetProject()).getRegion(regionId)
     if (region instanceof NoteRegion) yield* extendAndAddNote(region, trackId, note, pass)
   })
-
-/** From the fewest lanes to the most. */
-const scales: readonly NoteScale[] = ['pentatonic', 'diatonic', 'chromatic']
-
-/** Opens the selected region in the step sequencer, with a lane for each of its notes. */
-export const openInSequencer: Command = new PushStudioEditor('sequencer').andThen(
-  program(function* () {
-    const [area, { scale }] = yield* new GetState2(CompositionAreaState, NoteState)
-    const project = yield* new GetProject()
-    const [track, region] = [selectedTrack(area, project), selectedRegion(area, project)]
-    if (!track || !(region instanceof NoteRegion)) return
-    const needed = detectScale(project.key, region.noteData.notes, track)
-    if (scales.indexOf(needed) > scales.indexOf(scale)) yield* new SetNoteScale(needed)
-  }),
-)

@@ -22,10 +22,12 @@ const at = (beat: number, pitch: Pitch, length = 0.25) => new Note({ beat, pitch
 async function openSequencer() {
   const held = at(0.5, Pitch.C4, 1)
   const low = at(0, Pitch.getByName('C1'))
+  const sharp = at(0, Pitch.getByName('F#3'))
   const song = await openSong({
     a: {
       r: notes().copy({ noteData: NoteData.create('d', undefined, [held]) }),
       low: notes({ startBeat: 8 }).copy({ noteData: NoteData.create('l', undefined, [low]) }),
+      sharp: notes({ startBeat: 16 }).copy({ noteData: NoteData.create('s', undefined, [sharp]) }),
     },
   })
   const { store } = song
@@ -83,6 +85,7 @@ async function openSequencer() {
     grid,
     held,
     low,
+    sharp,
     regionId,
     cell,
     tap,
@@ -190,4 +193,10 @@ test('another region that is selected shows its own highest note', async () => {
   const { left, top } = note.element().getBoundingClientRect()
   // Beside the keys of the lanes.
   expect([left, top]).toEqual([76, 2])
+})
+
+test('another region that is selected has a lane for each of its notes', async () => {
+  const { screen, sharp, regionId } = await openSequencer()
+  regionId.next('sharp')
+  await expect.element(screen.getByTestId(`note-${sharp.id}`)).toBeVisible()
 })

@@ -5,7 +5,7 @@ import { Pitch } from '@quavella/qpitch/Pitch'
 import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
-import { useMemo } from 'react'
+import { useLayoutEffect, useMemo } from 'react'
 import type { Observable } from 'rxjs'
 import { NoteState } from '../../creator/note_entry/NoteState.ts'
 import { pitchesOf } from '../../creator/note_entry/note_scale.ts'
@@ -14,7 +14,7 @@ import { getTrackThemeSetByColorIndex } from '../../mechanisms/project/track_col
 import { useStore, useSubState } from '../../mechanisms/store/useSubState.ts'
 import { StepGrid } from './StepGrid.tsx'
 import { StepLayout } from './StepLayout.ts'
-import { extendRegion } from './sequencer_commands.ts'
+import { extendRegion, showAllNotes } from './sequencer_commands.ts'
 import { stepActionsFor } from './stepActions.ts'
 
 interface Props {
@@ -43,6 +43,7 @@ export function StepSequencer({ track, region, playback, positions, isTablet, on
   const place = useMemo(() => ({ trackId: track.id, regionId: region.id }), [track.id, region.id])
   const actions = useMemo(() => stepActionsFor(store, playback, place), [store, playback, place])
   const presets = useSubState(PresetsState)
+  useLayoutEffect(() => void store.perform(showAllNotes(place)), [store, place])
   return (
     <StepGrid
       // Each region begins where its own notes are.

@@ -6,9 +6,12 @@ import {
 } from '@quavella/acp/project_management/commands/regionCommands'
 import type { RegionRef } from '@quavella/acp/project_management/editing'
 import { type Command, empty, program } from '@quavella/freedux/Command'
+import { GetState } from '@quavella/freedux/meta_commands'
 import type { Note } from '@quavella/qproject/content/Note'
 import type { NoteData } from '@quavella/qproject/content/NoteData'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import { NoteState, SetNoteScale } from '../../creator/note_entry/NoteState.ts'
+import { detectScale, type NoteScale } from '../../creator/note_entry/note_scale.ts'
 
 /** Notes that have not come yet are left alone. */
 const editNotes = (place: RegionRef, edit: (data: NoteData) => NoteData | undefined): Command =>
@@ -51,4 +54,19 @@ export const extendRegion = (place: RegionRef): Command =>
     if (length > region.length) yield* new SetRegionLength({ ...place, length })
     if (length > dataLength)
       yield* new SetRegionDataEndBeat({ ...place, dataEndBeat: dataStartBeat + length })
+  })
+
+/** From the fewest lanes to the most. */
+const scales: readonly NoteScale[] = ['pentatonic', 'diatonic', 'chromatic']
+
+/** Offers more lanes where a note of the region has none. */
+export const showAllNotes = ({ trackId, regionId }: RegionRef): Command =>
+  program(function* () {
+    const { scale } = yield* new GetState(NoteState)
+    const project = yield* new GetProject()
+    const track = project.getTrack(trackId)
+    const region = track?.getRegion(regionId)
+    if (!track || !(region instanceof NoteRegion)) return
+    const needed = detectScale(project.key, region.noteData.notes, track)
+    if (scales.indexOf(needed) > scales.indexOf(scale)) yield* new SetNoteScale(needed)
   })
