@@ -69,20 +69,28 @@ function wav(frames: number): Buffer {
 
 test('a file comes into the song that it was chosen for, or into none', async () => {
   const { page, songs } = await enter('otto')
-  const open = async () => {
-    await page.getByTestId('new-project-button').tap()
+  const pick = async () => {
     const chooser = page.waitForEvent('filechooser')
     await page.getByText('Import', { exact: true }).tap()
     return chooser
   }
-  const choose = async (chooser: Awaited<ReturnType<typeof open>>, frames: number) =>
+  const open = async () => {
+    await page.getByTestId('new-project-button').tap()
+    return pick()
+  }
+  const choose = async (chooser: Awaited<ReturnType<typeof pick>>, frames: number) =>
     chooser.setFiles({ name: 'take.wav', mimeType: 'audio/wav', buffer: wav(frames) })
   const first = await open()
   await leaveSong(page)
   const second = await open()
   await choose(first, 48_000)
+  const refusal = page.getByText('Could not extract audio from this file')
   await choose(second, 0)
-  await page.getByText('Could not extract audio from this file').waitFor()
+  await refusal.waitFor()
+  await refusal.waitFor({ state: 'hidden' })
+  // Nobody could see its region.
+  await choose(await pick(), 10)
+  await refusal.waitFor()
   expect(await songs()).toEqual(['Untitled project: 0', 'Untitled project: 0'])
 })
 

@@ -11,6 +11,7 @@ import { program } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
+import { minLength } from '@quavella/qproject/regions/Region'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/tracks/TrackType'
 import { roundToPrecision } from '@quavella/qutils/numbers'
@@ -92,8 +93,9 @@ export class FileImportService {
       const audio = await (format
         ? this.files.importAudioFile(file, format)
         : this.files.importAudioFile(await (isAiff ? aiffToWav(file) : convertAudio(file, 'wav')), 'wav'))
-      if (audio.duration > 0) return audio
-      throw new Error('The file has no sound')
+      const { tempo } = this.store.rootStateStream.value.get(ProjectState).project
+      if (audio.duration * tempo.beatsPerSecond >= minLength) return audio
+      throw new Error('The file is too short for a region')
     } catch (error) {
       logger.warn(`The file ${file.name} can't be read`, error)
       throw new ImportFailure('Could not extract audio from this file')
