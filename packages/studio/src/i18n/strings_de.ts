@@ -264,6 +264,8 @@ export const strings_de: Translations = {
     addToSolo: 'Zum Solo hinzufügen',
     featureNotAvailable: 'Diese Funktion ist noch nicht verfügbar.',
     microphonePermission: 'Zum Aufnehmen wird der Zugriff auf das Mikrofon benötigt.',
+    microphoneHelp:
+      'Tippe auf das Symbol neben der Adresse dieser Seite und erlaube das Mikrofon. Bei einer installierten App erlaubst du es in den Einstellungen des Geräts.',
     nothingToPaste: 'Nichts zum Einfügen',
     cantPasteWrongType: 'Einfügen auf diesem Spurtyp nicht möglich',
     cantPasteVideo: 'Einfügen nicht möglich: Video nicht hochgeladen',

@@ -266,6 +266,8 @@ export const strings_en = {
     addToSolo: 'Add to solo',
     featureNotAvailable: "This feature isn't available yet.",
     microphonePermission: 'Microphone permission is required to record.',
+    microphoneHelp:
+      'Press the icon beside the address of this page, and allow the microphone. For an installed app, allow it in the settings of the device.',
     nothingToPaste: 'Nothing to paste',
     cantPasteWrongType: "Can't paste on the wrong track type",
     cantPasteVideo: "Can't paste: video not uploaded",

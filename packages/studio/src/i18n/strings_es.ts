@@ -264,6 +264,8 @@ export const strings_es: Translations = {
     addToSolo: 'Añadir al solo',
     featureNotAvailable: 'Esta función aún no está disponible.',
     microphonePermission: 'Para grabar se necesita permiso para usar el micrófono.',
+    microphoneHelp:
+      'Pulsa el icono junto a la dirección de esta página y permite el micrófono. Si la aplicación está instalada, permítelo en los ajustes del dispositivo.',
     nothingToPaste: 'No hay nada que pegar',
     cantPasteWrongType: 'No se puede pegar en este tipo de pista',
     cantPasteVideo: 'No se puede pegar: el vídeo no se ha subido',

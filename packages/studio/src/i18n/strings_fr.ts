@@ -264,6 +264,8 @@ export const strings_fr: Translations = {
     addToSolo: 'Ajouter au solo',
     featureNotAvailable: 'Cette fonction n’est pas encore disponible.',
     microphonePermission: 'L’accès au micro est nécessaire pour enregistrer.',
+    microphoneHelp:
+      'Appuyez sur l’icône à côté de l’adresse de cette page et autorisez le micro. Si l’application est installée, autorisez-le dans les réglages de l’appareil.',
     nothingToPaste: 'Rien à coller',
     cantPasteWrongType: 'Impossible de coller sur ce type de piste',
     cantPasteVideo: 'Impossible de coller : vidéo non envoyée',

@@ -263,6 +263,8 @@ export const strings_id: Translations = {
     addToSolo: 'Tambahkan ke solo',
     featureNotAvailable: 'Fitur ini belum tersedia.',
     microphonePermission: 'Izin mikrofon diperlukan untuk merekam.',
+    microphoneHelp:
+      'Ketuk ikon di samping alamat halaman ini, lalu izinkan mikrofon. Jika aplikasinya terpasang, izinkan di pengaturan perangkat.',
     nothingToPaste: 'Tidak ada yang bisa ditempel',
     cantPasteWrongType: 'Tidak bisa menempel di jenis trek ini',
     cantPasteVideo: 'Tidak bisa menempel: video belum diunggah',

@@ -264,6 +264,8 @@ export const strings_it: Translations = {
     addToSolo: 'Aggiungi all’assolo',
     featureNotAvailable: 'Questa funzione non è ancora disponibile.',
     microphonePermission: 'Per registrare serve l’accesso al microfono.',
+    microphoneHelp:
+      'Tocca l’icona accanto all’indirizzo di questa pagina e consenti il microfono. Se l’app è installata, consentilo nelle impostazioni del dispositivo.',
     nothingToPaste: 'Niente da incollare',
     cantPasteWrongType: 'Impossibile incollare su questo tipo di traccia',
     cantPasteVideo: 'Impossibile incollare: video non caricato online',

@@ -264,6 +264,8 @@ export const strings_nl_NL: Translations = {
     addToSolo: 'Toevoegen aan solo',
     featureNotAvailable: 'Deze functie is nog niet beschikbaar.',
     microphonePermission: 'Om op te nemen is toegang tot de microfoon nodig.',
+    microphoneHelp:
+      'Tik op het pictogram naast het adres van deze pagina en sta de microfoon toe. Is de app geïnstalleerd, doe dat dan in de instellingen van het apparaat.',
     nothingToPaste: 'Niets om te plakken',
     cantPasteWrongType: 'Plakken kan niet op dit type track',
     cantPasteVideo: 'Plakken kan niet: video niet geüpload',

@@ -264,6 +264,8 @@ export const strings_no: Translations = {
     addToSolo: 'Legg til i solo',
     featureNotAvailable: 'Denne funksjonen er ikke tilgjengelig ennå.',
     microphonePermission: 'Appen må ha tilgang til mikrofonen for å ta opp.',
+    microphoneHelp:
+      'Trykk på ikonet ved siden av adressen til denne siden, og tillat mikrofonen. Er appen installert, tillater du den i innstillingene på enheten.',
     nothingToPaste: 'Ingenting å lime inn',
     cantPasteWrongType: 'Kan ikke lime inn på denne typen spor',
     cantPasteVideo: 'Kan ikke lime inn: videoen er ikke lastet opp',

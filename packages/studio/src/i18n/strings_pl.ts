@@ -264,6 +264,8 @@ export const strings_pl: Translations = {
     addToSolo: 'Dodaj do solo',
     featureNotAvailable: 'Ta funkcja nie jest jeszcze dostępna.',
     microphonePermission: 'Do nagrywania potrzebny jest dostęp do mikrofonu.',
+    microphoneHelp:
+      'Naciśnij ikonę obok adresu tej strony i zezwól na mikrofon. Jeśli aplikacja jest zainstalowana, zezwól na niego w ustawieniach urządzenia.',
     nothingToPaste: 'Nie ma nic do wklejenia',
     cantPasteWrongType: 'Nie można wkleić na ten typ ścieżki',
     cantPasteVideo: 'Nie można wkleić: nie przesłano wideo',

@@ -263,6 +263,8 @@ export const strings_pt_BR: Translations = {
     addToSolo: 'Adicionar ao solo',
     featureNotAvailable: 'Este recurso ainda não está disponível.',
     microphonePermission: 'É preciso permitir o acesso ao microfone para gravar.',
+    microphoneHelp:
+      'Toque no ícone ao lado do endereço desta página e permita o microfone. Se o app estiver instalado, permita nas configurações do dispositivo.',
     nothingToPaste: 'Nada para colar',
     cantPasteWrongType: 'Não é possível colar neste tipo de faixa',
     cantPasteVideo: 'Não é possível colar: vídeo não enviado',

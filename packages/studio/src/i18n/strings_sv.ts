@@ -264,6 +264,8 @@ export const strings_sv: Translations = {
     addToSolo: 'Lägg till i solo',
     featureNotAvailable: 'Funktionen finns inte ännu.',
     microphonePermission: 'Appen behöver tillgång till mikrofonen för att spela in.',
+    microphoneHelp:
+      'Tryck på ikonen bredvid sidans adress och tillåt mikrofonen. Är appen installerad tillåter du den i enhetens inställningar.',
     nothingToPaste: 'Inget att klistra in',
     cantPasteWrongType: 'Det går inte att klistra in på den här typen av spår',
     cantPasteVideo: 'Det går inte att klistra in: videon är inte uppladdad',

@@ -263,6 +263,8 @@ export const strings_tr: Translations = {
     addToSolo: 'Soloya ekle',
     featureNotAvailable: 'Bu özellik henüz kullanılamıyor.',
     microphonePermission: 'Kayıt için mikrofon izni gerekiyor.',
+    microphoneHelp:
+      'Bu sayfanın adresinin yanındaki simgeye dokun ve mikrofona izin ver. Uygulama yüklüyse cihazın ayarlarından izin ver.',
     nothingToPaste: 'Yapıştırılacak bir şey yok',
     cantPasteWrongType: 'Bu kanal türüne yapıştırılamaz',
     cantPasteVideo: 'Yapıştırılamıyor: video yüklenmedi',

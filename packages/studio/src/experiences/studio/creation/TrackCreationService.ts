@@ -35,7 +35,7 @@ import type { SnackBarService } from '../../../mechanisms/snack_bar/SnackBarServ
 import { SetSelectedRegion, SetSelectedTrack } from '../../arranger/state/CompositionAreaState.ts'
 import { type InstrumentEditor, PushStudioEditor } from '../state/StudioState.ts'
 import { type Instrument, instruments, vocals } from './instruments.ts'
-import type { MicrophoneAccess } from './MicrophoneAccess.ts'
+import type { MicrophoneAccess } from './MicrophoneAccess.tsx'
 
 interface Needs {
   readonly store: BaseStore

@@ -25,7 +25,7 @@ import {
 } from '../../arranger/state/CompositionAreaState.ts'
 import { selectedTrack } from '../../arranger/state/scale.ts'
 import { isSilent } from '../../arranger/timeline/TrackHeaders.tsx'
-import type { MicrophoneAccess } from '../creation/MicrophoneAccess.ts'
+import type { MicrophoneAccess } from '../creation/MicrophoneAccess.tsx'
 import {
   PushStudioEditor,
   SetStudioSheet,
