@@ -13,4 +13,6 @@ export interface Take extends TakePlace {
   /** Also that of its audio in the project. */
   readonly id: string
   readonly blob: BufferAudioBlob
+  /** What its singer has called it already. */
+  readonly name?: string | undefined
 }

@@ -121,6 +121,14 @@ export class TakeKeeper {
     return new TakeWriter(this.filesOf(projectId), place, sampleRate)
   }
 
+  /** Keeps what the singer calls a take that is still on the device. */
+  async name(projectId: string, takeId: string, name: string): Promise<void> {
+    const key = new StorageKey(folder, takeId, 'name')
+    await this.filesOf(projectId)
+      .write(key, new Blob([name]))
+      .catch((error) => logger.warn('The name of a take is only in memory', error))
+  }
+
   /**
    * Hands on what pages left behind that ended in the midst of a take. What fails, or answers false, is tried again
    * next time.
@@ -153,10 +161,12 @@ async function readTake(files: StorageApi<Blob>, takeId: string): Promise<Take |
   const { sampleRate, numberOfChannels, ...place } = description.read(JSON.parse(await about.text()))
   const pieces: BufferAudioBlob[] = []
   for (const key of await findPieces(files, takeId)) {
-    const piece = key.segments.at(-1) === 'about' ? undefined : await files.read(key)
+    const piece = /^\d+$/.test(key.segments.at(-1) ?? '') ? await files.read(key) : undefined
     if (piece) pieces.push(await readPiece(piece, { sampleRate, numberOfChannels }))
   }
-  return pieces.length > 0 ? { ...place, id: takeId, blob: BufferAudioBlob.join(pieces) } : undefined
+  if (pieces.length === 0) return undefined
+  const name = await (await files.read(new StorageKey(folder, takeId, 'name')))?.text()
+  return { ...place, id: takeId, name, blob: BufferAudioBlob.join(pieces) }
 }
 
 async function readPiece(

@@ -72,7 +72,7 @@ interface QuickRecordingProps {
 function QuickRecording({ session, onSave }: QuickRecordingProps) {
   const stage = useStream(session.state, (state) => state.stage)
   if (stage === 'naming' || stage === 'saving') {
-    return <QuickRecordingSave onSave={onSave} onClear={session.discard} />
+    return <QuickRecordingSave knownTitle={session.title} onSave={onSave} onClear={session.discard} />
   }
   return (
     <div className={styles.content}>
@@ -97,13 +97,14 @@ function Levels({ session }: { session: QuickRecordingSession }) {
 }
 
 interface SaveProps {
+  knownTitle: string | undefined
   onSave: (title: string) => Promise<void>
   onClear: () => Promise<void>
 }
 
-function QuickRecordingSave({ onSave, onClear }: SaveProps) {
+function QuickRecordingSave({ knownTitle, onSave, onClear }: SaveProps) {
   const [defaultName] = useState(() => `Song idea - ${localizeDate(new Date())}`)
-  const [title, setTitle] = useState(defaultName)
+  const [title, setTitle] = useState(knownTitle ?? defaultName)
   const save = () => onSave(title || defaultName)
   return (
     <div className={styles.content}>

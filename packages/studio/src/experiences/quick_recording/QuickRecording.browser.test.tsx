@@ -114,6 +114,27 @@ test('an idea whose page is left waits there for a name, and for nobody else', a
   expect(name.query()).toBeNull()
 })
 
+test('an idea that could not be saved waits there under its name', async () => {
+  const { screen, show, open, projectListService, snackBarService, onSaved } = await openPage()
+  await record()
+  await hasLevels()
+  await press('Stop recording')
+  const name = page.getByRole('textbox')
+  await name.fill('Rain on the roof')
+  projectListService.createProject.mockRejectedValueOnce(new Error('offline'))
+  await press('Save')
+  await vi.waitFor(() => expect(snackBarService.showSnackBarAndReportError).toHaveBeenCalled())
+  await screen.unmount()
+  await expect.poll(async () => (await navigator.locks.query()).held).toEqual([])
+  await show()
+  await expect.element(name).toHaveValue('Rain on the roof')
+  await press('Save')
+  await vi.waitFor(() => expect(projectListService.createProject).toHaveBeenCalledTimes(2))
+  await open(song('idea'))
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
+  expect(projectListService.createProject).toHaveBeenLastCalledWith('Rain on the roof')
+})
+
 test('what is left of an idea that cannot be read keeps nobody from recording', async () => {
   const { screen, show, storageManagerFactory, errorReportingService } = await openPage()
   const files = storageManagerFactory.getProjectStorageManager('ideas-5').getFileStorage('project')

@@ -49,7 +49,7 @@ export class QuickRecordingSession {
   private recorder: DeviceRecorder | undefined
   private writer: TakeWriter | undefined
   private blocks: SoundBlock[] = []
-  private take: Omit<Take, 'id'> | undefined
+  private take: Take | undefined
   /** A project that was made for the take, which is not in it yet. */
   private projectId: string | undefined
   /** Answers for an idea that was found: whether the user is done with it. */
@@ -72,6 +72,11 @@ export class QuickRecordingSession {
       void this.end((writer) => writer.leave())
       this.settle?.(false)
     }
+  }
+
+  /** What the user has called the idea already, at an earlier try to save it. */
+  get title(): string | undefined {
+    return this.take?.name
   }
 
   readonly toggle = async (): Promise<void> => {
@@ -104,6 +109,7 @@ export class QuickRecordingSession {
     this.show('saving')
     let saved: string | undefined
     const isDone = await tellFailure(this.services.snackBarService, async () => {
+      await this.services.takeKeeper.name(this.ideasId, take.id, title)
       const projectId = await this.findProject(title)
       if (!isWanted()) return
       this.projectId = projectId
@@ -177,14 +183,14 @@ export class QuickRecordingSession {
   }
 
   private async stop(): Promise<void> {
-    const { recorder, blocks } = this
+    const { recorder, writer, blocks } = this
     this.attempt = undefined
     this.recorder = undefined
     await recorder?.close()
     if (this.blocks !== blocks) return
-    if (!recorder || blocks.length === 0) return this.show('waiting')
+    if (!recorder || !writer) return this.show('waiting')
     const pieces = blocks.map((block) => new BufferAudioBlob(block, recorder.sampleRate))
-    this.take = { ...place, blob: BufferAudioBlob.join(pieces) }
+    this.take = { ...place, id: writer.takeId, blob: BufferAudioBlob.join(pieces) }
     this.show('naming')
   }
 
