@@ -1,4 +1,7 @@
 import { readSettings } from './Settings.ts'
 import { startService } from './startService.ts'
 
+// While Node watches the sources, it would send messages of its own among those of the workers.
+delete process.env.WATCH_REPORT_DEPENDENCIES
+
 await startService(readSettings(process.env))
