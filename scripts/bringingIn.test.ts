@@ -1,5 +1,5 @@
 import { presetCalls } from '@quavella/qv_api_client/contract/catalogue'
-import { folderCalls } from '@quavella/qv_api_client/contract/projects'
+import { folderCalls, projectCalls } from '@quavella/qv_api_client/contract/projects'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
@@ -107,4 +107,21 @@ test('ideas and files come into songs also before the catalogue of sounds is her
   await page.getByText('Import', { exact: true }).tap()
   await (await chooser).setFiles({ name: 'take.wav', mimeType: 'audio/wav', buffer: wav(48_000) })
   await expect.poll(songs).toEqual(['Idea: 1', 'Untitled project: 1'])
+})
+
+test('a song whose edits arrive late can be played from the list by and by', async () => {
+  const { page } = await enter('lia')
+  await page.getByTestId('new-project-button').tap()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByText('Import', { exact: true }).tap()
+  const edits = '**/wrappedEntries'
+  await page.route(edits, () => {})
+  await (await chooser).setFiles({ name: 'take.wav', mimeType: 'audio/wav', buffer: wav(48_000 * 3) })
+  await page.getByTestId('play-button').waitFor()
+  const described = page.waitForResponse(`**${projectCalls.project.path}*view=my*`)
+  await leaveSong(page)
+  expect(await (await described).json()).toMatchObject({ mixStatus: 'none' })
+  await page.unroute(edits)
+  await page.getByText('0:03').waitFor()
+  expect(await page.getByRole('button', { name: 'Play' }).isEnabled()).toBe(true)
 })

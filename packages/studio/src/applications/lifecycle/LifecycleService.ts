@@ -41,9 +41,10 @@ export class LifecycleService {
     const { rootStateStream } = this.platform.store
     const ended = new AbortController()
     const { signal } = ended
-    const pause = () => this.inactive(rootStateStream.value)
-    document.addEventListener('visibilitychange', () => document.hidden && pause(), { signal })
-    signal.addEventListener('abort', this.router.subscribe(pause))
+    const hide = () => document.hidden && this.inactive(rootStateStream.value)
+    document.addEventListener('visibilitychange', hide, { signal })
+    const navigate = () => void this.leaveProject(rootStateStream.value)
+    signal.addEventListener('abort', this.router.subscribe(navigate))
     addEventListener('beforeunload', (event) => this.warn(event), { signal })
     const changes = rootStateStream.pipe(pairwise()).subscribe(([before, after]) => {
       if (openProjectOf(before) !== openProjectOf(after)) void this.leaveProject(before)
@@ -56,9 +57,12 @@ export class LifecycleService {
   private inactive(root: RootState): void {
     this.sync.hurry()
     this.askForSnapshot(root)
+    // What is still on its way may be missing in that one.
+    if (root.get(HistoryState).unacknowledged.length > 0) this.saved = undefined
   }
 
   private async leaveProject(root: RootState): Promise<void> {
+    this.sync.hurry()
     await this.sync.settle(openProjectOf(root))
     this.askForSnapshot(root)
   }

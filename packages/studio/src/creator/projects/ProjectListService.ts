@@ -20,6 +20,10 @@ export interface ProjectListItemData {
   readonly project: Project
 }
 
+/** Whether the service has mixed the song, so that asking again tells nothing new. */
+export const isMixed = ({ mixStatus }: ProjectListItemData): boolean =>
+  mixStatus === 'ready' || mixStatus === 'archived'
+
 interface Needs {
   readonly audioEngineService: { readonly store: BaseStore }
   readonly defaultJournalApi: Pick<DefaultJournalApi, 'getMaxSequenceNumber'>
@@ -49,7 +53,7 @@ export class ProjectListService {
   async fetchProjectListItemData(projectId: string): Promise<ProjectListItemData> {
     const { items } = this
     const known = items.get(projectId)
-    if (known && known.mixStatus !== 'rendering') return known
+    if (known && isMixed(known)) return known
     const { defaultJournalApi, defaultSnapshotApi, projectApi } = this.needs
     const newest = (await defaultJournalApi.getMaxSequenceNumber(projectId)) ?? 1
     const [snapshot, { title = '', coverPhotoIconUrl, mixDuration, mixStatus = '' }] = await Promise.all([

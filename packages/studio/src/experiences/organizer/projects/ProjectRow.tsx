@@ -1,7 +1,8 @@
 import { pause } from '@quavella/acp/sync/pause'
+import { simpleBackoff } from '@quavella/qutils/TaskRetry'
 import { useCallback, useState } from 'react'
 import type { ProjectSearchSkeleton } from '../../../creator/projects/FoldersState.ts'
-import type { ProjectListService } from '../../../creator/projects/ProjectListService.ts'
+import { isMixed, type ProjectListService } from '../../../creator/projects/ProjectListService.ts'
 import { t } from '../../../i18n/strings.ts'
 import { RoundIconButton } from '../../../mechanisms/controls/RoundIconButton.tsx'
 import { ListRow } from '../../../mechanisms/lists/ListRow.tsx'
@@ -23,8 +24,8 @@ interface Props {
 
 /** Rows that only fly past ask for nothing. */
 const patience = 500
-/** In milliseconds: how often to ask again, until the mix is ready. */
-const pollPeriod = 4000
+/** In milliseconds: how often to ask while the song is being mixed, and the longest pause while it is not. */
+const [firstPause, longestPause] = [4000, 60_000]
 
 /**
  * What the service tells of the project, and the `ref` of an element: it is asked while that is in view, and after each
@@ -37,13 +38,15 @@ function useItemData(projectId: string, refreshes: number, service: Props['proje
       if (!element) return
       async function ask({ signal }: AbortController) {
         await pause(patience, signal)
+        let delay = firstPause
         while (!signal.aborted) {
           // Without a connection the row makes do with its title.
           const found = await service.fetchProjectListItemData(projectId).catch(() => undefined)
           if (signal.aborted) return
           if (found) setItem(found)
-          if (found && found.mixStatus !== 'rendering') return
-          await pause(pollPeriod, signal)
+          if (found && isMixed(found)) return
+          await pause(delay, signal)
+          delay = found?.mixStatus === 'rendering' ? firstPause : simpleBackoff(delay, longestPause)
         }
       }
       let visit = new AbortController()
