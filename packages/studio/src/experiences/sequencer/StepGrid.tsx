@@ -104,13 +104,19 @@ const Lanes = memo(({ pitches, isDrums }: LanesProps) => (
   </div>
 ))
 
-/** Keeps what is in the upper left corner when lanes or steps change. Answers what to do when the grid scrolls. */
+/**
+ * Keeps what is in the upper left corner when lanes or steps change, unless all notes would go out of view. Answers what
+ * to do when the grid scrolls.
+ */
 function useCorner(grid: RefObject<HTMLElement | null>, layout: StepLayout, openingPitch: Pitch) {
   const { pitches, step, cellLength } = layout
   const corner = useRef({ pitch: openingPitch, beat: 0 })
   useLayoutEffect(() => {
+    if (!grid.current) return
     const { pitch, beat } = corner.current
-    grid.current?.scrollTo(layout.widthOf(beat), layout.laneOf(pitch) * step)
+    const [top, shown] = [layout.laneOf(pitch), grid.current.clientHeight / step]
+    const isAnyInView = layout.notes.some(({ lane }) => lane >= top && lane < top + shown)
+    grid.current.scrollTo(layout.widthOf(beat), (isAnyInView ? top : layout.laneOf(openingPitch)) * step)
   }, [grid, pitches, step, cellLength])
   return () => {
     const { scrollLeft = 0, scrollTop = 0 } = grid.current ?? {}

@@ -184,6 +184,19 @@ test('opens at the highest note, and stays there with other lanes and steps', as
   expect(top()).toBe(2)
 })
 
+test('notes below the lanes of a wider scale stay in sight', async () => {
+  const { store, screen, held, grid } = await openSequencer()
+  const top = () => {
+    const note = screen.getByTestId(`note-${held.id}`).element()
+    return note.getBoundingClientRect().top - grid.getBoundingClientRect().top
+  }
+  grid.scrollBy(0, -(grid.clientHeight - 2 * step))
+  await expect.poll(top).toBeGreaterThan(grid.clientHeight - 3 * step)
+  await store.perform(new SetNoteScale('chromatic'))
+  await expect.poll(() => screen.getByText('Db', { exact: true }).elements().length).toBeGreaterThan(3)
+  expect(top()).toBe(2)
+})
+
 test('another region that is selected shows its own highest note', async () => {
   const { screen, low, grid, regionId } = await openSequencer()
   grid.scrollBy(100, 0)
