@@ -17,10 +17,11 @@ export function CategoryTabs({ names, selected, onSelect }: Props) {
   const index = selected === undefined ? -1 : names.indexOf(selected)
 
   useLayoutEffect(() => {
-    const text = bar.current?.querySelector<HTMLElement>('[aria-selected="true"] > span')
-    if (!bar.current || !line.current || !text) return
-    const { width, left } = text.getBoundingClientRect()
-    const start = left - (line.current.offsetParent as HTMLElement).getBoundingClientRect().left
+    const tab = bar.current?.querySelector<HTMLElement>('[aria-selected="true"]')
+    const text = tab?.querySelector('span')
+    if (!bar.current || !line.current || !tab || !text) return
+    // As laid out: on screen the panel may still be growing.
+    const [start, width] = [tab.offsetLeft + text.offsetLeft, text.offsetWidth]
     line.current.style.width = `${width}px`
     line.current.style.translate = `${start}px`
     const { clientWidth, scrollWidth } = bar.current
