@@ -26,6 +26,7 @@ export class MixStatuses {
   readonly #waiting = new Map<string, number>()
   /** The files of mixes that are made anew with what has come since. Should that fail, the old ones have to do. */
   readonly #renewed = new Set<string>()
+  readonly #start = Date.now()
 
   constructor(parts: Parts) {
     this.#parts = parts
@@ -74,7 +75,7 @@ export class MixStatuses {
     return maker.isAtWork(projectId)
   }
 
-  /** A mix that failed, or was broken off with the service, is tried again by and by. */
+  /** A mix that was broken off with the service is tried again at once, one that failed by and by. */
   #statusWithout(projectId: string): MixStatus {
     const { mixes, maker, journal } = this.#parts
     if (maker.isAtWork(projectId)) return 'rendering'
@@ -84,7 +85,7 @@ export class MixStatuses {
     // Nothing but the entry that every project begins with.
     if (!request && journal.highestNumber(projectId) <= 1) return 'none'
     if (request && mix && mix.number >= request.number) return 'none'
-    if (request && Date.now() - request.time < minute) return 'failed'
+    if (request && request.time >= this.#start && Date.now() - request.time < minute) return 'failed'
     this.request(projectId)
     return 'rendering'
   }

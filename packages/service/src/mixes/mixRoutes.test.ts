@@ -28,6 +28,7 @@ import { playProject } from '../sound/playPattern.ts'
 import { collect } from '../sound/soundFiles.ts'
 import { Member } from '../testing/Member.ts'
 import { TestStudio, type Visitor } from '../testing/TestStudio.ts'
+import { Mixes } from './Mixes.ts'
 
 const studio = new TestStudio()
 afterAll(() => studio.close())
@@ -88,6 +89,12 @@ test('a mix is made when somebody wants it, and sounds as the app plays the song
   // What would be too loud for a loudspeaker is turned down a little.
   expect(difference).toBeLessThan(0.001)
 }, 200_000)
+
+test('a mix that was broken off with the service is made again at once', async () => {
+  const { visitor, projectId } = await singer('eva')
+  new Mixes(studio.database, studio.folder).request(projectId, 1, Date.now() - 30_000)
+  expect(await describe(visitor, projectId, 'mixStatus')).toMatchObject({ mixStatus: 'rendering' })
+})
 
 test('a recording that comes after its song was mixed is in the next mix', async () => {
   const visitor = await studio.signIn('cleo')
