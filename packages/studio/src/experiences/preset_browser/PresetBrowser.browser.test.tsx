@@ -36,7 +36,12 @@ const kinds = ['Arps', 'Brass', 'Leads', 'Pads', 'Zaps']
 const synths = kinds.flatMap((kind) =>
   Array.from({ length: 20 }, (_, i) => presetOf(`Synths/${kind}`, `${kind} ${String(i).padStart(2, '0')}`)),
 )
-const presets = [...synths, presetOf('Synths/Zaps', 'Silent'), presetOf('Keys/Pianos', 'Leading Grand')]
+const presets = [
+  ...synths,
+  presetOf('Synths/Zaps', 'Silent'),
+  presetOf('Synths/Zips', 'Zip'),
+  presetOf('Keys/Pianos', 'Leading Grand'),
+]
 
 /** Of a kind that has no other sounds. */
 const own = presetOf('Sampler/Keys', 'Own')
@@ -101,6 +106,20 @@ test('the list opens at the sound of the track, and its tabs follow it and lead 
   await expect.poll(() => list.scrollTop).toBe(4 * (44 + 20 * 56))
   await expect.element(selected()).toHaveTextContent('Zaps')
   expect(screen.getByRole('listitem').elements().length).toBeLessThan(40)
+})
+
+test('the list stays at the sound of the track while its panel opens', async () => {
+  const { screen, row, selected } = await openBrowser('Zip')
+  await expect.element(row('Zip')).toBeVisible()
+  const list = screen.getByRole('list').element().parentElement as HTMLElement
+  const panel = screen.container.firstElementChild as HTMLElement
+  for (const height of [480, 490, 520]) {
+    panel.style.height = `${height}px`
+    await new Promise(requestAnimationFrame)
+  }
+  // The last kind goes up to the top of the list, however short it is.
+  await expect.poll(() => list.scrollTop).toBe(5 * (44 + 20 * 56) + 56)
+  await expect.element(selected()).toHaveTextContent('Zips')
 })
 
 test('a tap changes the sound in one step that can be undone, and the browser stays open', async () => {
@@ -183,15 +202,15 @@ test('one preview plays at a time, and ends when the sound is taken', async () =
 })
 
 test('the picker steps round the kind of sound, however quickly it is pressed', async () => {
-  const { screen, store, history, sound } = await openBrowser('Zaps 18')
+  const { screen, store, history, sound } = await openBrowser('Zaps 19')
   const steps = history().length
   const next = screen.getByTestId('picker_next').element() as HTMLElement
   for (let i = 0; i < 2; i++) next.click()
   await expect.poll(sound).toBe('Arps 00')
   expect(history().length - steps).toBe(2)
   await screen.getByTestId('picker_previous').click()
-  await expect.poll(sound).toBe('Zaps 19')
-  const name = screen.getByRole('button', { name: 'Zaps 19' }).last().element() as HTMLElement
+  await expect.poll(sound).toBe('Zip')
+  const name = screen.getByRole('button', { name: 'Zip' }).last().element() as HTMLElement
   for (let i = 0; i < 2; i++) name.click()
   await expect
     .poll(() => store.rootStateStream.value.get(StudioState).studioEditors)

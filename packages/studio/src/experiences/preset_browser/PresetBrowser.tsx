@@ -29,12 +29,14 @@ const keyOf = ({ key }: PresetRow) => key
 /** Sounds by their kinds, with tabs that follow the list and lead through it. */
 export function PresetBrowser({ groups, applied, previewed, actions, onDone, onLookAt }: Props) {
   const list = useRef<HTMLDivElement>(null)
-  const hasOpened = useRef(false)
+  /** Until the user moves the list, or looks for something else. */
+  const isOpening = useRef(true)
   const isLed = useRef(false)
   const [listHeight, setListHeight] = useState(0)
   const [selected, setSelected] = useState<string>()
   const names = useMemo(() => groups.map(({ name }) => name), [groups])
   const rows = useMemo(() => toPresetRows(groups, listHeight), [groups, listHeight])
+  const [firstGroups] = useState(groups)
   const hasList = groups.length > 0
 
   const follow = useEffectEvent(() => {
@@ -48,16 +50,22 @@ export function PresetBrowser({ groups, applied, previewed, actions, onDone, onL
     const size = new ResizeObserver(measure)
     size.observe(element)
     measure()
-    element.addEventListener('scroll', follow, { passive: true })
+    const listeners = new AbortController()
+    const options = { passive: true, signal: listeners.signal }
+    const take = () => {
+      isOpening.current = false
+    }
+    element.addEventListener('scroll', follow, options)
+    for (const touch of ['pointerdown', 'wheel', 'keydown']) element.addEventListener(touch, take, options)
     return () => {
       size.disconnect()
-      element.removeEventListener('scroll', follow)
+      listeners.abort()
     }
   }, [hasList])
+  /** While the panel still grows, the place of the preset may be out of reach. */
   const openAtPreset = useEffectEvent(() => {
-    if (hasOpened.current || !hasList || listHeight === 0) return
-    hasOpened.current = true
-    if (applied && list.current) list.current.scrollTop = placeOfPreset(groups, applied)
+    if (groups !== firstGroups) isOpening.current = false
+    if (isOpening.current && applied && list.current) list.current.scrollTop = placeOfPreset(groups, applied)
   })
   useEffect(() => {
     openAtPreset()
@@ -66,6 +74,7 @@ export function PresetBrowser({ groups, applied, previewed, actions, onDone, onL
 
   async function select(name: string) {
     setSelected(name)
+    isOpening.current = false
     isLed.current = true
     const place = placesOf(groups)[names.indexOf(name)] ?? 0
     await scrollTo(list.current as HTMLDivElement, place)
