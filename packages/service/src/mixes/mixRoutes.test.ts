@@ -30,6 +30,7 @@ import { Member } from '../testing/Member.ts'
 import { TestStudio, type Visitor } from '../testing/TestStudio.ts'
 import { Mixes } from './Mixes.ts'
 
+const beforeStart = Date.now() - 1
 const studio = new TestStudio()
 afterAll(() => studio.close())
 
@@ -92,7 +93,7 @@ test('a mix is made when somebody wants it, and sounds as the app plays the song
 
 test('a mix that was broken off with the service is made again at once', async () => {
   const { visitor, projectId } = await singer('eva')
-  new Mixes(studio.database, studio.folder).request(projectId, 1, Date.now() - 30_000)
+  new Mixes(studio.database, studio.folder).request(projectId, 1, beforeStart)
   expect(await describe(visitor, projectId, 'mixStatus')).toMatchObject({ mixStatus: 'rendering' })
 })
 
