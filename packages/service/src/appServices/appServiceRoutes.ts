@@ -88,7 +88,7 @@ export function appServiceRoutes(service: FastifyInstance, parts: AppServicePart
       staffEmailDomain: chosen.staffEmailDomain ?? '@staff.invalid',
       surveys: { nativeRating: `${origin}/survey/rating`, nativeLeaveFeedback: `${origin}/survey/leave` },
       communityUrl: chosen.communityUrl ?? `${origin}/community`,
-      storeUrl: chosen.storeUrl ?? `${origin}/update`,
+      storeUrl: `${origin}/update`,
       supportHost: chosen.supportHost ?? null,
       errorTrackingDsn: chosen.errorTrackingDsn ?? null,
       analyticsUrl: chosen.analyticsUrl ?? null,

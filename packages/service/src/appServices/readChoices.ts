@@ -11,7 +11,6 @@ const choices = record({
   analyticsUrl: optional(line),
   marketingUrl: optional(line),
   communityUrl: optional(line),
-  storeUrl: optional(line),
   /** Older apps ask for an update. */
   minimumVersion: optional(
     only(text, 'a version such as "1.2.0"', (version) => /^\d+\.\d+\.\d+$/.test(version)),
