@@ -45,6 +45,25 @@ test('a song is saved with a snapshot of its last state when somebody leaves it'
   await expect.poll(saved).toEqual({ title: 'Night Bus', entries: 2, snapshot: 2 })
 })
 
+test('the back button closes what lies over a song before it leaves that', async () => {
+  const { page } = await openSong('fay')
+  const goBack = () => page.evaluate(() => history.back())
+  const menu = page.getByRole('button', { name: 'Project menu' })
+  const rename = page.getByRole('menuitem', { name: 'Rename project' })
+  await menu.tap()
+  await rename.waitFor()
+  await goBack()
+  await rename.waitFor({ state: 'hidden' })
+  await menu.tap()
+  await rename.tap()
+  await page.getByRole('textbox').waitFor()
+  await goBack()
+  await page.getByRole('textbox').waitFor({ state: 'hidden' })
+  expect(new URL(page.url()).pathname).toBe('/app/studio')
+  await goBack()
+  await page.waitForURL(/home/)
+})
+
 test('whoever leaves a new song sees it on top of the list, however far down they were', async () => {
   const visitor = await app.studio.signIn('eve')
   for (let song = 1; song <= 20; song++) {

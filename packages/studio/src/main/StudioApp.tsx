@@ -6,7 +6,8 @@ import { ErrorBoundary } from '../mechanisms/error_reporting/ErrorBoundary.tsx'
 import { LoadFrame } from '../mechanisms/loading/LoadFrame.tsx'
 import type { Loading } from '../mechanisms/loading/Loading.ts'
 import { OverlayHosts } from '../mechanisms/modal/OverlayHosts.tsx'
-import { closeModals } from '../mechanisms/modal/showModal.ts'
+import { closeModals, shownModals } from '../mechanisms/modal/showModal.ts'
+import type { Router } from '../mechanisms/router/Router.ts'
 import { RouterView } from '../mechanisms/router/RouterView.tsx'
 import type { ThemeMode, ThemeService } from '../mechanisms/themes/ThemeService.ts'
 import styles from './StudioApp.module.css'
@@ -68,6 +69,15 @@ function RoutedApp({
     <>
       <RouterView router={router} errorReporting={errorReporting} />
       <OverlayHosts snackBars={snackBarMessenger} />
+      <ModalBackButton router={router} />
     </>
   )
+}
+
+/** Lets the browser's back button close what lies over the page before it leaves that. */
+function ModalBackButton({ router }: { router: Router }) {
+  const modals = useSyncExternalStore(shownModals.subscribe, shownModals.read)
+  const top = modals.findLast(({ isOpen }) => isOpen)
+  useEffect(() => top && router.holdBack(() => !top.options.isPersistent && top.close()), [router, top])
+  return null
 }

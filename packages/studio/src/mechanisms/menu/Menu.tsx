@@ -2,7 +2,7 @@ import { ContextMenu } from '@base-ui/react/context-menu'
 import { Menu } from '@base-ui/react/menu'
 import { type ComponentProps, type ReactNode, type TouchEvent, useState } from 'react'
 import { IconButton } from '../controls/IconButton.tsx'
-import { useCloseRequest } from '../router/useCloseRequest.ts'
+import { useBackButton } from '../router/useRouter.ts'
 import styles from './Menu.module.css'
 
 const Popup = ({ align, children }: { align: 'start' | 'end'; children: ReactNode }) => (
@@ -16,7 +16,7 @@ const Popup = ({ align, children }: { align: 'start' | 'end'; children: ReactNod
 /** An icon that opens a menu of `MenuItem`, `MenuSwitch` and `MenuChoices`. */
 export function MenuButton({ children, ...button }: Omit<ComponentProps<typeof IconButton>, 'onPress'>) {
   const [isOpen, setOpen] = useState(false)
-  useCloseRequest(isOpen ? () => setOpen(false) : undefined)
+  useBackButton(isOpen ? () => setOpen(false) : undefined)
   return (
     <Menu.Root open={isOpen} onOpenChange={setOpen}>
       <Menu.Trigger render={<IconButton {...button} onPress={() => {}} />} />

@@ -19,8 +19,8 @@ export function useRouter(): Navigator {
 /** While there is something to close, the back button of the device or the browser closes that instead of leaving the page. */
 export function useBackButton(close: (() => void) | undefined): void {
   useCloseRequest(close)
-  const { holdBack } = useRouter()
+  const holdBack = useRouterIfAny()?.holdBack
   const closeNow = useEffectEvent(() => close?.())
   const isHeld = close !== undefined
-  useEffect(() => (isHeld ? holdBack(closeNow) : undefined), [isHeld, holdBack])
+  useEffect(() => (isHeld ? holdBack?.(closeNow) : undefined), [isHeld, holdBack])
 }

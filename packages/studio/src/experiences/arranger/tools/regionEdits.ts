@@ -34,6 +34,8 @@ const moveRegion = (
     const startBeat = project.tempo.positionToBeat(seconds)
     const moved = new SetRegionStartBeat({ trackId, regionId, startBeat })
     if (!clearsSpace) return moved
+    // Nothing to undo, and what can be redone stays so.
+    if (region.startBeat === startBeat) return empty
     const endBeat = startBeat + region.length
     return clearTrackSpace(new Set([regionId]), trackId, endBeat, startBeat).andThen(moved)
   })
