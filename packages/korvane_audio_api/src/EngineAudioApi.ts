@@ -268,7 +268,9 @@ export class EngineAudioApi implements KorvaneAudioApi {
   }
 
   private follow(project: Project): void {
-    if (project.id !== this.project.id) void ignored(this.rewind())
+    if (project.id !== this.project.id) {
+      this.rewind().catch((error) => logger.error('The song does not begin at its start', error))
+    }
     this.project = project
     this.feed
       .send(this.sounds.adapt(project))
