@@ -182,10 +182,11 @@ test('a project that is closed in the middle of an upload, and a service that is
   await Promise.all([hers.close(), his.close()])
 })
 
-/** Edits get through, content does not. */
+/** Edits get through, also where the live connection is still on its way. Content does not. */
 const cutContent: Fault = async (forward, response) => {
-  if (!response.req.url?.startsWith('/api/projectjournals/')) response.destroy()
-  else await passOn(await forward(), response)
+  const isOfEdits = /^\/api\/(projectjournals|livecollaboration)\//.test(response.req.url ?? '')
+  if (isOfEdits) await passOn(await forward(), response)
+  else response.destroy()
 }
 
 test('what somebody takes away before it is sent comes back with an undo, though its maker has gone', async () => {
