@@ -1,4 +1,4 @@
-import { FirstSong } from '@quavella/service/projects/FirstSong'
+import { FirstSong } from '@quavella/service/FirstSong'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { hear } from './testing/hear.ts'

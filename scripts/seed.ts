@@ -1,3 +1,3 @@
-import { makeSeed } from '@quavella/service/seeding/makeSeed'
+import { makeSeed } from '@quavella/seeding/makeSeed'
 
 await makeSeed(process.argv.slice(2))

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
-import { LearningPlatforms } from '@quavella/service/accounts/LearningPlatforms'
+import { LearningPlatforms } from '@quavella/service/signin/LearningPlatforms'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'

@@ -1,4 +1,4 @@
-import { StorageKey } from '@quavella/acp/resources/StorageApi'
+import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import { afterEach, expect, test } from 'vitest'
 import { SharedPreferencesStorage } from './SharedPreferencesStorage.ts'
 

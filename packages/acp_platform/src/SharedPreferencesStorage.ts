@@ -1,4 +1,4 @@
-import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
+import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
 
 /** Texts in the browser's storage, under the text forms of their keys. */
 export class SharedPreferencesStorage implements StorageApi<string> {

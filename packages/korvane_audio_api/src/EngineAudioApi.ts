@@ -1,4 +1,4 @@
-import { AudioState } from '@quavella/acp/audio/AudioState'
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import {
   GetTransportState,
   SetCycleState,
@@ -7,23 +7,23 @@ import {
   showPlaying,
   showPosition,
   UpdateTransportState,
-} from '@quavella/acp/audio/audioCommands'
-import { Capabilities } from '@quavella/acp/audio/devices/Capabilities'
-import type { DeviceDescription } from '@quavella/acp/audio/devices/DeviceDescription'
+} from '@quavella/acp/audio/state/audioCommands'
+import { Capabilities } from '@quavella/acp/audio/state/Capabilities'
+import type { DeviceDescription } from '@quavella/acp/audio/state/DeviceDescription'
 import type {
   LiveAudioBindingsInfo,
   LiveAudioBindingsState,
-} from '@quavella/acp/audio/devices/LiveAudioBindingsState'
+} from '@quavella/acp/audio/state/LiveAudioBindingsState'
 import { TrackFreezeState } from '@quavella/acp/audio/freezing/TrackFreezeState'
-import type { AudioBlobPreviewData, KorvaneAudioApi, StopType } from '@quavella/acp/audio/KorvaneAudioApi'
-import type { ProjectMixdownEvent } from '@quavella/acp/audio/mixdown/ProjectMixdownEvent'
-import type { ProjectMixdownOptions } from '@quavella/acp/audio/mixdown/ProjectMixdownOptions'
-import type { AudioStreamEvent } from '@quavella/acp/audio/recording/AudioStreamEvent'
-import type { TrackRouting } from '@quavella/acp/audio/routing/TrackRouting'
-import { CycleState } from '@quavella/acp/audio/transport/CycleState'
+import type { AudioBlobPreviewData, KorvaneAudioApi, StopType } from '@quavella/acp/audio/state/KorvaneAudioApi'
+import type { ProjectMixdownEvent } from '@quavella/acp/audio/state/ProjectMixdownEvent'
+import type { ProjectMixdownOptions } from '@quavella/acp/audio/state/ProjectMixdownOptions'
+import type { AudioStreamEvent } from '@quavella/acp/audio/state/AudioStreamEvent'
+import type { TrackRouting } from '@quavella/acp/audio/state/TrackRouting'
+import { CycleState } from '@quavella/acp/audio/state/CycleState'
 import { constrainSeekPosition } from '@quavella/acp/audio/transport/constrainSeekPosition'
-import type { MetronomeState } from '@quavella/acp/audio/transport/MetronomeState'
-import type { TransportState } from '@quavella/acp/audio/transport/TransportState'
+import type { MetronomeState } from '@quavella/acp/audio/state/MetronomeState'
+import type { TransportState } from '@quavella/acp/audio/state/TransportState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { canPlay } from '@quavella/acp/sampler/canPlay'
 import { UserState } from '@quavella/acp/user/UserState'

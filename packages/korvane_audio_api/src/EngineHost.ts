@@ -1,5 +1,5 @@
-import type { DeviceDescription, DeviceUid } from '@quavella/acp/audio/devices/DeviceDescription'
-import type { LiveAudioBindingsInfo } from '@quavella/acp/audio/devices/LiveAudioBindingsState'
+import type { DeviceDescription, DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
+import type { LiveAudioBindingsInfo } from '@quavella/acp/audio/state/LiveAudioBindingsState'
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
 import type { AudioBlob } from '@quavella/qproject/content/AudioBlob'

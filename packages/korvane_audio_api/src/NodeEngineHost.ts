@@ -2,8 +2,8 @@ import {
   ChannelDescription,
   DeviceDescription,
   DeviceUid,
-} from '@quavella/acp/audio/devices/DeviceDescription'
-import type { LiveAudioBindingsInfo } from '@quavella/acp/audio/devices/LiveAudioBindingsState'
+} from '@quavella/acp/audio/state/DeviceDescription'
+import type { LiveAudioBindingsInfo } from '@quavella/acp/audio/state/LiveAudioBindingsState'
 import { Engine } from '@quavella/engine/runtime/Engine'
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'

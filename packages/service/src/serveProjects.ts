@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from './accounts/Accounts.ts'
-import type { PushMessages } from './appServices/PushMessages.ts'
+import type { PushMessages } from './messages/PushMessages.ts'
 import { ChannelTokens } from './collaboration/ChannelTokens.ts'
 import { collaborationRoutes } from './collaboration/collaborationRoutes.ts'
 import { Invites } from './collaboration/Invites.ts'

@@ -12,7 +12,7 @@ import {
 } from '@quavella/qproject/instruments/InstrumentProfile'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { PresetMetadata, readPresetStatus } from '@quavella/qproject/presets/PresetMetadata'
-import { QuickControl } from '@quavella/qproject/presets/QuickControl'
+import { QuickControl } from '@quavella/qproject/channels/QuickControl'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { Preset1 } from '@quavella/qv_api_client/catalogues/Preset1'
 import { instrumentFolder } from '@quavella/qv_api_client/contract/catalogue'

@@ -15,7 +15,7 @@ import { parsePatchText } from '@quavella/qproject/instruments/InstrumentProfile
 import { Preset } from '@quavella/qproject/presets/Preset'
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Track } from '@quavella/qproject/tracks/Track'
-import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { TrackType } from '@quavella/qproject/TrackType'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createProjectStore, projectOf } from '../testing/projectStore.ts'

@@ -4,7 +4,7 @@ import type { LoadableResource } from '@quavella/qproject/content/LoadableResour
 import type { Codec } from '@quavella/qutils/codecs'
 import type { TaskRetry } from '@quavella/qutils/TaskRetry'
 import type { ResourceType } from './ResourcesState.ts'
-import type { StorageManager } from './StorageManager.ts'
+import type { StorageManager } from '../storage/StorageManager.ts'
 
 /** One resource on its way, and what it takes along. */
 export interface Transfer<Resource> {

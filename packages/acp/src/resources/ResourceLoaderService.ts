@@ -19,8 +19,8 @@ import { Arrivals, inProject } from './Arrivals.ts'
 import { Journey, Journeys } from './Journeys.ts'
 import type { DownloadKind, ResourceKind, Transfer, UploadKind } from './ResourceKind.ts'
 import { ResourcesState, SetResource, UpdateUploadProgress } from './ResourcesState.ts'
-import type { StorageApi } from './StorageApi.ts'
-import type { StorageManager, StorageManagerFactory } from './StorageManager.ts'
+import type { StorageApi } from '../storage/StorageApi.ts'
+import type { StorageManager, StorageManagerFactory } from '../storage/StorageManager.ts'
 import { UnsentResources } from './UnsentResources.ts'
 
 const logger = new Logger('ResourceLoaderService', { scope: 'ACP' })

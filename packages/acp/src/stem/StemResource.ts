@@ -2,7 +2,7 @@ import type { AudioData } from '@quavella/qproject/content/AudioData'
 import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
 import { valueData } from '@quavella/qutils/data'
 import type { Stem1 } from '@quavella/qv_api_client/content/StemApi'
-import { StorageKey } from '../resources/StorageApi.ts'
+import { StorageKey } from '../storage/StorageApi.ts'
 
 /** A track in one of its states: the checksum is that of everything it sounds like. */
 export interface TrackVersion {

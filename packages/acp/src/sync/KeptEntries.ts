@@ -1,7 +1,7 @@
 import { Logger } from '@quavella/qlogger/Logger'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { NewEntry } from '@quavella/qv_api_client/contract/journal'
-import { type StorageApi, StorageKey } from '../resources/StorageApi.ts'
+import { type StorageApi, StorageKey } from '../storage/StorageApi.ts'
 
 const logger = new Logger('KeptEntries', { scope: 'ACP' })
 

@@ -9,7 +9,7 @@ import { JournalEntrySerializer } from '@quavella/qv_api_client/journals/Journal
 import { LiveCollaborationApi } from '@quavella/qv_api_client/projects/LiveCollaborationApi'
 import { HistoryState } from '../history/HistoryState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
-import type { StorageApi } from '../resources/StorageApi.ts'
+import type { StorageApi } from '../storage/StorageApi.ts'
 import { UserState } from '../user/UserState.ts'
 import { failToSave } from './failToSave.ts'
 import { JournalUploader } from './JournalUploader.ts'

@@ -1,4 +1,4 @@
-import { type StorageApi, StorageKey } from '../resources/StorageApi.ts'
+import { type StorageApi, StorageKey } from '../storage/StorageApi.ts'
 
 /** What a device keeps for a user, whatever happens to the app. */
 export class MemoryStorage<Value = string> implements StorageApi<Value> {

@@ -1,7 +1,7 @@
 import type { Controller } from '@quavella/freedux/Slice'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
-import type { AudioFileFormat } from '../resources/AudioFileFormat.ts'
+import type { AudioFileFormat } from '../storage/AudioFileFormat.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
 import { keyOf } from './audioFiles.ts'
 

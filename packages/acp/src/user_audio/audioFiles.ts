@@ -1,10 +1,10 @@
 import { type AudioBlob, BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { optional, text } from '@quavella/qutils/codecs'
-import { AudioFileFormat } from '../resources/AudioFileFormat.ts'
+import { AudioFileFormat } from '../storage/AudioFileFormat.ts'
 import type { Transfer } from '../resources/ResourceKind.ts'
-import { StorageKey } from '../resources/StorageApi.ts'
-import type { StorageManager } from '../resources/StorageManager.ts'
+import { StorageKey } from '../storage/StorageApi.ts'
+import type { StorageManager } from '../storage/StorageManager.ts'
 
 /** The place of a piece of audio among the files of its project; its format is added to it. */
 export const keyOf = ({ id }: Pick<AudioData, 'id'>): StorageKey => new StorageKey(id)

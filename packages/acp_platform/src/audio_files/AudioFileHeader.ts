@@ -1,4 +1,4 @@
-import type { AudioFileFormat } from '@quavella/acp/resources/AudioFileFormat'
+import type { AudioFileFormat } from '@quavella/acp/storage/AudioFileFormat'
 import { data } from '@quavella/qutils/data'
 import { openAudioTrack } from './openAudioTrack.ts'
 

@@ -1,4 +1,4 @@
-import type { AudioFileFormat } from '@quavella/acp/resources/AudioFileFormat'
+import type { AudioFileFormat } from '@quavella/acp/storage/AudioFileFormat'
 import {
   ADTS,
   BlobSource,

@@ -1,5 +1,5 @@
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
-import { openStoredFile } from '../storage/openStoredFile.ts'
+import { openStoredFile } from '../openStoredFile.ts'
 import { decodeAudio } from './decodeAudio.ts'
 
 /** Reads the audio of stored files, in pages and workers. */

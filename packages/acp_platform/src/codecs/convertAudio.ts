@@ -1,4 +1,4 @@
-import type { AudioFileFormat } from '@quavella/acp/resources/AudioFileFormat'
+import type { AudioFileFormat } from '@quavella/acp/storage/AudioFileFormat'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import type { Conversion, Converted } from './convertWorker.ts'
 

@@ -1,5 +1,5 @@
-import { DeviceUid } from '@quavella/acp/audio/devices/DeviceDescription'
-import { LiveAudioBindingsInfo } from '@quavella/acp/audio/devices/LiveAudioBindingsState'
+import { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
+import { LiveAudioBindingsInfo } from '@quavella/acp/audio/state/LiveAudioBindingsState'
 import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
 import { audioRegion, project, sine } from '@quavella/engine/testing/EngineRun'
 import type { DeviceInformation } from '@quavella/korvane_audio_api/EngineHost'

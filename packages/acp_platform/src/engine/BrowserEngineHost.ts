@@ -1,5 +1,5 @@
-import type { DeviceDescription } from '@quavella/acp/audio/devices/DeviceDescription'
-import type { LiveAudioBindingsInfo } from '@quavella/acp/audio/devices/LiveAudioBindingsState'
+import type { DeviceDescription } from '@quavella/acp/audio/state/DeviceDescription'
+import type { LiveAudioBindingsInfo } from '@quavella/acp/audio/state/LiveAudioBindingsState'
 import offlineWorkerUrl from '@quavella/engine/hosts/offlineWorker?worker&url'
 import type {
   DecodedAudio,

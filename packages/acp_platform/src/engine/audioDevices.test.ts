@@ -1,4 +1,4 @@
-import { type DeviceDescription, DeviceUid } from '@quavella/acp/audio/devices/DeviceDescription'
+import { type DeviceDescription, DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import { DeviceList } from '@quavella/acp/audio/devices/DeviceList'
 import { expect, test } from 'vitest'
 import { describeDevices, toBrowserId, toDeviceUid } from './audioDevices.ts'

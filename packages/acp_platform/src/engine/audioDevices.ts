@@ -2,7 +2,7 @@ import {
   ChannelDescription,
   DeviceDescription,
   DeviceUid,
-} from '@quavella/acp/audio/devices/DeviceDescription'
+} from '@quavella/acp/audio/state/DeviceDescription'
 
 export const sampleRate = 48000
 export const blockSize = 1024

@@ -1,4 +1,4 @@
-import { StorageKey } from '@quavella/acp/resources/StorageApi'
+import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import { blockFrames, type Samples } from '@quavella/korvane_audio_api/sounds/convertSource'
 import type { SampleStore } from '@quavella/korvane_audio_api/sounds/SampleStore'
 import { Logger } from '@quavella/qlogger/Logger'

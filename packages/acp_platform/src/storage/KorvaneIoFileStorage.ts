@@ -1,6 +1,6 @@
-import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
+import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
 import { ignored } from '@quavella/qutils/promises'
-import { isMissing, openStoredFile } from './openStoredFile.ts'
+import { isMissing, openStoredFile } from '../openStoredFile.ts'
 
 /** Texts may hold anything; a folder can't be in the way of a file, since there is only one level of either. */
 export const toName = (key: StorageKey): string => encodeURIComponent(String(key))

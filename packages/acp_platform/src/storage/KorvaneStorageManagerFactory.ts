@@ -1,5 +1,5 @@
-import { StorageKey } from '@quavella/acp/resources/StorageApi'
-import type { StorageManagerFactory, StorageScope } from '@quavella/acp/resources/StorageManager'
+import { StorageKey } from '@quavella/acp/storage/StorageApi'
+import type { StorageManagerFactory, StorageScope } from '@quavella/acp/storage/StorageManager'
 import { KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
 import { KorvaneStorageManager } from './KorvaneStorageManager.ts'
 import { openSessionStorage } from './openSessionStorage.ts'

@@ -1,4 +1,4 @@
-import { type StorageApi, StorageKey } from '@quavella/acp/resources/StorageApi'
+import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
 import { Logger } from '@quavella/qlogger/Logger'
 import { object } from '@quavella/qutils/codecs'
 import { encodeJson, type JsonObject } from '@quavella/qutils/json'

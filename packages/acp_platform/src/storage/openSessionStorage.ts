@@ -1,4 +1,4 @@
-import { StorageKey } from '@quavella/acp/resources/StorageApi'
+import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import { Logger } from '@quavella/qlogger/Logger'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { KorvaneIoFileStorage, toName } from './KorvaneIoFileStorage.ts'

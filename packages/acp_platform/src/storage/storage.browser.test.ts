@@ -1,4 +1,4 @@
-import { StorageKey } from '@quavella/acp/resources/StorageApi'
+import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import { BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'

@@ -1,5 +1,5 @@
-import type { StorageKey } from '@quavella/acp/resources/StorageApi'
-import type { StorageManagerFactory, StorageScope } from '@quavella/acp/resources/StorageManager'
+import type { StorageKey } from '@quavella/acp/storage/StorageApi'
+import type { StorageManagerFactory, StorageScope } from '@quavella/acp/storage/StorageManager'
 import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { KorvaneStorageManager } from '../storage/KorvaneStorageManager.ts'
 

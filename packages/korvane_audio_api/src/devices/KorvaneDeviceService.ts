@@ -1,6 +1,6 @@
-import { AudioState } from '@quavella/acp/audio/AudioState'
-import { UpdateLiveAudioBindingsState } from '@quavella/acp/audio/audioCommands'
-import type { DeviceUid } from '@quavella/acp/audio/devices/DeviceDescription'
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { UpdateLiveAudioBindingsState } from '@quavella/acp/audio/state/audioCommands'
+import type { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import {
   DeviceUnavailableException,
   NoOutputDeviceException,
@@ -9,8 +9,8 @@ import { DeviceList } from '@quavella/acp/audio/devices/DeviceList'
 import type {
   LiveAudioBindingsInfo,
   LiveAudioBindingsState,
-} from '@quavella/acp/audio/devices/LiveAudioBindingsState'
-import type { TrackRouting } from '@quavella/acp/audio/routing/TrackRouting'
+} from '@quavella/acp/audio/state/LiveAudioBindingsState'
+import type { TrackRouting } from '@quavella/acp/audio/state/TrackRouting'
 import {
   RemoveTrackRouting,
   SetTrackRouting,

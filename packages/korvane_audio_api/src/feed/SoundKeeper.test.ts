@@ -10,7 +10,7 @@ import { SoftwareInstrumentState } from '@quavella/qproject/instruments/Software
 import { Project } from '@quavella/qproject/project/Project'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { Track } from '@quavella/qproject/tracks/Track'
-import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { TrackType } from '@quavella/qproject/TrackType'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { expect, test } from 'vitest'
 import { EngineStudio, sampleRate } from '../testing/EngineStudio.ts'

@@ -1,6 +1,6 @@
 import { finishMixdown } from '@quavella/acp/audio/mixdown/finishMixdown'
-import type { ProjectMixdownEvent } from '@quavella/acp/audio/mixdown/ProjectMixdownEvent'
-import type { ProjectMixdownOptions } from '@quavella/acp/audio/mixdown/ProjectMixdownOptions'
+import type { ProjectMixdownEvent } from '@quavella/acp/audio/state/ProjectMixdownEvent'
+import type { ProjectMixdownOptions } from '@quavella/acp/audio/state/ProjectMixdownOptions'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { Observable, tap } from 'rxjs'
 import type { EngineHost } from '../EngineHost.ts'

@@ -1,4 +1,4 @@
-import type { TapPoint } from '@quavella/acp/audio/mixdown/ProjectMixdownOptions'
+import type { TapPoint } from '@quavella/acp/audio/state/ProjectMixdownOptions'
 import { FxParamPath } from '@quavella/qparam/ParamPath'
 import { MixerChannelState } from '@quavella/qproject/channels/MixerChannelState'
 import type { Project } from '@quavella/qproject/project/Project'

@@ -1,5 +1,5 @@
-import { AudioState } from '@quavella/acp/audio/AudioState'
-import type { MetronomeState } from '@quavella/acp/audio/transport/MetronomeState'
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import type { MetronomeState } from '@quavella/acp/audio/state/MetronomeState'
 import { MetronomeStyles } from '@quavella/acp/audio/transport/MetronomeStyles'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'

@@ -1,5 +1,5 @@
-import type { AudioBlobPreviewData } from '@quavella/acp/audio/KorvaneAudioApi'
-import { TransportState } from '@quavella/acp/audio/transport/TransportState'
+import type { AudioBlobPreviewData } from '@quavella/acp/audio/state/KorvaneAudioApi'
+import { TransportState } from '@quavella/acp/audio/state/TransportState'
 import type { LatestValueStream } from '@quavella/freedux/StateStream'
 import { type FlatProject, plainChannel } from '@quavella/korvane_flat/FlatProject'
 import type { ITempo } from '@quavella/qtime/ITempo'

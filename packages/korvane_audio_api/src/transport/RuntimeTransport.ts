@@ -1,4 +1,4 @@
-import { TransportState } from '@quavella/acp/audio/transport/TransportState'
+import { TransportState } from '@quavella/acp/audio/state/TransportState'
 import type { TransportReport } from '@quavella/korvane_flat/FlatEvent'
 import { filter, Subject, type Subscription } from 'rxjs'
 import type { EngineHost } from '../EngineHost.ts'

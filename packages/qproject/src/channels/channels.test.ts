@@ -2,7 +2,7 @@ import { ChannelParamPath, FxParamPath, ParamPath } from '@quavella/qparam/Param
 import { encodeJson, type Json } from '@quavella/qutils/json'
 import { md5 } from 'js-md5'
 import { describe, expect, test } from 'vitest'
-import { QuickControl } from '../presets/QuickControl.ts'
+import { QuickControl } from './QuickControl.ts'
 import { BusChannelId, InputChannelId, MasterChannelId, TrackChannelId } from './ChannelId.ts'
 import { ChannelSettings } from './ChannelSettings.ts'
 import {

@@ -2,7 +2,7 @@ import { Pitch } from '@quavella/qpitch/Pitch'
 import { integer, list, text } from '@quavella/qutils/codecs'
 import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
-import { TrackType } from '../tracks/TrackType.ts'
+import { TrackType } from '../TrackType.ts'
 import { Note } from './Note.ts'
 import type { NoteData } from './NoteData.ts'
 

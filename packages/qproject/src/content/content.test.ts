@@ -1,7 +1,7 @@
 import { Chord } from '@quavella/qpitch/Chord'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { describe, expect, test } from 'vitest'
-import { TrackType } from '../tracks/TrackType.ts'
+import { TrackType } from '../TrackType.ts'
 import { Ancestor } from './Ancestor.ts'
 import { BufferAudioBlob } from './AudioBlob.ts'
 import { AudioData } from './AudioData.ts'

@@ -10,7 +10,7 @@ import {
 } from '../channels/ChannelSettingsMigrator.ts'
 import { type InstrumentProfile, parsePatchText } from '../instruments/InstrumentProfile.ts'
 import { PresetMetadata } from './PresetMetadata.ts'
-import { QuickControl } from './QuickControl.ts'
+import { QuickControl } from '../channels/QuickControl.ts'
 import { TrackPreset } from './TrackPreset.ts'
 
 /** A stored sound for a track or the master: channel settings, perhaps an instrument, and quick controls. */

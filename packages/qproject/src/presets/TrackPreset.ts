@@ -1,5 +1,5 @@
 import { valueData } from '@quavella/qutils/data'
-import type { QuickControl } from './QuickControl.ts'
+import type { QuickControl } from '../channels/QuickControl.ts'
 
 /** What a track keeps of the preset applied to it. */
 export class TrackPreset extends valueData<{

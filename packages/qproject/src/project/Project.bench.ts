@@ -3,7 +3,7 @@ import { BufferAudioBlob } from '../content/AudioBlob.ts'
 import { AudioData } from '../content/AudioData.ts'
 import { AudioRegion } from '../regions/AudioRegion.ts'
 import { Track } from '../tracks/Track.ts'
-import { TrackType } from '../tracks/TrackType.ts'
+import { TrackType } from '../TrackType.ts'
 import { Project } from './Project.ts'
 
 const { tempo } = Project.empty

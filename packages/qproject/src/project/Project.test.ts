@@ -15,7 +15,7 @@ import {
   readTrackMetadata,
   UnknownTrackMetadata,
 } from '../tracks/TrackMetadata.ts'
-import { TrackType } from '../tracks/TrackType.ts'
+import { TrackType } from '../TrackType.ts'
 import { ActiveProcess } from './ActiveProcess.ts'
 import { MasteringPreference } from './MasteringPreference.ts'
 import { Part } from './Part.ts'

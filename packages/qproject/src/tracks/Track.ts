@@ -12,7 +12,7 @@ import { NoteRegion } from '../regions/NoteRegion.ts'
 import { compareRegions, type Region } from '../regions/Region.ts'
 import type { VideoRegion } from '../regions/VideoRegion.ts'
 import type { TrackMetadata, TrackMetadataType } from './TrackMetadata.ts'
-import type { TrackType } from './TrackType.ts'
+import type { TrackType } from '../TrackType.ts'
 
 interface Defaulted {
   mixerChannelState: MixerChannelState

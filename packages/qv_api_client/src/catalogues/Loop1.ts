@@ -1,6 +1,6 @@
 import { Chord } from '@quavella/qpitch/Chord'
 import { MusicKey } from '@quavella/qpitch/MusicKey'
-import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { TrackType } from '@quavella/qproject/TrackType'
 import { data } from '@quavella/qutils/data'
 import { sameFields } from '@quavella/qutils/equals'
 import { collect } from '@quavella/qutils/iterables'

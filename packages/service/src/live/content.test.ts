@@ -32,7 +32,7 @@ import { Transcript, TranscriptBlob, WordInfo } from '@quavella/qproject/content
 import { VideoData } from '@quavella/qproject/content/VideoData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
-import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { TrackType } from '@quavella/qproject/TrackType'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'

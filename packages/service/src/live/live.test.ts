@@ -5,7 +5,7 @@ import { SetTrackColor } from '@quavella/acp/project_management/commands/trackCo
 import { SyncState } from '@quavella/acp/sync/SyncState'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
-import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { TrackType } from '@quavella/qproject/TrackType'
 import { type ChannelDetails, realtimeCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'

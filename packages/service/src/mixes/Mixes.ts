@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { contentIds } from '../content/nameContent.ts'
+import { contentIds } from '../journal/nameContent.ts'
 import type { Database } from '../storage/Database.ts'
 import { isWrittenBefore } from '../storage/isWrittenBefore.ts'
 

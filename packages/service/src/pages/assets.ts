@@ -7,7 +7,7 @@ import { ServiceError } from '../ServiceError.ts'
 import { connectPage, openSong, returnToOpener, takeOnTheme } from './browserScript.ts'
 
 /** The pages look like the app. */
-const themes = join(import.meta.dirname, '../../../studio/src/mechanisms/themes')
+const themes = join(import.meta.dirname, '../../../studio/src/ui/themes')
 const fontFolder = dirname(fileURLToPath(import.meta.resolve('@fontsource-variable/figtree/wght.css')))
 const font = (file: string) => readFileSync(join(fontFolder, file))
 const style = (path: string) => readFileSync(path, 'utf8')

@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import { Conversations } from '../collaboration/Conversations.ts'
+import { Conversations } from '../messages/Conversations.ts'
 import { Invites } from '../collaboration/Invites.ts'
 import { drawDocument } from '../pages/drawDocument.ts'
 import { type Html, html } from '../pages/html.ts'

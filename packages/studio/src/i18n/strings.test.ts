@@ -90,7 +90,7 @@ test('what screen readers call a control is translated too', () => {
       ([, name]) => `${path}: ${name}`,
     ),
   )
-  expect(names).toEqual(['experiences/user/start/Start.tsx: Quavella'])
+  expect(names).toEqual(['screens/account/start/Start.tsx: Quavella'])
 })
 
 describe('the translations', () => {

@@ -1,5 +1,5 @@
 import { Logger } from '@quavella/qlogger/Logger'
-import { Listeners } from '../mechanisms/motion/Listeners.ts'
+import { Listeners } from '@quavella/qutils/Listeners'
 import { AppLocale } from './AppLocale.ts'
 import { loadTranslations } from './loadTranslations.ts'
 import { strings_en, type Translations } from './strings_en.ts'

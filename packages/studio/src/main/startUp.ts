@@ -1,8 +1,8 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import { ignored } from '@quavella/qutils/promises'
-import { createContainer } from '../applications/container/createContainer.ts'
-import { type GetService, getNamed, type Named } from '../applications/container/Services.ts'
-import type { EntryServices } from '../applications/container/services/rootServices.ts'
+import { createContainer } from '../services/createContainer.ts'
+import { type GetService, getNamed, type Named } from '../services/Services.ts'
+import type { EntryServices } from '../services/rootServices.ts'
 import { LocaleChangeObserver } from '../i18n/locale_activation.ts'
 
 /** What the root screen shows once the app has started. */

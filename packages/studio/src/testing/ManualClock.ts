@@ -1,4 +1,4 @@
-import type { FrameClock } from '../mechanisms/motion/FrameClock.ts'
+import type { FrameClock } from '../ui/motion/FrameClock.ts'
 
 const frameLength = 10
 

@@ -3,7 +3,7 @@ import { equals } from '@quavella/qutils/equals'
 import { expect, test, vi } from 'vitest'
 import { createAudioStore } from '../../testing/audioStore.ts'
 import { AudioController } from '../transport/AudioController.ts'
-import { ChannelDescription, DeviceDescription, DeviceUid } from './DeviceDescription.ts'
+import { ChannelDescription, DeviceDescription, DeviceUid } from '../state/DeviceDescription.ts'
 import { DeviceList } from './DeviceList.ts'
 
 const channels = (count: number) =>

@@ -1,5 +1,5 @@
 import { data } from '@quavella/qutils/data'
-import { type DeviceDescription, DeviceUid } from './DeviceDescription.ts'
+import { type DeviceDescription, DeviceUid } from '../state/DeviceDescription.ts'
 
 const preferredBackends = [
   'Windows Audio (Low Latency Mode)',

@@ -2,10 +2,10 @@ import type { Controller } from '@quavella/freedux/Slice'
 import type { LatestValueStream } from '@quavella/freedux/StateStream'
 import { type AudioBlob, BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { lastValueFrom, map, type Observable, toArray } from 'rxjs'
-import type { AudioBlobPreviewData, KorvaneAudioApi } from '../KorvaneAudioApi.ts'
-import type { TransportState } from '../transport/TransportState.ts'
-import type { ProjectMixdownEvent } from './ProjectMixdownEvent.ts'
-import type { ProjectMixdownOptions } from './ProjectMixdownOptions.ts'
+import type { AudioBlobPreviewData, KorvaneAudioApi } from '../state/KorvaneAudioApi.ts'
+import type { TransportState } from '../state/TransportState.ts'
+import type { ProjectMixdownEvent } from '../state/ProjectMixdownEvent.ts'
+import type { ProjectMixdownOptions } from '../state/ProjectMixdownOptions.ts'
 
 export interface StoreAudioStreamOptions {
   /** The name under which the audio is kept. */

@@ -1,7 +1,7 @@
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { type Observable, tap } from 'rxjs'
-import { joinStream, type ProjectMixdownEvent } from './ProjectMixdownEvent.ts'
-import type { ProjectMixdownOptions } from './ProjectMixdownOptions.ts'
+import { joinStream, type ProjectMixdownEvent } from '../state/ProjectMixdownEvent.ts'
+import type { ProjectMixdownOptions } from '../state/ProjectMixdownOptions.ts'
 
 const decibels = (level: number): number => 10 ** (level / 20)
 const quietest = decibels(-30)

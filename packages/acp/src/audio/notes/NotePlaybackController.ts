@@ -2,7 +2,7 @@ import type { Controller } from '@quavella/freedux/Slice'
 import { Logger } from '@quavella/qlogger/Logger'
 import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { nextNoteId } from '@quavella/qproject/content/Note'
-import type { KorvaneAudioApi, StopType } from '../KorvaneAudioApi.ts'
+import type { KorvaneAudioApi, StopType } from '../state/KorvaneAudioApi.ts'
 
 const logger = new Logger('NotePlaybackController', { scope: 'ACP' })
 

@@ -3,8 +3,8 @@ import { expect, test, vi } from 'vitest'
 import { FxDefinitionsState } from '../../fx_registry/FxDefinitionsState.ts'
 import { createAudioStore } from '../../testing/audioStore.ts'
 import { MemoryStorage } from '../../testing/MemoryStorage.ts'
-import { PluginDescription } from './PluginDescription.ts'
-import type { PluginScanEvent } from './PluginScanEvent.ts'
+import { PluginDescription } from '../state/PluginDescription.ts'
+import type { PluginScanEvent } from '../state/PluginScanEvent.ts'
 import { PluginScanState, StartPluginScan } from './PluginScanState.ts'
 
 const plugin = (identifier: string, fields: Partial<PluginDescription> = {}) =>

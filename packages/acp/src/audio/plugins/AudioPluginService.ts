@@ -8,9 +8,9 @@ import { asyncListen } from '@quavella/qutils/streams'
 import { distinctUntilChanged, map, type Observable, Subscription, skip } from 'rxjs'
 import { PluginFxDefinition } from '../../fx_registry/FxDefinition.ts'
 import { SetPluginFxDefinitionsCommand } from '../../fx_registry/FxRegistrySlice.ts'
-import { type StorageApi, StorageKey } from '../../resources/StorageApi.ts'
-import { PluginDescription } from './PluginDescription.ts'
-import type { PluginScanEvent } from './PluginScanEvent.ts'
+import { type StorageApi, StorageKey } from '../../storage/StorageApi.ts'
+import { PluginDescription } from '../state/PluginDescription.ts'
+import type { PluginScanEvent } from '../state/PluginScanEvent.ts'
 import {
   AddAudioPlugin,
   EndPluginScan,

@@ -6,7 +6,7 @@ import { ignored } from '@quavella/qutils/promises'
 import type { Observable, Subscription } from 'rxjs'
 import { SetParam } from '../../project_management/commands/channelCommands.ts'
 import { ProjectState } from '../../project_management/ProjectState.ts'
-import type { ParameterEvent, PluginEffectEvent } from './PluginEffectEvent.ts'
+import type { ParameterEvent, PluginEffectEvent } from '../state/PluginEffectEvent.ts'
 
 /** Milliseconds. */
 const quietPeriod = 250

@@ -4,7 +4,7 @@ import { RootState } from '@quavella/freedux/RootState'
 import { SubState } from '@quavella/freedux/SubState'
 import { data } from '@quavella/qutils/data'
 import { clamp } from '@quavella/qutils/numbers'
-import type { PluginDescription } from './PluginDescription.ts'
+import type { PluginDescription } from '../state/PluginDescription.ts'
 
 /** The plug-ins of this device, and the scan that looks for them. */
 export class PluginScanState extends data<{

@@ -7,7 +7,7 @@ import { anticipation, cutNoteTake, type PlayedNote } from '../notes/cutNoteTake
 import type { NotePlaybackController } from '../notes/NotePlaybackController.ts'
 import type { KeyEvent, NoteSource } from '../notes/NoteSource.ts'
 import { TrackRoutingState } from '../routing/TrackRoutingState.ts'
-import { ComposedPlayheadPositionState } from '../transport/ComposedPlayheadPositionState.ts'
+import { ComposedPlayheadPositionState } from '../state/ComposedPlayheadPositionState.ts'
 import type { RecordingEvent } from './RecordingEvent.ts'
 import type { NoteRecordResult, RecordResult } from './RecordResult.ts'
 

@@ -1,7 +1,7 @@
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { Subject } from 'rxjs'
 import { expect, test } from 'vitest'
-import type { AudioStreamEvent } from './AudioStreamEvent.ts'
+import type { AudioStreamEvent } from '../state/AudioStreamEvent.ts'
 import { RecordingController } from './RecordingController.ts'
 import type { RecordingEvent } from './RecordingEvent.ts'
 

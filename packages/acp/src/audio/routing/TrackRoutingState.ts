@@ -6,9 +6,9 @@ import type { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { data } from '@quavella/qutils/data'
 import { equals } from '@quavella/qutils/equals'
 import { SortedMap } from '@quavella/qutils/SortedMap'
-import type { DeviceUid } from '../devices/DeviceDescription.ts'
+import type { DeviceUid } from '../state/DeviceDescription.ts'
 import { DeviceUnavailableException } from '../devices/DeviceException.ts'
-import type { TrackRouting } from './TrackRouting.ts'
+import type { TrackRouting } from '../state/TrackRouting.ts'
 
 /** The input routings of the tracks that have one. */
 export class TrackRoutingState extends data<{

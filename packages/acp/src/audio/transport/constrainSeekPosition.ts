@@ -1,5 +1,5 @@
 import type { ITempo } from '@quavella/qtime/ITempo'
-import type { AudioState } from '../AudioState.ts'
+import type { AudioState } from '../state/AudioState.ts'
 
 /** The second to seek to; none when the seek is to be dropped because it leaves the cycle that is playing. */
 export function constrainSeekPosition(

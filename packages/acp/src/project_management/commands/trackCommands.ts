@@ -4,7 +4,7 @@ import type { MixerChannelState } from '@quavella/qproject/channels/MixerChannel
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { readTrackMetadata, type TrackMetadataType } from '@quavella/qproject/tracks/TrackMetadata'
-import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { TrackType } from '@quavella/qproject/TrackType'
 import { type Codec, flag, integer, named, optional, text } from '@quavella/qutils/codecs'
 import { edit, editTrack, requireTrack } from '../editing.ts'
 import { model } from '../journalCodecs.ts'

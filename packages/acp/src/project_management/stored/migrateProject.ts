@@ -4,9 +4,9 @@ import {
   ChannelSettingsMigrator,
   migrateQuickControls,
 } from '@quavella/qproject/channels/ChannelSettingsMigrator'
-import { QuickControl } from '@quavella/qproject/presets/QuickControl'
+import { QuickControl } from '@quavella/qproject/channels/QuickControl'
 import { Track } from '@quavella/qproject/tracks/Track'
-import { TrackType } from '@quavella/qproject/tracks/TrackType'
+import { TrackType } from '@quavella/qproject/TrackType'
 import { integer, list, object, optional, text } from '@quavella/qutils/codecs'
 import { encodeJson, type Json, type JsonObject } from '@quavella/qutils/json'
 import { parseInteger } from '@quavella/qutils/numbers'

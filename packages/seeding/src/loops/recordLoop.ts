@@ -1,0 +1,62 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { type SeedLoop, type SeedPreset, seedFolder } from '@quavella/service/catalogue/Seed'
+import { joinEnds } from '@quavella/service/sound/fitLoop'
+import { readSound } from '@quavella/service/sound/soundFiles'
+import { cc0Sound } from '../packages.ts'
+import { keepSound } from '../seedFiles.ts'
+import { cut, scale, trim } from '../shaping.ts'
+import { gainOf } from './gainOf.ts'
+import { recordedLoops, recordedOneShots } from './recordedLoops.ts'
+import { singLoop } from './singLoop.ts'
+import { shouts, sungLoops } from './sungLoops.ts'
+import { type LoopFields, toRow } from './toRow.ts'
+import { transitions } from './transitions.ts'
+
+interface Recording extends Omit<LoopFields, 'beats'> {
+  /** One-shots have as many as their length needs. */
+  readonly beats?: number
+  record(presets: readonly SeedPreset[]): Promise<BufferAudioBlob>
+}
+
+const oneShot = (name: string, tags: readonly string[], record: Recording['record']): Recording => ({
+  name,
+  tags,
+  tempo: 0,
+  key: '',
+  record: async (presets) => trim(await record(presets)),
+})
+
+/** Loops and sounds that are there as audio only. */
+const recordings: readonly Recording[] = [
+  ...recordedLoops.map(([file, name, tempo, beats, tags, key = '']) => ({
+    ...{ name, tempo, beats, tags, key },
+    record: async () => joinEnds(cut(await readSound(cc0Sound(file)), 0, (beats * 60) / tempo)),
+  })),
+  ...sungLoops.map((song) => ({
+    ...song,
+    record: (presets: readonly SeedPreset[]) => singLoop(song, presets, 2),
+  })),
+  ...recordedOneShots.map(([file, name, tags = []]) =>
+    oneShot(name, ['sfx', ...tags], () => readSound(cc0Sound(file))),
+  ),
+  ...transitions.map(([name, make]) => oneShot(name, ['sfx', 'edm'], async () => make())),
+  ...shouts.map((song) => oneShot(song.name, song.tags, (presets) => singLoop(song, presets, 1))),
+]
+
+export const recordingNames: readonly string[] = recordings.map(({ name }) => name)
+
+/** Beats at 120 bpm. */
+const roomFor = ({ duration }: BufferAudioBlob) => Math.max(1, Math.round(duration * 2))
+
+export async function recordLoop(name: string, presets: readonly SeedPreset[]): Promise<SeedLoop> {
+  const recording = recordings.find((recording) => recording.name === name)
+  if (!recording) throw new Error(`No recording ${name}`)
+  const sound = await recording.record(presets)
+  const row = toRow({ ...recording, beats: recording.beats ?? roomFor(sound) })
+  const folder = join(seedFolder, 'loops')
+  mkdirSync(folder, { recursive: true })
+  await keepSound(join(folder, `${row[0]}.ogg`), scale(sound, 10 ** (gainOf(sound, row[9]) / 20)))
+  return { row }
+}

@@ -1,0 +1,53 @@
+import { keyMapDataOf, sampledProfileOf } from '@quavella/acp/sampler/sampledTracks'
+import '@quavella/acp/testing/quietLog'
+import { decodeAudio } from '@quavella/acp_platform/codecs/decodeAudio'
+import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
+import { Origins } from '@quavella/qapirequest/Origins'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { folderCalls } from '@quavella/qv_api_client/contract/projects'
+import { afterAll, expect, test } from 'vitest'
+import { Accounts } from './accounts/Accounts.ts'
+import { administer } from './administer.ts'
+import { readSong } from './catalogue/Seed.ts'
+import { loudnessOf, peakOf } from './sound/measuring.ts'
+import { playProject } from './sound/playPattern.ts'
+import { Member } from './testing/Member.ts'
+import { TestStudio } from './testing/TestStudio.ts'
+
+const studio = new TestStudio()
+afterAll(() => studio.close())
+
+/** Beats. */
+const whereAllPlay = [48, 56] as const
+
+/** Whether everything is there that the track plays. */
+const isReady = (track: Track): boolean =>
+  track.regions.every(({ data }) => data.isLoaded) &&
+  (!sampledProfileOf(track) ||
+    keyMapDataOf(track)?.sampleAudioBlobs.values.every((blob) => blob.isPlayable) === true)
+
+test('a new user opens a song of their own, and hears it', async () => {
+  const port = Number(new URL(await studio.service.listen({ port: 0 })).port)
+  Origins.web = Origins.storage = `http://localhost:${port}`
+  Origins.static = `${Origins.web}/static`
+  const settings = { port, hosts: [], dataFolder: studio.folder, appFolder: '' }
+  const [password] = /(?<=password )\S+/.exec(await administer(['user', 'ada@example.org'], settings)) ?? []
+  const visitor = await studio.visitor()
+  await visitor.logIn('ada@example.org', password)
+  const [{ projects }] = (await visitor.get(folderCalls.searchSkeleton.path)).json()
+  expect(projects).toMatchObject([{ title: readSong().title }])
+
+  const user = new Accounts(studio.database).find('ada') ?? { id: 0 }
+  const files = new Map<string, Map<string, Blob>>()
+  const ada = await Member.signIn(Object.assign(visitor, { user }), port, undefined, new MemoryFiles(files))
+  await ada.open(projects[0].id)
+  await ada.until(() => ada.project.tracks.size > 0 && ada.project.tracks.values.every(isReady))
+  const open = (path: string, blockFrames: number) => {
+    const file = [...files.values()].flatMap((folder) => folder.get(path) ?? [])[0]
+    return decodeAudio(file as Blob, blockFrames)
+  }
+  const chorus = await playProject(ada.project, whereAllPlay, open)
+  expect(loudnessOf(chorus)).toBeGreaterThan(-21)
+  expect(peakOf(chorus)).toBeLessThan(1)
+  await ada.close()
+}, 120_000)

@@ -1,0 +1,50 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+import { toUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
+import type { User } from './accounts/User.ts'
+import { readSong, songFolder } from './catalogue/Seed.ts'
+import { Contents } from './content/Contents.ts'
+import { StoredFiles } from './content/StoredFiles.ts'
+import { Uploads } from './content/Uploads.ts'
+import { Journal } from './journal/Journal.ts'
+import { Mixes } from './mixes/Mixes.ts'
+import type { Database } from './storage/Database.ts'
+import { Projects } from './projects/Projects.ts'
+
+/** The little song that newcomers find among their projects, to play with and to change. */
+export class FirstSong {
+  readonly #projects: Projects
+  readonly #journal: Journal
+  readonly #files: StoredFiles
+  readonly #contents: Contents
+  readonly #mixes: Mixes
+  readonly #song = readSong()
+
+  constructor(database: Database, dataFolder: string) {
+    this.#projects = new Projects(database)
+    this.#journal = new Journal(database)
+    this.#files = new StoredFiles(join(dataFolder, 'files'))
+    this.#contents = new Contents(database, this.#files, new Uploads(database, this.#files))
+    this.#mixes = new Mixes(database, dataFolder)
+  }
+
+  /** A part of the transaction that makes the user. */
+  give(user: User) {
+    const { title, commands, notes, recordings } = this.#song
+    const projectId = randomBytes(16).toString('base64url')
+    this.#projects.create(projectId, title, user)
+    const entryOf = (opData: string) => ({ clientUuid: randomUUID(), name: '', opData })
+    // Every project begins with an empty entry; what follows is worth a mix.
+    this.#journal.append(projectId, user, [entryOf('[]'), entryOf(JSON.stringify(commands))])
+    // Its mix is made as soon as somebody sees it in a list.
+    this.#mixes.request(projectId, 1, 0)
+    for (const [id, written] of Object.entries(notes)) {
+      const content = { projectId, kind: 'notes', reference: toUrlSafeUuid(id) } as const
+      this.#contents.keep(content, this.#files.createId(), JSON.stringify(written))
+    }
+    for (const id of recordings) {
+      const content = { projectId, kind: 'track', reference: toUrlSafeUuid(id) } as const
+      this.#contents.keep(content, this.#files.copyInNow(join(songFolder, `${id}.ogg`)), null)
+    }
+  }
+}

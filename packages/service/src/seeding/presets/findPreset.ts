@@ -1,8 +1,0 @@
-import type { SeedPreset } from '../../catalogue/Seed.ts'
-
-/** By the last part of its name. */
-export function findPreset(presets: readonly SeedPreset[], name: string): SeedPreset {
-  const found = presets.filter((preset) => preset.name.endsWith(`/${name}`))
-  if (found.length !== 1) throw new Error(`${found.length} presets are called "${name}"`)
-  return found[0] as SeedPreset
-}

@@ -1,0 +1,108 @@
+import { accountCalls as calls } from '@quavella/qv_api_client/contract/account'
+import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { answering } from '../requests/answering.ts'
+import { refuse } from '../requests/read.ts'
+import { ServiceError } from '../ServiceError.ts'
+import type { ProviderAccount, SigninProviders } from './SigninProviders.ts'
+import type { Database } from '../storage/Database.ts'
+import type { Accounts } from '../accounts/Accounts.ts'
+import type { Entrance } from '../accounts/Entrance.ts'
+import type { LearningPlatforms } from './LearningPlatforms.ts'
+import type { LinkedAccounts } from './LinkedAccounts.ts'
+import type { PasswordGuard } from '../accounts/PasswordGuard.ts'
+import { signupErrors } from '../accounts/signupRules.ts'
+import type { User } from '../accounts/User.ts'
+
+export interface LinkedAccountParts {
+  readonly database: Database
+  readonly accounts: Accounts
+  readonly links: LinkedAccounts
+  readonly providers: SigninProviders
+  readonly platforms: LearningPlatforms
+  readonly passwords: PasswordGuard
+  readonly entrance: Entrance
+}
+
+/** Signs in people who are known elsewhere: at a provider, or on a learning platform. */
+export function linkedAccountRoutes(service: FastifyInstance, parts: LinkedAccountParts) {
+  const { database, accounts, links, providers, platforms, passwords, entrance } = parts
+  const toAnybody = answering(service, { bodyLimit: 65_536, config: { access: 'anybody' } })
+
+  const present = (account: ProviderAccount | undefined): ProviderAccount => {
+    if (account) return account
+    throw new ServiceError('LoginRequiredException', 'This sign-in is too old, or has been used.')
+  }
+  const open = (provider: SigninProvider, token: string) => present(providers.findGranted(provider, token))
+  const doesExist = ({ provider, id }: ProviderAccount) => ({
+    userExists: links.find(provider, id) !== undefined,
+  })
+
+  toAnybody(calls.signupByProvider, async ({ providerName, userId }) => ({
+    userExists: links.find(providerName, userId) !== undefined,
+  }))
+
+  toAnybody(calls.signupByApple, async ({ jwt }) =>
+    doesExist(present(providers.readIdentity('apple', 'app', jwt))),
+  )
+
+  toAnybody(calls.signupByMicrosoft, async ({ code }) => doesExist(open('microsoft', code)))
+
+  toAnybody(calls.tokenLogin, async ({ type, token }, request, reply) => {
+    const user = links.find(type, open(type, token).id)
+    if (!user) throw new ServiceError('LoginRequiredException', 'Nobody signs in with this account yet.')
+    providers.useUp(token)
+    entrance.signIn(request, reply, user)
+    return {}
+  })
+
+  /** The user who has the address already, once they have shown that it is theirs. */
+  async function findOwner({ email }: ProviderAccount, password: string | undefined, { ip }: FastifyRequest) {
+    const owner = accounts.find(email)
+    if (!owner) return undefined
+    if (password === undefined) {
+      throw new ServiceError('AccountMergeException', 'There is an account with this address.')
+    }
+    const hash = accounts.passwordOf(owner)
+    if (await passwords.isRight({ ip, name: email, password, hash })) return owner
+    throw new ServiceError('AccessDeniedException', 'This is not the password of the account.')
+  }
+
+  toAnybody(calls.providerSignup, async (sent, request, reply) => {
+    const { type, token, merge_password, countryCode, birthDate } = sent
+    refuse(signupErrors({ countryCode, birthDate }))
+    const signUp = (account: ProviderAccount, owner: User | undefined): User => {
+      const { id, email, name } = account
+      const user = owner ?? accounts.add({ email, name, country: countryCode, birthDate })
+      if (!user) throw new ServiceError('AccountMergeException', 'There is an account with this address.')
+      links.link(type, id, user)
+      console.log(`User ${user.id} has signed up with ${type}.`)
+      return user
+    }
+    const account = open(type, token)
+    const owner = links.find(type, account.id) ?? (await findOwner(account, merge_password, request))
+    const user = database.transaction(() => {
+      // It may have been used while the password was checked.
+      open(type, token)
+      providers.useUp(token)
+      return links.find(type, account.id) ?? signUp(account, owner)
+    })
+    entrance.signIn(request, reply, user)
+    return {}
+  })
+
+  toAnybody(calls.launch, async ({ type }, request, reply) => {
+    const { user: student, name, path } = platforms.accept(type, request.body)
+    const issuer = `lms/${type}`
+    const user =
+      links.find(issuer, student) ??
+      database.transaction(() => {
+        const added = accounts.add({ name, country: '', birthDate: '' }) as User
+        links.link(issuer, student, added)
+        return added
+      })
+    entrance.signIn(request, reply, user)
+    reply.header('Location', new URL(path, request.origin).href)
+    return {}
+  })
+}

@@ -1,0 +1,214 @@
+import {
+  AccountMergeException,
+  ApiException,
+  ApiValidationException,
+} from '@quavella/qapirequest/ApiException'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { RemoteException } from '@quavella/qapirequest/RemoteException'
+import { Logger } from '@quavella/qlogger/Logger'
+import { accountCalls } from '@quavella/qv_api_client/contract/account'
+import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
+import { type SigninProvider, signinProvider } from '@quavella/qv_api_client/contract/fields'
+import type { ProviderCredential } from '../../ui/router/RouteExtras.ts'
+import type { AuthenticatedClient } from '../client/AuthenticatedClient.ts'
+import type { UserClient } from '../user/UserClient.ts'
+import type { AuthClient } from './AuthClient.ts'
+import type { AuthenticationResult } from './AuthenticationResult.ts'
+import { askProvider } from './askProvider.ts'
+import type { LmsClient } from './LmsClient.ts'
+
+interface Needs {
+  readonly appSettings: Pick<AppSettings, 'providers'>
+  readonly authClient: AuthClient
+  readonly lmsClient: LmsClient
+  readonly userClient: UserClient
+  readonly authenticatedClient: AuthenticatedClient
+  readonly loginLogoutHookService: { onLogin(): Promise<unknown>; onLogout(): Promise<unknown> }
+  readonly pushNotificationService: { disable(): Promise<unknown> }
+  readonly trackingService: { logLogin(method: string): unknown; logSignup(method: string): unknown }
+}
+
+/** What somebody enters for an account with an e-mail address. */
+export interface EmailSignup {
+  readonly email: string
+  readonly password: string
+  readonly countryCode: string
+  /** yyyy-MM-dd */
+  readonly birthDate: string
+  readonly captchaCode: string
+}
+
+export interface SocialSignup {
+  readonly loginToken: ProviderCredential
+  readonly countryCode: string
+  /** yyyy-MM-dd */
+  readonly birthDate: string
+  /** The password of the account that already has the provider's address. */
+  readonly mergePassword?: string
+}
+
+const log = new Logger('StudioApp')
+
+const isFailedCall = (error: unknown): error is ApiException | RemoteException =>
+  error instanceof ApiException || error instanceof RemoteException
+
+/** Apple accounts have two names, after the app in which they were linked. */
+export const isApple = ({ provider }: ProviderCredential): boolean =>
+  provider === 'apple' || provider === 'studioappapple'
+
+/** Loads the app as if somebody had just opened it, and never comes back. */
+function beginAnew(): Promise<never> {
+  location.replace(import.meta.env.BASE_URL)
+  return new Promise(() => {})
+}
+
+/** Every way into an account, and the one out of it. */
+export class AuthenticationService {
+  private readonly needs: Needs
+
+  constructor(needs: Needs) {
+    this.needs = needs
+  }
+
+  /** Whether somebody is signed in still. */
+  readonly restoreSession = (): Promise<boolean> => this.needs.authenticatedClient.restoreSession()
+
+  /** Says so without asking the service. */
+  readonly isSessionCookieAuthenticated = (): boolean =>
+    this.needs.authenticatedClient.hasAuthenticatedCookie()
+
+  /** These four answer none when the visitor refuses or leaves. */
+  readonly googleAuth = () => this.askProvider('googleplus')
+  readonly appleAuth = () => this.askProvider('apple')
+  readonly facebookAuth = () => this.askProvider('facebook')
+  readonly microsoftAuth = () => this.askProvider('microsoft')
+
+  /** Whether nobody has signed in with this account at a provider before. */
+  async isNewUser(credential: ProviderCredential): Promise<boolean> {
+    const { provider, userReference } = credential
+    if (userReference === undefined) throw new Error(`Nothing tells whose account at ${provider} this is`)
+    const { userClient } = this.needs
+    if (provider === 'microsoft') return !(await userClient.checkSignupMicrosoftUser1(userReference))
+    if (isApple(credential)) return !(await userClient.checkSignupApple1(userReference))
+    return !(await userClient.checkSignupByProvider1(signinProvider.read(provider), userReference))
+  }
+
+  async emailLogin(login = '', password = ''): Promise<AuthenticationResult> {
+    try {
+      await this.needs.authClient.login2(login, password)
+    } catch {
+      return 'failed'
+    }
+    this.needs.trackingService.logLogin('email')
+    return this.enter()
+  }
+
+  async tokenLogin({ provider, token }: ProviderCredential): Promise<AuthenticationResult> {
+    try {
+      await this.needs.authClient.tokenLogin2(signinProvider.read(provider), token)
+      const result = await this.enter()
+      if (result === 'success') this.needs.trackingService.logLogin(provider)
+      return result
+    } catch {
+      return 'failed'
+    }
+  }
+
+  async emailSignup(fields: EmailSignup): Promise<AuthenticationResult> {
+    try {
+      await this.needs.userClient.emailSignupAgeCheck1(fields)
+      return await this.enterFirst('email')
+    } catch (error) {
+      if (!isFailedCall(error)) throw error
+      if (error instanceof ApiValidationException && 'captchaCode' in error.errors) return 'captchaInvalid'
+      // Nothing else of the failure: it holds the password.
+      log.info(`Email signup failed: ${error.statusCode} ${error.name}`)
+      return 'failed'
+    }
+  }
+
+  async socialSignup({ loginToken, ...fields }: SocialSignup): Promise<AuthenticationResult> {
+    const { provider, token } = loginToken
+    try {
+      const type = signinProvider.read(provider)
+      await this.needs.authClient.socialSignupAgeCheck1({ ...fields, type, token })
+      return await this.enterFirst(provider)
+    } catch (error) {
+      if (!isFailedCall(error)) throw error
+      return error instanceof AccountMergeException ? 'accountMergeRequired' : 'failed'
+    }
+  }
+
+  /** A picture with a text to repeat, as an address for this page. Each one takes the place of the last. */
+  async generateCaptchaImage(): Promise<string> {
+    const { httpClient } = this.needs.authenticatedClient
+    const address = `${Origins.web}${accountCalls.captcha.path}?cb=${Math.random()}`
+    const { data } = await httpClient.request(address, { responseType: 'bytes' })
+    return URL.createObjectURL(new Blob([data], { type: 'image/png' }))
+  }
+
+  /** Answers where the service sends the student; none when the launch failed. */
+  async ltiLaunch({ provider, token }: ProviderCredential): Promise<string | undefined> {
+    try {
+      const location = await this.needs.lmsClient.ltiLaunch(provider, token)
+      if (!(await this.takeUpSession())) return undefined
+      this.needs.trackingService.logLogin(provider)
+      return location
+    } catch {
+      return undefined
+    }
+  }
+
+  /** To be awaited before `logout`: it needs the session that ends there. */
+  async preLogout(): Promise<void> {
+    await this.needs.pushNotificationService.disable()
+  }
+
+  async logout(): Promise<void> {
+    const { authenticatedClient, loginLogoutHookService } = this.needs
+    await authenticatedClient.reset()
+    await authenticatedClient.refreshCSRFToken()
+    await loginLogoutHookService.onLogout()
+  }
+
+  /** Logs out and begins anew, so that nothing of this user is left for the next one. */
+  readonly leave = async (): Promise<void> => {
+    await this.preLogout()
+    try {
+      await this.logout()
+    } catch (error) {
+      // Whose session has ended can't log out once more.
+      if (this.isSessionCookieAuthenticated()) throw error
+      log.warn('The log-out broke off', error)
+    }
+    await beginAnew()
+  }
+
+  private askProvider(provider: SigninProvider): Promise<ProviderCredential | undefined> {
+    return askProvider(provider, this.needs.appSettings.providers[provider])
+  }
+
+  private async enter(): Promise<'success' | 'failed'> {
+    const { hasOtherUser } = this.needs.authenticatedClient
+    if (!(await this.takeUpSession())) return 'failed'
+    // What the app holds belongs to the one who was signed in before.
+    if (hasOtherUser) await beginAnew()
+    return 'success'
+  }
+
+  /** Answers whether the service has begun a session for somebody. */
+  private async takeUpSession(): Promise<boolean> {
+    if (!(await this.restoreSession())) return false
+    await this.needs.loginLogoutHookService.onLogin()
+    return true
+  }
+
+  private async enterFirst(method: string): Promise<'success' | 'failed'> {
+    const result = await this.enter()
+    if (result === 'success') {
+      this.needs.trackingService.logSignup(method)
+      this.needs.trackingService.logLogin(method)
+    }
+    return result
+  }
+}

@@ -1,0 +1,78 @@
+import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
+import { Logger } from '@quavella/qlogger/Logger'
+import type { User1 } from '@quavella/qv_api_client/users/User1'
+import type { StudioToggleService } from './StudioToggleService.ts'
+import type { Router } from '../../ui/router/Router.ts'
+import type { QuavellaWebService } from './QuavellaWebService.ts'
+
+interface Needs {
+  readonly preferences: StorageApi<string>
+  readonly projectIdPersisterService: { read(): Promise<string | undefined> }
+  readonly pushNotificationService: { shouldShowPushPrimer(): Promise<boolean> }
+  readonly router: Pick<Router, 'go'>
+  readonly quavellaWebService: Pick<QuavellaWebService, 'getProjectInWebRouteInfo'>
+  readonly studioToggleService: Pick<StudioToggleService, 'isNativeStudio' | 'enableNativeStudio'>
+  readonly userService: { currentUser(): Promise<User1 | undefined> }
+}
+
+export interface RouteTarget {
+  readonly location: string
+  readonly extra?: object
+}
+
+/** "true" once somebody has seen the home page on this device. */
+export const hasShownOptOutWelcome = new StorageKey('hasShownOptOutWelcome')
+
+const log = new Logger('StudioApp')
+const day = 24 * 60 * 60 * 1000
+
+/** Decides what somebody sees first after signing in. */
+export class NavigationService {
+  private readonly needs: Needs
+
+  constructor(needs: Needs) {
+    this.needs = needs
+  }
+
+  async goInitialLoggedInRoute(): Promise<void> {
+    const { location, extra } = await this.initialLoggedInRoute()
+    await this.needs.router.go(location, extra)
+  }
+
+  /** Leads first-time users to the native studio, and for that switches it on. */
+  async initialLoggedInRoute(): Promise<RouteTarget> {
+    const { pushNotificationService, studioToggleService } = this.needs
+    const isFirstTime = await this.shouldEnableNative()
+    if (!isFirstTime && !studioToggleService.isNativeStudio) return this.webRoute()
+
+    if (isFirstTime) studioToggleService.enableNativeStudio()
+    const isWelcome = isFirstTime && !(await this.isNewSignup())
+    if (await pushNotificationService.shouldShowPushPrimer()) return { location: '/push_primer' }
+    return { location: isWelcome ? '/native_welcome' : '/home' }
+  }
+
+  private async webRoute(): Promise<RouteTarget> {
+    const projectId = await this.needs.projectIdPersisterService.read()
+    return projectId === undefined
+      ? { location: '/quavella_web', extra: { path: '/home/creator/projects' } }
+      : this.needs.quavellaWebService.getProjectInWebRouteInfo(projectId)
+  }
+
+  private async shouldEnableNative(): Promise<boolean> {
+    const user = await this.needs.userService.currentUser()
+    const hasShown = await this.needs.preferences.read(hasShownOptOutWelcome)
+    return hasShown !== 'true' && !user?.educational
+  }
+
+  /** Whether the account is less than a day old. */
+  private async isNewSignup(): Promise<boolean> {
+    try {
+      const user = await this.needs.userService.currentUser()
+      if (!user?.created) throw new Error('Nobody knows since when there is this account')
+      return Date.now() - user.created.getTime() < day
+    } catch (error) {
+      log.warn(`Failed to determine new signup status: ${error}`)
+      return false
+    }
+  }
+}

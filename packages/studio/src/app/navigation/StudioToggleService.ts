@@ -1,0 +1,68 @@
+import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
+import type { Router } from '../../ui/router/Router.ts'
+
+interface Needs {
+  readonly preferences: StorageApi<string>
+  readonly authenticatedClient: { restoreSession(): Promise<boolean> }
+  readonly quavellaWebService: { goToProjectsInWeb(): Promise<unknown> }
+  readonly router: Pick<Router, 'go'>
+  readonly userService: {
+    hasFeature(name: string): Promise<boolean>
+    isNativeStudioAllowed(): Promise<boolean>
+  }
+}
+
+const key = new StorageKey('native_studio')
+
+/** Knows whether somebody works in the native studio or in the web experience, and leads from one to the other. */
+export class StudioToggleService {
+  private readonly needs: Needs
+  private isNative = false
+
+  constructor(needs: Needs) {
+    this.needs = needs
+  }
+
+  async init(): Promise<void> {
+    this.isNative = (await this.needs.preferences.read(key)) === 'true'
+  }
+
+  get isNativeStudio(): boolean {
+    return this.isNative
+  }
+
+  /** The choice is kept once the home page has shown: see `persistNativeStudioPreference`. */
+  enableNativeStudio(): void {
+    this.isNative = true
+  }
+
+  persistNativeStudioPreference(): Promise<void> {
+    return this.needs.preferences.write(key, String(this.isNative))
+  }
+
+  /** Follows what the service allows, or wants, for the user who has just signed in. */
+  async update(): Promise<void> {
+    const { userService } = this.needs
+    if (!(await userService.isNativeStudioAllowed())) await this.leaveNativeStudio()
+    else if (await userService.hasFeature('forceNativeStudio')) await this.enterNativeStudio()
+  }
+
+  readonly toggle = async (): Promise<void> => {
+    if (!this.isNative && (await this.needs.userService.isNativeStudioAllowed()))
+      await this.enterNativeStudio()
+    else await this.leaveNativeStudio()
+  }
+
+  private async enterNativeStudio(): Promise<void> {
+    this.enableNativeStudio()
+    await this.needs.router.go('/home')
+  }
+
+  private async leaveNativeStudio(): Promise<void> {
+    // Fails without a connection, when nobody can know what the user is allowed.
+    await this.needs.authenticatedClient.restoreSession()
+    this.isNative = false
+    await this.persistNativeStudioPreference()
+    await this.needs.quavellaWebService.goToProjectsInWeb()
+  }
+}

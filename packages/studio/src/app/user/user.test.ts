@@ -1,0 +1,80 @@
+import { user1 } from '@quavella/qv_api_client/users/User1'
+import { expect, test, vi } from 'vitest'
+import { LoginLogoutHookService } from '../authentication/LoginLogoutHookService.ts'
+import { UserService } from './UserService.ts'
+
+const staff = { email: 'ada@staff.test', activated: true }
+
+test.each<[string, object | undefined, isNativeStudioAllowed: boolean, isQuavellaUser: boolean]>([
+  ['the feature', { features: ['allowNativeStudio'] }, true, false],
+  ['other features', { features: ['forceNativeStudio'] }, false, false],
+  ['no features', { features: null, email: 'ada@staff.tests' }, false, false],
+  ['an address of ours', staff, true, true],
+  ['an address of ours that is not confirmed', { ...staff, activated: false }, false, false],
+  ['a shorter address', { ...staff, email: 'f.test' }, false, false],
+  ['no account', undefined, false, false],
+])('%s opens the native studio or not', async (_, fields, isAllowed, isStaff) => {
+  const service = new UserService({
+    appSettings: { staffEmailDomain: '@staff.test' },
+    errorReportingService: { reportException: vi.fn() },
+    userClient: { getMe1: async () => fields && user1.read({ profileIcon: '', ...fields }) },
+  })
+  expect([await service.isNativeStudioAllowed(), await service.isQuavellaUser()]).toEqual([
+    isAllowed,
+    isStaff,
+  ])
+})
+
+test('without an answer nothing is allowed, and that is reported', async () => {
+  const reportException = vi.fn()
+  const service = new UserService({
+    appSettings: { staffEmailDomain: '@staff.test' },
+    errorReportingService: { reportException },
+    userClient: { getMe1: () => Promise.reject(new Error('Down')) },
+  })
+  expect([await service.hasFeature('jam'), await service.isNativeStudioAllowed()]).toEqual([false, false])
+  expect(reportException.mock.calls.map(([, message]) => message)).toEqual([
+    'Failed to check feature flag: jam',
+    'Failed to check native studio feature flag',
+  ])
+})
+
+/** Services that note what they are told. Those named fail. */
+function listen(...failing: string[]) {
+  const told: string[] = []
+  const serviceNamed = (service: string) =>
+    new Proxy(
+      {},
+      {
+        get: (_, name) => async (argument?: unknown) => {
+          const call = `${service}.${String(name)}`
+          if (failing.includes(call)) throw new Error(call)
+          await new Promise((resolve) => setTimeout(resolve))
+          told.push(argument === undefined ? call : `${call} ${argument}`)
+          return { encryptedPartnerUid: 'x'.repeat(40) }
+        },
+      },
+    )
+  const services = new Proxy({}, { get: (_, name) => serviceNamed(String(name)) })
+  return { told, hooks: new LoginLogoutHookService(services as never) }
+}
+
+test('all services hear who has signed in, also when one of them fails', async () => {
+  const { told, hooks } = listen('pushNotificationService.enable')
+  await expect(hooks.onLogin()).rejects.toThrow('pushNotificationService.enable')
+  expect(told[0]).toBe('studioToggleService.update')
+  expect(told.slice(1).toSorted()).toEqual([
+    'appIconBadgeService.update',
+    'brazeService.enable',
+    'experimentationService.refresh',
+    'studioTimeTracker.onLogin',
+    'userClient.getMeForPartner1 ga4',
+  ])
+  await vi.waitFor(() => expect(told).toContain(`sentryService.setUserIdentifier ${'x'.repeat(36)}`))
+})
+
+test('the first service that does not forget its user ends the log-out', async () => {
+  const { told, hooks } = listen('projectIdPersisterService.clear')
+  await expect(hooks.onLogout()).rejects.toThrow('projectIdPersisterService.clear')
+  expect(told).toEqual(['appIconBadgeService.reset'])
+})

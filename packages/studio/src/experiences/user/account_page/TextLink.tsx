@@ -1,7 +1,0 @@
-import { Pressable, type PressableProps } from '../../../mechanisms/controls/Pressable.tsx'
-import styles from './TextLink.module.css'
-
-/** Words in a text that lead elsewhere. */
-export const TextLink = (props: Pick<PressableProps, 'onPress' | 'children'>) => (
-  <Pressable {...props} role="link" className={styles.link} />
-)

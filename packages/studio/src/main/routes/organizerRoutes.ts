@@ -1,0 +1,60 @@
+import { route, screen } from './RouteEntry.ts'
+
+const projectList = [
+  'AudioEngineService',
+  'AudioPlayerHandler',
+  'DeviceService',
+  'DiscussionService',
+  'ErrorReportingService',
+  'ExportService',
+  'FoldersApi',
+  'InviteService',
+  'LoopOnboardingStateMachine',
+  'PermissionService',
+  'PlaylistPlaybackService',
+  'ProjectListService',
+  'SnackBarService',
+  'StorageManagerFactory',
+  'TakeKeeper',
+  'TrackingService',
+] as const
+
+/** Projects and the people behind them. */
+export const organizerRoutes = [
+  route('/home', {
+    allowAnonymous: false,
+    allowDeeplink: true,
+    builder: screen(
+      async () => (await import('../../screens/organizer/home/HomeContainer.tsx')).HomeContainer,
+      [
+        ...projectList,
+        'AuthenticationService',
+        'Preferences',
+        'StudioToggleService',
+        'ThemeService',
+        'UserService',
+      ],
+    ),
+  }),
+  route('/folder', {
+    allowAnonymous: false,
+    allowDeeplink: false,
+    requires: ['folderId'],
+    keeps: ['folderId'],
+    builder: screen(
+      async () =>
+        (await import('../../screens/organizer/projects/FolderContainer.tsx')).FolderContainer,
+      projectList,
+      ({ extra: { folderId } }) => ({ folderId }),
+    ),
+  }),
+  route('/invites', {
+    allowAnonymous: false,
+    allowDeeplink: true,
+    builder: screen(
+      async () =>
+        (await import('../../screens/organizer/invites/InvitesContainer.tsx')).InvitesContainer,
+      ['ErrorReportingService', 'InviteService', 'QuavellaWebService', 'SnackBarService', 'TrackingService'],
+    ),
+  }),
+]

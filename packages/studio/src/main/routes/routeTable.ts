@@ -1,0 +1,12 @@
+import type { RouteEntry } from './RouteEntry.ts'
+import { accountRoutes } from './accountRoutes.ts'
+import { appRoutes } from './appRoutes.ts'
+import { organizerRoutes } from './organizerRoutes.ts'
+import { studioRoutes } from './studioRoutes.ts'
+
+export const routeTable: readonly RouteEntry[] = [
+  ...accountRoutes,
+  ...organizerRoutes,
+  ...studioRoutes,
+  ...appRoutes,
+]

@@ -1,0 +1,42 @@
+import { route, screen } from './RouteEntry.ts'
+
+export const studioRoutes = [
+  route('/studio', {
+    allowAnonymous: false,
+    allowDeeplink: false,
+    requires: ['projectId'],
+    keeps: ['projectId'],
+    builder: screen(
+      async () => (await import('../../screens/studio/StudioContainer.tsx')).StudioContainer,
+      [
+        'AudioEngineService',
+        'CollaboratorService',
+        'DecodeToBlobService',
+        'DeviceService',
+        'ErrorReportingService',
+        'ExperimentationService',
+        'ExportService',
+        'FavouriteLoopsService',
+        'FileImportService',
+        'InviteService',
+        'LoopOnboardingStateMachine',
+        'LoopRecommendationService',
+        'LoopSearchService',
+        'PeakDataService',
+        'PermissionService',
+        'ProjectListService',
+        'ShareService',
+        'SnackBarService',
+        'StorageManagerFactory',
+        'StudioService',
+        'TakeKeeper',
+        'TimestretchService',
+        'TrackingService',
+        'TransportService',
+        'UserService',
+        'WakelockService',
+      ],
+      ({ extra }) => extra,
+    ),
+  }),
+]

@@ -1,0 +1,61 @@
+import { Form } from '@base-ui/react/form'
+import { type ReactNode, useRef } from 'react'
+import { Button } from '../../../ui/controls/Button.tsx'
+import type { Press } from '../../../ui/controls/usePreventDoublePress.ts'
+import styles from './AccountForm.module.css'
+
+interface Props {
+  title?: string
+  submitText: string
+  /** Comes when all fields are valid, and not again before it is done. */
+  onSubmit: Press
+  /** What the service said of fields, by their names, until they are changed. */
+  errors?: Record<string, string> | undefined
+  'data-testid'?: string
+  children: ReactNode
+}
+
+/** Whoever mends a text is not to lose it with the next letter. */
+function placeCursorAtEnd() {
+  const { activeElement: field } = document
+  if (field instanceof HTMLInputElement) field.setSelectionRange(field.value.length, field.value.length)
+}
+
+/** Its fields are checked when it is sent; the first one at fault gets the focus. */
+export function AccountForm({ title, submitText, onSubmit, errors, children, ...rest }: Props) {
+  const sending = useRef<Promise<void>>(undefined)
+
+  async function send() {
+    try {
+      await onSubmit()
+    } finally {
+      sending.current = undefined
+    }
+  }
+
+  return (
+    <Form
+      className={styles.form}
+      {...(errors && { errors })}
+      // A field at fault gets the focus, and all of its text selected.
+      onSubmitCapture={() => setTimeout(placeCursorAtEnd)}
+      onFormSubmit={() => {
+        sending.current ??= send()
+      }}
+    >
+      {title && <h2 className={styles.title}>{title}</h2>}
+      {children}
+      {/* The form is sent by the browser, which also does so for the enter key. The button waits with it. */}
+      <Button
+        {...rest}
+        type="submit"
+        primary
+        minimumDuration={1}
+        style={{ marginTop: 8 }}
+        onPress={() => sending.current}
+      >
+        {submitText}
+      </Button>
+    </Form>
+  )
+}

@@ -1,0 +1,58 @@
+import { useState } from 'react'
+import type { AuthenticationResult } from '../../../app/authentication/AuthenticationResult.ts'
+import type { Named } from '../../../services/Services.ts'
+import { t } from '../../../i18n/strings.ts'
+import { ErrorClass } from '../../../ui/error_reporting/ErrorClass.ts'
+import { useRouter } from '../../../ui/router/useRouter.ts'
+import { forgetDrafts } from './drafts.ts'
+import type { Provider } from './ProviderButtons.tsx'
+
+export type EntranceServices = Named<
+  'AuthenticationService' | 'ErrorReportingService' | 'NavigationService' | 'SnackBarService'
+>
+
+/** What the pages on the way into an account do alike. */
+export function useEntrance(services: EntranceServices) {
+  const { authenticationService, errorReportingService, navigationService, snackBarService } = services
+  const { push } = useRouter()
+  const [isLoading, setLoading] = useState(false)
+
+  const say = (message: string) =>
+    void snackBarService.showSnackBar(message, { bottomMargin: 16, duration: 4000 })
+  const complain = (message: string) =>
+    void snackBarService.showSnackBar(message, { bottomMargin: 16, duration: 4000, themeSet: 'negative' })
+
+  /** Lets the page wait while something is done. When that fails, the page is as it was. */
+  async function wait(work: () => Promise<unknown>): Promise<void> {
+    setLoading(true)
+    try {
+      await work()
+    } catch (error) {
+      errorReportingService.reportException(error)
+      complain(ErrorClass.fromError(error).userFacingDescription)
+    } finally {
+      setLoading(false)
+    }
+  }
+
+  /** Goes in when the service has let somebody in, else says that it has not. */
+  async function enter(result: AuthenticationResult, failure: string): Promise<void> {
+    if (result !== 'success') return complain(failure)
+    forgetDrafts()
+    await navigationService.goInitialLoggedInRoute()
+  }
+
+  /** Whoever is new is asked for more on a page with this title. */
+  const signInWith = (provider: Provider, title: string) =>
+    wait(async () => {
+      const loginToken = await authenticationService[`${provider}Auth`]()
+      if (!loginToken) return
+      if (await authenticationService.isNewUser(loginToken)) {
+        await push('/signup_social', { loginToken, title })
+      } else {
+        await enter(await authenticationService.tokenLogin(loginToken), t.user.login.loginFailed)
+      }
+    })
+
+  return { isLoading, wait, enter, signInWith, say, complain }
+}

@@ -1,0 +1,55 @@
+import { useEffect, useState } from 'react'
+import type { Named } from '../../../services/Services.ts'
+import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
+import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
+import { useLoaded } from '../../../ui/loading/useLoaded.ts'
+import { useRouter } from '../../../ui/router/useRouter.ts'
+import { Settings } from './Settings.tsx'
+
+type Props = Named<
+  | 'AuthenticationService'
+  | 'DeviceService'
+  | 'ErrorReportingService'
+  | 'SnackBarService'
+  | 'ThemeService'
+  | 'UserService'
+>
+
+export function SettingsContainer(services: Props) {
+  const {
+    authenticationService,
+    deviceService,
+    errorReportingService,
+    snackBarService,
+    themeService,
+    userService,
+  } = services
+  const { push } = useRouter()
+  const [themeMode, setThemeMode] = useState(themeService.mode)
+  useEffect(() => {
+    const subscription = themeService.stream.subscribe(setThemeMode)
+    return () => subscription.unsubscribe()
+  }, [themeService])
+  const loaded = useLoaded(async () => {
+    const user = await userService.currentUser()
+    if (!user) throw new Error('Nobody is signed in')
+    return user
+  })
+
+  const logOut = () => tellFailure(snackBarService, () => authenticationService.leave())
+
+  return (
+    <LoadFrame loaded={loaded} errorReporting={errorReportingService}>
+      {({ email }) => (
+        <Settings
+          themeMode={themeMode}
+          onThemeMode={themeService.switchTheme}
+          email={email}
+          appVersion={deviceService.appVersion}
+          onLogOut={logOut}
+          onLearnMore={() => push('/native_leave')}
+        />
+      )}
+    </LoadFrame>
+  )
+}

@@ -1,0 +1,86 @@
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import type { Point } from '../../../ui/gestures/Gestures.ts'
+import { HorizontalZoomListener } from '../../../ui/gestures/HorizontalZoomListener.tsx'
+import { useStore, useSubState } from '../../../ui/store/useSubState.ts'
+import type { TamaroIconName } from '../../../ui/themes/TamaroIconName.ts'
+import { StudioState } from '../../../song/workspace/StudioState.ts'
+import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import { connectTimeline } from './connectTimeline.ts'
+import { contentOf } from './contentOf.ts'
+import { RegionHandles } from './RegionHandles.tsx'
+import { Ruler } from './Ruler.tsx'
+import styles from './Timeline.module.css'
+import type { Timeline } from './Timeline.ts'
+import type { TimelineActions } from './TimelineActions.ts'
+import { TimelineCanvas } from './TimelineCanvas.tsx'
+import { TrackHeaders } from './TrackHeaders.tsx'
+
+interface Props {
+  /** The studio scrolls it with the transport. */
+  timeline: Timeline
+  actions: TimelineActions
+  iconOf: (track: Track) => TamaroIconName
+  /** A touch below the last track. */
+  onTapOutside: () => void
+}
+
+/** The timeline of the open project. Edits, zooming and playing show in the next frame, without a render. */
+export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutside }: Props) {
+  const store = useStore()
+  const frame = useRef<HTMLDivElement>(null)
+  const isEditorOpen = useSubState(StudioState, ({ studioEditors }) => studioEditors.length > 0)
+
+  useLayoutEffect(() => {
+    const shown = store.rootStateStream.subscribe((root) => timeline.show(contentOf(root)))
+    const stopFollowing = timeline.follow()
+    return () => {
+      shown.unsubscribe()
+      stopFollowing()
+    }
+  }, [store, timeline])
+
+  const tap = useEffectEvent(({ x, y }: Point) => {
+    if (timeline.isOnRuler(y)) return
+    const row = timeline.rowAt(y)
+    if (row) void actions.select(row.track.id, timeline.regionAt(x, row)?.id)
+    else onTapOutside()
+  })
+  const pressLong = useEffectEvent(({ x, y }: Point) => {
+    if (timeline.isOnRuler(y)) return
+    const row = timeline.rowAt(y)
+    const region = row && timeline.regionAt(x, row)
+    if (region) void actions.openRegionTool('moveTool', row.track.id, region.id)
+  })
+  useEffect(
+    () => connectTimeline(frame.current as HTMLElement, timeline, { onTap: tap, onLongPress: pressLong }),
+    [timeline],
+  )
+  useLayoutEffect(() => {
+    const element = frame.current as HTMLElement
+    const size = new ResizeObserver(() => void actions.reportWidth(element.clientWidth))
+    size.observe(element)
+    return () => size.disconnect()
+  }, [actions])
+
+  return (
+    <Zoom actions={actions}>
+      <div ref={frame} className={styles.timeline} data-testid={`CompositionAreaScrollView_${isEditorOpen}`}>
+        <TimelineCanvas timeline={timeline} />
+        <TrackHeaders timeline={timeline} iconOf={iconOf} actions={actions} />
+        <RegionHandles timeline={timeline} actions={actions} />
+        <Ruler timeline={timeline} actions={actions} isEditorOpen={isEditorOpen} />
+      </div>
+    </Zoom>
+  )
+}
+
+/** Renders for each step of a pinch, and what it holds doesn't. */
+function Zoom({ actions, children }: { actions: TimelineActions; children: ReactNode }) {
+  const zoom = useSubState(CompositionAreaState, ({ viewportInSeconds }) => viewportInSeconds)
+  return (
+    <HorizontalZoomListener zoom={zoom} onZoom={(seconds) => void actions.zoom(seconds)}>
+      {children}
+    </HorizontalZoomListener>
+  )
+}

@@ -1,0 +1,240 @@
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { CycleState } from '@quavella/acp/audio/state/CycleState'
+import { SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
+import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { INumRange } from '@quavella/qparam/INumRange'
+import { expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { StoreContext } from '../../../ui/store/useSubState.ts'
+import { fingers, swipe } from '../../../testing/fingers.ts'
+import { notes, openSong } from '../../../testing/studioStore.ts'
+import { PushStudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
+import { CompositionAreaState, SetSelectedTrack } from '../../../song/workspace/CompositionAreaState.ts'
+import { CompositionAreaContainer } from './CompositionAreaContainer.tsx'
+import { contentOf } from './contentOf.ts'
+import { Timeline } from './Timeline.ts'
+import { TimelineActions } from './TimelineActions.ts'
+import type { TrackRow } from './trackRows.ts'
+
+const twoTracks: Parameters<typeof openSong>[0] = {
+  a: { a1: notes(), a2: notes({ startBeat: 6, length: 8, dataEndBeat: 2 }) },
+  b: { b1: notes({ startBeat: 2 }) },
+}
+
+/** 400 px wide for 10 seconds: a beat is 20 px wide, the first one stands in the middle. */
+async function openTimeline(tracks = twoTracks) {
+  const song = await openSong(tracks)
+  const { store, audioController } = song
+  await audioController.resume()
+  const timeline = new Timeline(contentOf(store.rootStateStream.value))
+  const ended: string[] = []
+  const endTool = async () => void ended.push(store.rootStateStream.value.get(StudioState).studioSheet ?? '')
+  const actions = new TimelineActions({ store, audioController, endTool })
+  let renders = 0
+  const screen = await render(
+    <StoreContext value={store}>
+      <div style={{ position: 'fixed', inset: '0 auto auto 0', width: 400, height: 400 }}>
+        <CompositionAreaContainer
+          timeline={timeline}
+          actions={actions}
+          iconOf={() => {
+            renders++
+            return 'music'
+          }}
+          onTapOutside={() => void actions.selectTrack(undefined)}
+        />
+      </div>
+    </StoreContext>,
+  )
+  await expect.poll(() => timeline.width).toBe(400)
+  const read = () => store.rootStateStream.value
+  const rowOf = (trackId: string) => {
+    const row = timeline.layout.rows.find(({ track }) => track.id === trackId)
+    return row ? row.top + row.height / 2 : Number.NaN
+  }
+  const tap = async (beat: number, trackId: string) => {
+    await fingers([timeline.xOf(beat), rowOf(trackId)])
+    await fingers()
+  }
+  const selection = () => {
+    const { selectedTrackId, selectedRegionId } = read().get(CompositionAreaState)
+    return [selectedTrackId, selectedRegionId, read().get(StudioState).studioSheet]
+  }
+  const seconds = () => read().get(AudioState).transportState.lastKnownPosition
+  return { ...song, timeline, screen, rowOf, tap, selection, seconds, ended, countRenders: () => renders }
+}
+
+test('a touch selects a track, the next one a region, one beside them nothing', async () => {
+  const { tap, selection, timeline } = await openTimeline()
+  await tap(1, 'a')
+  await expect.poll(selection).toEqual(['a', undefined, 'trackInspector'])
+  await tap(1, 'a')
+  await expect.poll(selection).toEqual(['a', 'a1', 'regionInspector'])
+  await tap(3, 'b')
+  await expect.poll(selection).toEqual(['b', undefined, 'trackInspector'])
+  await fingers([200, timeline.height - 5])
+  await fingers()
+  await expect.poll(selection).toEqual([undefined, undefined, undefined])
+})
+
+test('tools open at the edge that they move, after the tool before them has ended', async () => {
+  const { tap, selection, seconds, screen, rowOf, timeline, ended } = await openTimeline()
+  await fingers([timeline.xOf(8), rowOf('a')])
+  await expect.poll(selection, { timeout: 3000 }).toEqual(['a', 'a2', 'moveTool'])
+  await fingers()
+  await screen.getByTestId('trim-start-handle').click()
+  await expect.poll(selection).toEqual(['a', 'a2', 'trimStartTool'])
+  expect(seconds()).toBe(3)
+  // The region repeats two beats four times.
+  await screen.getByTestId('trim-end-handle').click()
+  await expect.poll(selection).toEqual(['a', 'a2', 'trimEndTool'])
+  expect(seconds()).toBe(4)
+  expect(ended).toEqual(['', 'moveTool', 'trimStartTool'])
+  await tap(3, 'b')
+  await expect.poll(selection).toEqual(['b', undefined, 'trackInspector'])
+})
+
+test('the move tool goes over to another region that is pressed long', async () => {
+  const { selection, rowOf, timeline, ended } = await openTimeline()
+  for (const [trackId, regionId, beat] of [
+    ['a', 'a2', 8],
+    ['b', 'b1', 3],
+  ] as const) {
+    await fingers([timeline.xOf(beat), rowOf(trackId)])
+    await expect.poll(selection, { timeout: 3000 }).toEqual([trackId, regionId, 'moveTool'])
+    await fingers()
+  }
+  expect(ended).toEqual(['', 'moveTool'])
+})
+
+test('a touch on the ruler meets no track that has scrolled below it', async () => {
+  const { store, timeline, tap } = await openLongList()
+  timeline.vertical.jumpTo(61)
+  expect(timeline.rowAt(12)?.track.id).toBe('0')
+  const selected = new Set<string | undefined>()
+  store.rootStateStream.subscribe((root) => selected.add(root.get(CompositionAreaState).selectedTrackId))
+  await fingers([100, 12])
+  await fingers()
+  await tap(1, '3')
+  await expect.poll(() => [...selected]).toEqual([undefined, '3'])
+})
+
+test('the ends of the cycle open their tools, also while the song plays inside it', async () => {
+  const { store, audioController, selection, seconds, screen } = await openTimeline()
+  const handle = screen.getByTestId('cycle-handle-end')
+  await expect.element(handle).not.toBeVisible()
+  await audioController.setCycleState(new CycleState({ enabled: true, rangeBeats: new INumRange(0, 4) }))
+  await audioController.play()
+  await handle.click()
+  await expect.poll(selection).toEqual([undefined, undefined, 'cycleEndTool'])
+  expect(seconds()).toBe(2)
+  expect(store.rootStateStream.value.get(AudioState).transportState.playing).toBe(false)
+})
+
+test('scrolls both ways and zooms around the playhead without a render', async () => {
+  const { store, timeline, rowOf, countRenders } = await openTimeline()
+  await store.perform(new SetBpm({ newBpm: 60 }))
+  await expect.poll(() => timeline.pixelsPerBeat).toBe(40)
+  const renders = countRenders()
+  const y = rowOf('a')
+  const steps = (x: number, down: number) =>
+    [0, 10, 20, 40, 60, 80].map((way) => [300 + way * x, y + way * down] as const)
+  await swipe(steps(-1, 0.1), 100)
+  await expect.poll(() => timeline.horizontal.isScrolling).toBe(false)
+  const { seconds } = timeline
+  expect(seconds).toBeGreaterThan(1.5)
+  expect(timeline.vertical.offset).toBe(0)
+
+  await fingers([150, y], [250, y])
+  await fingers([100, y], [300, y])
+  await expect.poll(() => timeline.pixelsPerBeat).toBe(80)
+  await fingers()
+  expect(timeline.seconds).toBeCloseTo(seconds)
+  expect(countRenders()).toBe(renders)
+})
+
+test('opens where the song stands, though that is known before there is any room', async () => {
+  const { store } = await openSong(twoTracks)
+  const timeline = new Timeline(contentOf(store.rootStateStream.value))
+  timeline.showTime(4)
+  timeline.resize(400, 400)
+  expect(timeline.seconds).toBe(4)
+})
+
+test('below an open editor other tracks fold away, and touches select nothing', async () => {
+  const { store, timeline, tap, selection } = await openTimeline()
+  await tap(1, 'a')
+  await expect.poll(selection).toEqual(['a', undefined, 'trackInspector'])
+  await store.perform(new PushStudioEditor('sequencer'))
+  timeline.editor.set(1)
+  expect(timeline.layout.rows.map(({ height }) => height)).toEqual([38, 3])
+  await tap(3, 'b')
+  expect(selection()).toEqual(['a', undefined, 'trackInspector'])
+})
+
+/** Twenty tracks, of which five fit on the screen. An editor leaves 138 px, the transport's buttons 60 less. */
+const openLongList = () =>
+  openTimeline(Object.fromEntries(Array.from({ length: 20 }, (_, i) => [`${i}`, {}])))
+
+test('the selected track stays in sight while an editor opens and closes', async () => {
+  const { store, timeline } = await openLongList()
+  timeline.vertical.jumpTo(timeline.vertical.max)
+  await store.perform(new SetSelectedTrack('17').andThen(new PushStudioEditor('sequencer')))
+  const selected = () => timeline.layout.rows[17] as TrackRow
+  const follow = (values: readonly number[]) => {
+    for (const value of values) {
+      timeline.editor.set(value)
+      const { top, height } = selected()
+      expect(top).toBeGreaterThanOrEqual(28)
+      expect(top + height).toBeLessThanOrEqual(138 + (1 - value) * 262 - 60)
+    }
+  }
+  follow([0.01, 0.3, 0.6, 0.9, 1])
+  timeline.showTrack('17')
+  // Below two others.
+  expect(selected().top).toBe(36.5)
+  follow([0.9, 0.6, 0.3, 0])
+  // Bars of the screen come back, which takes some of the height.
+  timeline.resize(400, 350)
+  const { top, height } = selected()
+  expect(top + height).toBe(350 - 60)
+})
+
+test('a loop that is heard shimmers where it would lie, also while the song stands still', async () => {
+  const { store, timeline, screen } = await openTimeline({
+    'preview-loop-track': { 'preview-loop-region': notes() },
+  })
+  await store.perform(new PushStudioEditor('loopBrowser'))
+  timeline.editor.set(1)
+  const canvas = screen.container.querySelector('canvas') as HTMLCanvasElement
+  const scale = canvas.width / timeline.width
+  const [x, y] = [timeline.xOf(3) + 5, (timeline.layout.rows[0]?.top ?? 0) + 12]
+  const colorThere = () => canvas.getContext('2d')?.getImageData(x * scale, y * scale, 1, 1).data ?? []
+  await expect.poll(() => colorThere()[3]).toBe(255)
+  const shades = new Set<number>()
+  const range = () => {
+    shades.add(colorThere()[0] ?? 0)
+    return Math.max(...shades) - Math.min(...shades)
+  }
+  await expect.poll(range, { timeout: 7000, interval: 20 }).toBeGreaterThan(20)
+})
+
+test('a jam that goes on on the next track stays in its place', async () => {
+  const { store, timeline } = await openLongList()
+  await store.perform(new SetSelectedTrack('8').andThen(new PushStudioEditor('jam')))
+  timeline.editor.set(1)
+  timeline.showTrack('8')
+  for (const index of [9, 10, 11]) {
+    await store.perform(new SetSelectedTrack(`${index}`))
+    expect(timeline.layout.rows[index]?.height).toBeLessThan(38)
+    await expect.poll(() => timeline.layout.rows[index]).toMatchObject({ top: 36.5, height: 38 })
+  }
+})
+
+test('nothing is left open below the last track when others go', async () => {
+  const { store, timeline } = await openLongList()
+  timeline.vertical.jumpTo(timeline.vertical.max)
+  await store.perform(new RemoveTrack({ trackId: '3' }))
+  const { top, height } = timeline.layout.rows.at(-1) as TrackRow
+  expect(top + height).toBe(400 - 68.5)
+})

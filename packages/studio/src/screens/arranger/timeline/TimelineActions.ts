@@ -1,0 +1,118 @@
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { Region } from '@quavella/qproject/regions/Region'
+import { clamp } from '@quavella/qutils/numbers'
+import { saveJam } from '../../../song/note_entry/saveJam.ts'
+import { type StudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
+import { setStudioSheetIfNoEditor } from '../../../song/workspace/studio_commands.ts'
+import {
+  CompositionAreaState,
+  SetSelectedRegion,
+  SetSelectedTrack,
+  SetViewportInPixels,
+  SetViewportInSeconds,
+} from '../../../song/workspace/CompositionAreaState.ts'
+import { setSelectedTrackAndRegion } from '../../../song/workspace/composition_area_commands.ts'
+
+export type RegionTool = Extract<StudioSheet, 'moveTool' | 'repeatTool' | 'trimStartTool' | 'trimEndTool'>
+
+interface Parts {
+  readonly store: BaseStore
+  readonly audioController: Pick<AudioController, 'pause' | 'setTimelinePosition'>
+  /** Lets a tool that follows the scrolling timeline commit what it has done, before the timeline moves for another. */
+  readonly endTool: () => Promise<void>
+}
+
+/** What touches on the timeline do. */
+export class TimelineActions {
+  private readonly store: BaseStore
+  private readonly audioController: Parts['audioController']
+  private readonly endTool: () => Promise<void>
+
+  constructor({ store, audioController, endTool }: Parts) {
+    this.store = store
+    this.audioController = audioController
+    this.endTool = endTool
+  }
+
+  private get studio(): StudioState {
+    return this.store.rootStateStream.value.get(StudioState)
+  }
+
+  private get area(): CompositionAreaState {
+    return this.store.rootStateStream.value.get(CompositionAreaState)
+  }
+
+  private get project() {
+    return this.store.rootStateStream.value.get(ProjectState).project
+  }
+
+  /** The first touch on a track selects it, the next one the region that it meets. */
+  async select(trackId: string, regionId: string | undefined): Promise<void> {
+    const { jamRegionId, selectedTrackId } = this.area
+    if (regionId !== undefined && regionId === jamRegionId) return
+    if (jamRegionId !== undefined && regionId !== undefined) await saveJam(this.store)
+    if (regionId !== undefined && trackId === selectedTrackId) await this.selectRegion(regionId)
+    else await this.selectTrack(trackId)
+  }
+
+  async selectTrack(trackId: string | undefined): Promise<void> {
+    if (this.studio.studioEditors.length > 0) return
+    await this.store.perform(
+      new SetSelectedRegion(undefined)
+        .andThen(new SetSelectedTrack(trackId))
+        .andThen(setStudioSheetIfNoEditor(trackId === undefined ? undefined : 'trackInspector')),
+    )
+  }
+
+  private async selectRegion(regionId: string): Promise<void> {
+    await this.store.perform(
+      new SetSelectedRegion(regionId).andThen(setStudioSheetIfNoEditor('regionInspector')),
+    )
+  }
+
+  /** A tool that trims begins with the playhead at the edge that it moves. */
+  async openRegionTool(tool: RegionTool, trackId: string, regionId: string): Promise<void> {
+    const isOpen = this.studio.studioSheet === tool && this.area.selectedRegionId === regionId
+    if (isOpen || this.studio.studioEditors.length > 0) return
+    await this.endTool()
+    const region = this.project.getTrack(trackId)?.getRegion(regionId)
+    if (!region) return
+    if (tool === 'trimStartTool') await this.moveTo(region.startBeat)
+    if (tool === 'trimEndTool') await this.moveTo(endOfFirstPass(region))
+    await this.store.perform(
+      setSelectedTrackAndRegion(trackId, regionId).andThen(setStudioSheetIfNoEditor(tool)),
+    )
+  }
+
+  async openCycleTool(edge: 'start' | 'end'): Promise<void> {
+    const tool = edge === 'start' ? 'cycleStartTool' : 'cycleEndTool'
+    if (this.studio.studioSheet === tool || this.studio.studioEditors.length > 0) return
+    await this.endTool()
+    const { rangeBeats } = this.store.rootStateStream.value.get(AudioState).cycleState
+    await this.moveTo(rangeBeats[edge])
+    await this.store.perform(setStudioSheetIfNoEditor(tool))
+  }
+
+  /** A playing transport would stay within its cycle. */
+  private async moveTo(beat: number): Promise<void> {
+    await this.audioController.pause()
+    const seconds = this.project.tempo.beatToPosition(beat)
+    await this.audioController.setTimelinePosition(seconds, { ignoreIfOutsideCycle: false })
+  }
+
+  async zoom(seconds: number): Promise<void> {
+    await this.store.perform(new SetViewportInSeconds(clamp(seconds, 0.1, 200)))
+  }
+
+  async reportWidth(pixels: number): Promise<void> {
+    if (pixels > 0 && pixels !== this.area.viewportInPixels) {
+      await this.store.perform(new SetViewportInPixels(pixels))
+    }
+  }
+}
+
+/** Where the end of the region's window lies on the time line. */
+export const endOfFirstPass = ({ startBeat, dataLength }: Region): number => startBeat + dataLength

@@ -1,0 +1,94 @@
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { memo, useRef } from 'react'
+import { useSubState } from '../../../ui/store/useSubState.ts'
+import { TamaroIcon } from '../../../ui/themes/TamaroIcon.tsx'
+import type { TamaroIconName } from '../../../ui/themes/TamaroIconName.ts'
+import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import styles from './Timeline.module.css'
+import type { Timeline } from './Timeline.ts'
+import type { TimelineActions } from './TimelineActions.ts'
+import { previewTrackId, tracksInOrder } from './trackRows.ts'
+import { useFrames } from './useFrames.ts'
+
+interface Props {
+  timeline: Timeline
+  iconOf: (track: Track) => TamaroIconName
+  actions: TimelineActions
+}
+
+/** The names of the tracks, at the left edge. Fingers go through them to what lies below. */
+export function TrackHeaders({ timeline, iconOf, actions }: Props) {
+  const tracks = useSubState(ProjectState, ({ project }) => tracksInOrder(project))
+  const selectedTrackId = useSubState(CompositionAreaState, (area) => area.selectedTrackId)
+  const list = useRef<HTMLUListElement>(null)
+
+  useFrames(timeline, () => {
+    if (!list.current) return
+    // They fade out in the first part of an editor's opening.
+    const opacity = Math.max(0, 1 - 2.5 * timeline.editor.value)
+    list.current.style.opacity = String(opacity)
+    list.current.inert = opacity === 0
+    const tops = new Map(timeline.layout.rows.map(({ track, top }) => [track.id, top]))
+    for (const header of list.current.children as HTMLCollectionOf<HTMLElement>) {
+      header.style.transform = `translateY(${tops.get(header.dataset.track ?? '') ?? 0}px)`
+    }
+  })
+
+  return (
+    <ul ref={list} className={styles.headers}>
+      {tracks
+        .filter(({ id }) => id !== previewTrackId)
+        .map((track) => (
+          <li key={track.id} data-track={track.id}>
+            <TrackHeader
+              name={track.name}
+              icon={iconOf(track)}
+              isSilent={isSilent(track)}
+              isSoloed={track.mixerChannelState.soloed}
+              selection={selectedTrackId && (selectedTrackId === track.id ? 'this' : 'another')}
+              trackId={track.id}
+              actions={actions}
+            />
+          </li>
+        ))}
+    </ul>
+  )
+}
+
+export const isSilent = ({ mixerChannelState: { muted, otherChannelSolo, soloed } }: Track): boolean =>
+  muted || (otherChannelSolo && !soloed)
+
+interface HeaderProps {
+  name: string
+  icon: TamaroIconName
+  isSilent: boolean
+  isSoloed: boolean
+  selection: string | undefined
+  trackId: string
+  actions: TimelineActions
+}
+
+const TrackHeader = memo(
+  ({ name, icon, isSilent: silent, isSoloed, selection, trackId, actions }: HeaderProps) => (
+    <button
+      type="button"
+      className={styles.header}
+      data-selection={selection}
+      data-theme-set={selection === 'this' ? 'inverted' : undefined}
+      aria-pressed={selection === 'this'}
+      onClick={() => void actions.selectTrack(trackId)}
+    >
+      <span className={styles.chip}>
+        <span className={styles.slot} data-shown={silent}>
+          <TamaroIcon icon="mute" width={12} color="currentColor" />
+        </span>
+        <span className={styles.slot} data-shown={isSoloed}>
+          <TamaroIcon icon="headphones" width={12} token="textSpotlight" />
+        </span>
+        <TamaroIcon icon={icon} width={12} color="currentColor" />
+        <span className={styles.name}>{name}</span>
+      </span>
+    </button>
+  ),
+)

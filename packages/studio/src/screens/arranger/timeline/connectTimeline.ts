@@ -1,0 +1,138 @@
+import { connectGestures } from '../../../ui/gestures/connectGestures.ts'
+import { Gestures, type Point } from '../../../ui/gestures/Gestures.ts'
+import type { Scroller } from '../../../ui/scrolling/Scroller.ts'
+import type { Timeline } from './Timeline.ts'
+
+interface TimelineInput {
+  readonly onTap: (point: Point) => void
+  readonly onLongPress: (point: Point) => void
+}
+
+/** How far a finger that scrolls one way goes the other way before that scrolls too. */
+const secondWay = 12
+const wheelPause = 150
+const wheelLine = 16
+
+/** One way of scrolling. It begins only with a movement its own way: looking at another track stops no song. */
+class Way {
+  private readonly scroller: Scroller
+  private pending = 0
+  private quiet: ReturnType<typeof setTimeout> | undefined
+  isMoving = false
+
+  constructor(scroller: Scroller) {
+    this.scroller = scroller
+  }
+
+  begin(): void {
+    this.pending = 0
+    this.isMoving = true
+    this.scroller.beginDrag()
+  }
+
+  drag(movement: number): void {
+    if (!this.isMoving) {
+      this.pending += movement
+      if (Math.abs(this.pending) < secondWay) return
+      this.begin()
+    }
+    this.scroller.dragBy(-movement)
+  }
+
+  end(velocity: number): void {
+    if (this.isMoving) this.scroller.endDrag(-velocity)
+    this.isMoving = false
+    this.pending = 0
+  }
+
+  /** A wheel says nothing when it stops. */
+  turn(distance: number): void {
+    if (distance === 0) return
+    if (!this.quiet) this.begin()
+    clearTimeout(this.quiet)
+    this.quiet = setTimeout(() => this.stopWheel(), wheelPause)
+    const { min, max, offset } = this.scroller
+    this.scroller.dragBy(Math.min(max, Math.max(min, offset + distance)) - offset)
+  }
+
+  stopWheel(): void {
+    if (!this.quiet) return
+    clearTimeout(this.quiet)
+    this.quiet = undefined
+    this.end(0)
+  }
+}
+
+/** Lets fingers and wheels scroll the timeline freely, or only through time while an editor is open. */
+export function connectTimeline(element: HTMLElement, timeline: Timeline, input: TimelineInput): () => void {
+  const { horizontal, vertical } = timeline
+  const [time, tracks] = [new Way(horizontal), new Way(vertical)]
+  const toFrame = (point: Point): Point => {
+    const { left, top } = element.getBoundingClientRect()
+    return { x: point.x - left, y: point.y - top }
+  }
+  const letGo = () => {
+    for (const scroller of [horizontal, vertical]) if (scroller.isHeld) void scroller.settle()
+  }
+  let down: Point = { x: 0, y: 0 }
+  let isOnControl = false
+  const notice = ({ target }: Event) => {
+    isOnControl = (target as Element).closest('button') !== null
+  }
+  element.addEventListener('pointerdown', notice)
+  const gestures = new Gestures({
+    onDown(point) {
+      down = point
+      time.stopWheel()
+      tracks.stopWheel()
+      for (const scroller of [horizontal, vertical]) if (scroller.isScrolling) scroller.hold()
+    },
+    onNothing: letGo,
+    onTap(point) {
+      if (horizontal.isHeld || vertical.isHeld) letGo()
+      else if (!isOnControl) input.onTap(toFrame(point))
+    },
+    onLongPress(point) {
+      letGo()
+      if (!isOnControl) input.onLongPress(toFrame(point))
+    },
+    onDragStart(point) {
+      const isThroughTime = Math.abs(point.x - down.x) >= Math.abs(point.y - down.y)
+      if (isThroughTime || timeline.isEditorOpen) time.begin()
+      else tracks.begin()
+    },
+    onDrag({ x, y }) {
+      time.drag(x)
+      if (!timeline.isEditorOpen) tracks.drag(y)
+    },
+    onDragEnd({ x, y }) {
+      time.end(x)
+      tracks.end(y)
+      letGo()
+    },
+  })
+  const disconnect = connectGestures(element, gestures)
+
+  const turn = (event: WheelEvent) => {
+    // With the control key it is a pinch.
+    if (event.ctrlKey) return
+    event.preventDefault()
+    if (gestures.isDown) return
+    const scale = event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : wheelLine
+    const isTurned = event.shiftKey && event.deltaX === 0
+    time.turn((isTurned ? event.deltaY : event.deltaX) * scale)
+    if (!timeline.isEditorOpen && !isTurned) tracks.turn(event.deltaY * scale)
+  }
+  element.addEventListener('wheel', turn, { passive: false })
+  horizontal.isAttached = vertical.isAttached = true
+
+  return () => {
+    horizontal.isAttached = vertical.isAttached = false
+    element.removeEventListener('wheel', turn)
+    element.removeEventListener('pointerdown', notice)
+    time.stopWheel()
+    tracks.stopWheel()
+    disconnect()
+    for (const scroller of [horizontal, vertical]) scroller.jumpTo(scroller.offset)
+  }
+}

@@ -1,0 +1,123 @@
+import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import type { RegionRef } from '@quavella/acp/project_management/editing'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { Region } from '@quavella/qproject/regions/Region'
+import { selectionClick } from '../../../ui/gestures/haptics.ts'
+import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
+import { easeInOutQuad } from '../../../ui/motion/curves.ts'
+import type { RegionTool } from '../timeline/TimelineActions.ts'
+import type { Playhead } from './Playhead.ts'
+import { regionEdits } from './regionEdits.ts'
+import type { SheetTool } from './SheetTools.ts'
+
+interface Parts {
+  readonly store: BaseStore
+  readonly playhead: Playhead
+  readonly audioController: Pick<AudioController, 'setTimelinePosition'>
+}
+
+const glideDuration = 150
+
+/**
+ * Lets an edge of a region follow the playhead while the timeline scrolls. Nothing of it stays until the tool
+ * ends, and then all of it is one edit.
+ */
+export class RegionScrollTool implements SheetTool {
+  private readonly parts: Parts
+  private readonly tool: RegionTool
+  private readonly place: RegionRef
+  private shownBeat: number | undefined
+  private readonly glide = new AnimationValue({ expandDuration: glideDuration })
+  private stopGliding = () => {}
+  private isOver = false
+
+  constructor(parts: Parts, tool: RegionTool, place: RegionRef) {
+    this.parts = parts
+    this.tool = tool
+    this.place = place
+  }
+
+  async open(): Promise<void> {
+    const region = this.shownRegion
+    if (!region) return
+    if (this.tool === 'moveTool') await this.glideTo(this.edgeOf(region), this.parts.playhead.seconds)
+    if (this.tool === 'repeatTool') {
+      // The song may still play, and would stay within its cycle.
+      const options = { ignoreIfOutsideCycle: false }
+      await this.parts.audioController.setTimelinePosition(this.nextEnd(region), options)
+    }
+    this.follow()
+  }
+
+  /** Once for each step of the grid, however often the timeline reports. */
+  follow(): void {
+    const { playhead } = this.parts
+    const { beat } = playhead
+    if (this.isOver || beat === this.shownBeat) return
+    if (playhead.snaps && this.shownBeat !== undefined) selectionClick()
+    this.shownBeat = beat
+    void this.preview(playhead.seconds, this.minLengthBeats)
+  }
+
+  async commit(): Promise<void> {
+    this.halt()
+    const { undoName, edit } = regionEdits[this.tool]
+    const options = { clearsSpace: true, minLengthBeats: this.minLengthBeats }
+    const command = edit(this.place, this.parts.playhead.seconds, options)
+    await this.parts.store.perform(command, 'persist', undoName())
+  }
+
+  /** The region glides back to where it was. */
+  async cancel(): Promise<void> {
+    this.halt()
+    const shown = this.shownRegion
+    const project = await this.parts.store.perform(new GetProject())
+    const committed = project.getTrack(this.place.trackId)?.getRegion(this.place.regionId)
+    if (shown && committed) await this.glideTo(this.edgeOf(shown), this.edgeOf(committed))
+  }
+
+  private get shownRegion(): Region | undefined {
+    const { project } = this.parts.store.rootStateStream.value.get(ProjectState)
+    return project.getTrack(this.place.trackId)?.getRegion(this.place.regionId)
+  }
+
+  private edgeOf(region: Region): number {
+    return region.tempo.beatToPosition(regionEdits[this.tool].edgeOf(region))
+  }
+
+  /** One step of the grid, unless the region is shorter: opening the tool must not change it. */
+  private get minLengthBeats(): number | undefined {
+    const { playhead, store } = this.parts
+    if (!playhead.snaps) return undefined
+    const { project } = store.rootStateStream.value.get(ProjectState)
+    const region = project.getTrack(this.place.trackId)?.getRegion(this.place.regionId)
+    return Math.min(playhead.step, region?.dataLength ?? playhead.step)
+  }
+
+  /** A region that doesn't repeat yet shows how it does, up to the next bar. */
+  private nextEnd(region: Region): number {
+    const { tempo } = region
+    if (region.hasLoop) return region.endPosition
+    const { beatsPerBar } = tempo.timeSignature
+    return tempo.beatToPosition((Math.floor(region.endBeat / beatsPerBar) + 1) * beatsPerBar)
+  }
+
+  private halt(): void {
+    this.isOver = true
+    this.stopGliding()
+  }
+
+  private async preview(seconds: number, minLengthBeats?: number): Promise<void> {
+    await this.parts.store.perform(regionEdits[this.tool].edit(this.place, seconds, { minLengthBeats }))
+  }
+
+  private async glideTo(from: number, to: number): Promise<void> {
+    this.glide.set(0)
+    const stop = this.glide.onTick((share) => void this.preview(from + (to - from) * share))
+    this.stopGliding = stop
+    await this.glide.forwardTo(1, easeInOutQuad)
+    stop()
+  }
+}

@@ -1,0 +1,146 @@
+import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { RootState } from '@quavella/freedux/RootState'
+import type { BaseStore } from '@quavella/freedux/Store'
+import { distinctUntilChanged, map } from 'rxjs'
+import {
+  isTool,
+  SetSheetSnapToGrid,
+  SetStudioSheet,
+  type StudioSheet,
+  StudioState,
+} from '../../../song/workspace/StudioState.ts'
+import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import type { Timeline } from '../timeline/Timeline.ts'
+import type { RegionTool } from '../timeline/TimelineActions.ts'
+import { CycleScrollTool } from './CycleScrollTool.ts'
+import { Playhead } from './Playhead.ts'
+import { RegionScrollTool } from './RegionScrollTool.ts'
+import { createFadeTool, createRenameTool, createVolumeTool } from './valueTools.ts'
+
+/** A tool of the studio's sheet, from its opening until it is confirmed or cancelled. */
+export interface SheetTool {
+  open?(): Promise<void>
+  /** The timeline has scrolled, or snaps otherwise. */
+  follow?(): void
+  /** The user has chosen another value. */
+  change?(value: unknown): void
+  commit(): Promise<void>
+  cancel(): Promise<void>
+}
+
+interface Parts {
+  readonly store: BaseStore
+  readonly timeline: Timeline
+  readonly audioController: Pick<AudioController, 'setTimelinePosition' | 'setCycleState'>
+}
+
+/** What the sheet asks for: another tool as soon as any of it changes. */
+interface Task {
+  readonly sheet: StudioSheet | undefined
+  readonly trackId?: string | undefined
+  readonly regionId?: string | undefined
+}
+
+const cycleTools: readonly unknown[] = ['cycleStartTool', 'cycleEndTool']
+/** Whoever has used one of these has done with what is selected. */
+const lastTools: readonly unknown[] = [...cycleTools, 'renameTrackTool']
+
+function taskOf(root: RootState): Task {
+  const sheet = root.get(StudioState).studioSheet
+  if (!isTool(sheet)) return { sheet: undefined }
+  if (cycleTools.includes(sheet)) return { sheet }
+  const { selectedTrackId, selectedRegionId } = root.get(CompositionAreaState)
+  return { sheet, trackId: selectedTrackId, regionId: selectedRegionId }
+}
+
+/**
+ * Runs the tool that the open sheet stands for, from its opening to its end. However the sheet closes, unless by
+ * `cancel`, what the tool has done stays.
+ */
+export class SheetTools {
+  private readonly parts: Parts
+  private readonly playhead: Playhead
+  private current: SheetTool | undefined
+
+  constructor(parts: Parts) {
+    this.parts = parts
+    this.playhead = new Playhead(parts.store, parts.timeline)
+  }
+
+  /** Follows the sheet, the selection and the timeline. Answers how to stop, which ends a running tool. */
+  connect(): () => void {
+    const tasks = this.parts.store.rootStateStream
+      .pipe(map(taskOf), distinctUntilChanged(isSameTask))
+      .subscribe((task) => this.take(task))
+    const stopFollowing = this.parts.timeline.horizontal.onChange(() => this.current?.follow?.())
+    return () => {
+      tasks.unsubscribe()
+      stopFollowing()
+      void this.end()
+      // Else it would begin again when the song is opened the next time.
+      if (isTool(this.root.get(StudioState).studioSheet)) void this.confirm()
+    }
+  }
+
+  /** Commits what the running tool has done. */
+  async end(): Promise<void> {
+    const { current } = this
+    this.current = undefined
+    await current?.commit()
+  }
+
+  readonly change = (value: unknown): void => this.current?.change?.(value)
+
+  async confirm(): Promise<void> {
+    await this.parts.store.perform(new SetStudioSheet(this.sheetAfter))
+  }
+
+  async cancel(): Promise<void> {
+    const { current } = this
+    this.current = undefined
+    await this.parts.store.perform(new SetStudioSheet(this.sheetAfter))
+    await current?.cancel()
+  }
+
+  async setSnapToGrid(snaps: boolean): Promise<void> {
+    await this.parts.store.perform(new SetSheetSnapToGrid(snaps))
+    this.current?.follow?.()
+  }
+
+  private get root() {
+    return this.parts.store.rootStateStream.value
+  }
+
+  /** The inspector that the tool was opened from. */
+  private get sheetAfter(): StudioSheet | undefined {
+    if (lastTools.includes(this.root.get(StudioState).studioSheet)) return undefined
+    const { selectedTrackId, selectedRegionId } = this.root.get(CompositionAreaState)
+    if (selectedRegionId !== undefined) return 'regionInspector'
+    return selectedTrackId === undefined ? undefined : 'trackInspector'
+  }
+
+  private take(task: Task): void {
+    void this.end()
+    this.current = this.toolFor(task)
+    void this.current?.open?.()
+  }
+
+  private toolFor({ sheet, trackId, regionId }: Task): SheetTool | undefined {
+    const parts = { ...this.parts, playhead: this.playhead }
+    if (sheet === 'cycleStartTool') return new CycleScrollTool(parts, 'start')
+    if (sheet === 'cycleEndTool') return new CycleScrollTool(parts, 'end')
+    const track = trackId === undefined ? undefined : this.root.get(ProjectState).project.getTrack(trackId)
+    const region = regionId === undefined ? undefined : track?.getRegion(regionId)
+    if (!track) return undefined
+    if (sheet === 'changeVolumeTool') return createVolumeTool(this.parts.store, track)
+    if (sheet === 'renameTrackTool') return createRenameTool(this.parts.store, track)
+    if (!region) return undefined
+    if (sheet === 'fadeInTool') return createFadeTool(this.parts.store, track.id, region, true)
+    if (sheet === 'fadeOutTool') return createFadeTool(this.parts.store, track.id, region, false)
+    return new RegionScrollTool(parts, sheet as RegionTool, { trackId: track.id, regionId: region.id })
+  }
+}
+
+const isSameTask = (a: Task, b: Task) =>
+  a.sheet === b.sheet && a.trackId === b.trackId && a.regionId === b.regionId

@@ -1,0 +1,114 @@
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { ReactNode } from 'react'
+import { t } from '../../../i18n/strings.ts'
+import { Button } from '../../../ui/controls/Button.tsx'
+import { Input } from '../../../ui/controls/Input.tsx'
+import { Tool } from '../../../ui/controls/Tool.tsx'
+import { NumericalScrollWheel } from '../../../ui/scroll_wheel/NumericalScrollWheel.tsx'
+import { useSubState } from '../../../ui/store/useSubState.ts'
+import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import { selectedRegion, selectedTrack } from '../../../song/workspace/scale.ts'
+import type { SheetTools } from './SheetTools.ts'
+import styles from './ToolSheets.module.css'
+
+interface Props {
+  tools: SheetTools
+}
+
+interface FrameProps extends Props {
+  title: string
+  /** Of the buttons' test keys. */
+  name: string
+  children: ReactNode
+}
+
+const ValueToolSheet = ({ tools, title, name, children }: FrameProps) => (
+  <Tool
+    leftButton={
+      <Button
+        size="small"
+        minimumDuration={0}
+        data-testid={`${name}-tool-cancel`}
+        onPress={() => tools.cancel()}
+      >
+        {t.studio.cancel}
+      </Button>
+    }
+    title={<span className={styles.title}>{title}</span>}
+    rightButton={
+      <Button size="small" primary data-testid={`${name}-tool-confirm`} onPress={() => tools.confirm()}>
+        {t.studio.done}
+      </Button>
+    }
+  >
+    {children}
+  </Tool>
+)
+
+/** In seconds, up to the length of the region. */
+export function FadeSheet({ tools, isFadeIn }: Props & { isFadeIn: boolean }) {
+  const area = useSubState(CompositionAreaState)
+  const region = useSubState(ProjectState, ({ project }) => selectedRegion(area, project))
+  if (!region) return null
+  const { beatsPerSecond } = region.tempo
+  const beats = isFadeIn ? region.fadeInBeats : region.fadeOutBeats
+  const change = (seconds: number) => tools.change(seconds * beatsPerSecond)
+  return (
+    <ValueToolSheet tools={tools} name="fade" title={isFadeIn ? t.studio.fadeIn : t.studio.fadeOut}>
+      <NumericalScrollWheel
+        min={0}
+        max={Math.max(0.1, region.length / beatsPerSecond)}
+        step={0.1}
+        decimals={1}
+        continuous
+        value={beats / beatsPerSecond}
+        defaultValue={0}
+        labelFormatter={(seconds) => t.studio.seconds({ value: seconds.toFixed(1) })}
+        onChanged={change}
+        onChangeEnd={change}
+      />
+    </ValueToolSheet>
+  )
+}
+
+export function VolumeSheet({ tools }: Props) {
+  const area = useSubState(CompositionAreaState)
+  const volume = useSubState(
+    ProjectState,
+    ({ project }) => selectedTrack(area, project)?.mixerChannelState.volume.value ?? 0,
+  )
+  return (
+    <ValueToolSheet tools={tools} name="change-volume" title={t.audioProducer.volume}>
+      <NumericalScrollWheel
+        min={-20}
+        max={6}
+        step={0.1}
+        decimals={0}
+        continuous
+        value={volume}
+        defaultValue={0}
+        onChanged={tools.change}
+      />
+    </ValueToolSheet>
+  )
+}
+
+export function RenameSheet({ tools }: Props) {
+  const area = useSubState(CompositionAreaState)
+  const track = useSubState(ProjectState, ({ project }) => selectedTrack(area, project))
+  if (!track) return null
+  return (
+    <ValueToolSheet tools={tools} name="rename-track" title={t.studio.renameTrack}>
+      <Input
+        autoFocus
+        clearButton
+        enterKeyHint="done"
+        aria-label={t.studio.renameTrack}
+        initialText={track.nameExplicit ?? ''}
+        hintText={track.copy({ nameExplicit: undefined }).name}
+        onChange={tools.change}
+        onSubmitted={() => void tools.confirm()}
+      />
+    </ValueToolSheet>
+  )
+}

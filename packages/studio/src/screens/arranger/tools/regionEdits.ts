@@ -1,0 +1,70 @@
+import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { SetRegionStartBeat } from '@quavella/acp/project_management/commands/regionCommands'
+import type { RegionRef } from '@quavella/acp/project_management/editing'
+import { type Command, empty } from '@quavella/freedux/Command'
+import type { Region } from '@quavella/qproject/regions/Region'
+import { repeatRegion, trimRegion } from '../../../song/edit/region_util.ts'
+import { clearTrackSpace } from '../../../song/edit/track_util.ts'
+import { t } from '../../../i18n/strings.ts'
+import { endOfFirstPass, type RegionTool } from '../timeline/TimelineActions.ts'
+
+interface EditOptions {
+  /** Also makes room for the region: only with the edit that stays. */
+  readonly clearsSpace?: boolean
+  readonly minLengthBeats?: number | undefined
+}
+
+/** What one tool does to a region while the timeline scrolls below the playhead. */
+interface RegionEdit {
+  readonly undoName: () => string
+  /** The beat of the region that follows the playhead. */
+  readonly edgeOf: (region: Region) => number
+  /** Takes that edge to `seconds`. */
+  readonly edit: (place: RegionRef, seconds: number, options: EditOptions) => Command
+}
+
+const moveRegion = (
+  { trackId, regionId }: RegionRef,
+  seconds: number,
+  { clearsSpace }: EditOptions,
+): Command =>
+  new GetProject().bind((project) => {
+    const region = project.getTrack(trackId)?.getRegion(regionId)
+    if (!region) return empty
+    const startBeat = project.tempo.positionToBeat(seconds)
+    const moved = new SetRegionStartBeat({ trackId, regionId, startBeat })
+    if (!clearsSpace) return moved
+    // Nothing to undo, and what can be redone stays so.
+    if (region.startBeat === startBeat) return empty
+    const endBeat = startBeat + region.length
+    return clearTrackSpace(new Set([regionId]), trackId, endBeat, startBeat).andThen(moved)
+  })
+
+const trim =
+  (isStart: boolean): RegionEdit['edit'] =>
+  ({ trackId, regionId }, seconds, { clearsSpace = false, ...options }) =>
+    trimRegion(isStart, regionId, trackId, seconds, { ...options, shouldClearTrackSpace: clearsSpace })
+
+export const regionEdits: Readonly<Record<RegionTool, RegionEdit>> = {
+  moveTool: {
+    undoName: () => t.studio.moveRegion,
+    edgeOf: ({ startBeat }) => startBeat,
+    edit: moveRegion,
+  },
+  trimStartTool: {
+    undoName: () => t.studio.trimRegion,
+    edgeOf: ({ startBeat }) => startBeat,
+    edit: trim(true),
+  },
+  trimEndTool: {
+    undoName: () => t.studio.trimRegion,
+    edgeOf: endOfFirstPass,
+    edit: trim(false),
+  },
+  repeatTool: {
+    undoName: () => t.studio.repeatRegion,
+    edgeOf: ({ endBeat }) => endBeat,
+    edit: ({ trackId, regionId }, seconds, { clearsSpace = false }) =>
+      repeatRegion(regionId, clearsSpace, trackId, seconds),
+  },
+}

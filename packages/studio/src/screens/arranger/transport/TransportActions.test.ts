@@ -1,0 +1,77 @@
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { CycleState } from '@quavella/acp/audio/state/CycleState'
+import { SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
+import { SetTrackName } from '@quavella/acp/project_management/commands/trackCommands'
+import { INumRange } from '@quavella/qparam/INumRange'
+import { expect, test } from 'vitest'
+import { notes, openSong } from '../../../testing/studioStore.ts'
+import { setSelectedTrackAndRegion } from '../../../song/workspace/composition_area_commands.ts'
+import { TransportActions } from './TransportActions.ts'
+
+async function openTransport() {
+  const song = await openSong({ keys: { far: notes({ startBeat: 400 }) } })
+  const { store, audioController } = song
+  await audioController.resume()
+  const audio = () => store.rootStateStream.value.get(AudioState)
+  const messages: string[] = []
+  const actions = new TransportActions({
+    store,
+    audioController,
+    showMessage: (message) => messages.push(message),
+    position: () => audio().transportState.lastKnownPosition,
+  })
+  const goTo = (beat: number) =>
+    audioController.setTimelinePosition(song.project().tempo.beatToPosition(beat))
+  const cycle = () => {
+    const { enabled, rangeBeats } = audio().cycleState
+    return [enabled, rangeBeats.start, rangeBeats.end]
+  }
+  return { ...song, actions, messages, goTo, cycle, position: () => audio().transportState.lastKnownPosition }
+}
+
+test.each([90, 120, 130])(
+  'at %f beats a minute a second press leaves the cycle, playing or not',
+  async (newBpm) => {
+    const { edit, actions, audioController, goTo, position, project } = await openTransport()
+    await edit(new SetBpm({ newBpm }))
+    await audioController.setCycleState(new CycleState({ enabled: true, rangeBeats: new INumRange(16, 32) }))
+    for (const isPlaying of [false, true]) {
+      await goTo(20)
+      if (isPlaying) await audioController.play()
+      await actions.goToStart()
+      expect(position()).toBeCloseTo(project().tempo.beatToPosition(16), 2)
+      await audioController.pause()
+      await goTo(16)
+      await actions.goToStart()
+      expect(position()).toBe(0)
+    }
+  },
+)
+
+test('a new cycle is where one can see it', async () => {
+  const { store, actions, audioController, goTo, cycle } = await openTransport()
+  await actions.toggleCycle()
+  expect(cycle()).toEqual([true, 0, 4])
+  await actions.toggleCycle()
+  expect(cycle()).toEqual([false, 0, 4])
+  await goTo(41)
+  await actions.toggleCycle()
+  expect(cycle()).toEqual([true, 40, 56])
+  await actions.toggleCycle()
+  await goTo(202)
+  await store.perform(setSelectedTrackAndRegion('keys', 'far'))
+  await actions.toggleCycle()
+  expect(cycle()).toEqual([true, 400, 404])
+  await audioController.setCycleState(CycleState.empty)
+})
+
+test('edits are undone and redone by their names', async () => {
+  const { store, actions, messages, project } = await openTransport()
+  const rename = new SetTrackName({ trackId: 'keys', name: 'Organ' })
+  await store.perform(rename, 'persist', 'Rename track')
+  await actions.undo()
+  expect(project().getTrack('keys')?.nameExplicit).not.toBe('Organ')
+  await actions.redo()
+  expect(project().getTrack('keys')?.nameExplicit).toBe('Organ')
+  expect(messages).toEqual(['Undo: Rename track', 'Redo: Rename track'])
+})

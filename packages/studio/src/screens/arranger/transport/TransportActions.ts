@@ -1,0 +1,92 @@
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { CycleState } from '@quavella/acp/audio/state/CycleState'
+import {
+  GetFirstRedoableJournalEntry,
+  GetLastUndoableJournalEntry,
+  Redo,
+  Undo,
+} from '@quavella/acp/history/historyCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { BaseStore } from '@quavella/freedux/Store'
+import { INumRange } from '@quavella/qparam/INumRange'
+import { roundHalfAway } from '@quavella/qutils/numbers'
+import { t } from '../../../i18n/strings.ts'
+import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import { selectedRegion, visibleBeats } from '../../../song/workspace/scale.ts'
+
+interface Parts {
+  readonly store: BaseStore
+  readonly audioController: Pick<AudioController, 'setCycleState' | 'setTimelinePosition'>
+  readonly showMessage: (message: string) => void
+  /** Where the playhead is, in seconds. */
+  readonly position: () => number
+}
+
+/** Positions are rounded on their way through the engine. */
+const tolerance = 1e-5
+
+const barsOfNewCycle = 4
+
+/** What the buttons below the timeline do, besides playing. */
+export class TransportActions {
+  private readonly parts: Parts
+
+  constructor(parts: Parts) {
+    this.parts = parts
+  }
+
+  private get root() {
+    return this.parts.store.rootStateStream.value
+  }
+
+  /** To the start of the cycle, and from there to the start of the song. */
+  async goToStart(): Promise<void> {
+    const { cycleState } = this.root.get(AudioState)
+    const cycleStart = this.tempo.beatToPosition(cycleState.rangeBeats.start)
+    const isBehind = this.parts.position() > cycleStart + tolerance
+    const target = cycleState.enabled && isBehind ? cycleStart : 0
+    await this.parts.audioController.setTimelinePosition(target, { ignoreIfOutsideCycle: false })
+  }
+
+  /** A new cycle lies where one can see it: the one before, the selected region, or the next four bars. */
+  async toggleCycle(): Promise<void> {
+    const { cycleState } = this.root.get(AudioState)
+    const cycle = cycleState.enabled
+      ? cycleState.setEnabled(false)
+      : new CycleState({ enabled: true, rangeBeats: this.newRange(cycleState.rangeBeats) })
+    await this.parts.audioController.setCycleState(cycle)
+  }
+
+  async undo(): Promise<void> {
+    const { store, showMessage } = this.parts
+    const last = await store.perform(new GetLastUndoableJournalEntry())
+    if (!last) return
+    const name = last.name ?? ''
+    await store.perform(new Undo(), 'persist', t.studio.undoName({ name }))
+    showMessage(t.studio.undoAction({ name }))
+  }
+
+  async redo(): Promise<void> {
+    const { store, showMessage } = this.parts
+    const name = (await store.perform(new GetFirstRedoableJournalEntry()))?.name ?? ''
+    await store.perform(new Redo(), 'persist', t.studio.redoName({ name }))
+    showMessage(t.studio.redoAction({ name }))
+  }
+
+  private get tempo() {
+    return this.root.get(ProjectState).project.tempo
+  }
+
+  private newRange(before: INumRange): INumRange {
+    const area = this.root.get(CompositionAreaState)
+    const position = this.parts.position()
+    const visible = visibleBeats(area, this.tempo, position)
+    if (before.overlaps(new INumRange(visible.start, visible.end))) return before
+    const region = selectedRegion(area, this.root.get(ProjectState).project)
+    if (region) return new INumRange(region.startBeat, region.endBeat)
+    const { beatsPerBar } = this.tempo.timeSignature
+    const bar = Math.max(0, roundHalfAway(this.tempo.positionToBeat(position) / beatsPerBar))
+    return new INumRange(bar * beatsPerBar, (bar + barsOfNewCycle) * beatsPerBar)
+  }
+}

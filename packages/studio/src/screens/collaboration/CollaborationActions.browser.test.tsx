@@ -1,0 +1,40 @@
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { CollaboratorSlice } from '../../song/collaboration/CollaboratorState.ts'
+import { ModalHost } from '../../ui/modal/ModalHost.tsx'
+import { CollaborationActions } from './CollaborationActions.tsx'
+
+test('whoever shares the link of a song hears when it was copied, can copy it by hand, or hears why there is none', async () => {
+  const { store } = await createHistoryStore(new CollaboratorSlice())
+  const link = 'https://www.quavella.test/join/1'
+  const publicInvite = vi.fn().mockResolvedValue(link)
+  const shareUri = vi.fn().mockResolvedValueOnce('copied').mockResolvedValueOnce('refused')
+  const messages: string[] = []
+  const needs = {
+    store,
+    inviteService: { publicInvite },
+    shareService: { shareUri },
+    snackBarService: {
+      showSnackBar: async (message: string) => void messages.push(message),
+      showSnackBarAndReportError: (message: string) => void messages.push(message),
+    },
+  } as unknown as ConstructorParameters<typeof CollaborationActions>[0]
+  const screen = await render(<ModalHost />)
+  void new CollaborationActions(needs).openInvite()
+  const share = screen.getByRole('button', { name: /^Share collaboration link/ })
+  await share.click()
+  await expect.poll(() => messages).toEqual([`Copied "${link}"`])
+
+  await share.click()
+  const field = screen.getByRole('textbox', { name: 'Share collaboration link' })
+  await expect.element(field).toHaveFocus()
+  await expect.poll(() => getSelection()?.toString()).toBe(link)
+  expect(messages).toHaveLength(1)
+  await userEvent.keyboard('{Escape}')
+
+  publicInvite.mockRejectedValueOnce(new Error('No rights'))
+  await share.click()
+  await expect.poll(() => messages[1]).toContain('unexpected error')
+})

@@ -1,0 +1,83 @@
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { CycleState } from '@quavella/acp/audio/state/CycleState'
+import { SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
+import { SetTrackColor } from '@quavella/acp/project_management/commands/trackCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { type Command, program } from '@quavella/freedux/Command'
+import { INumRange } from '@quavella/qparam/INumRange'
+import type { Project } from '@quavella/qproject/project/Project'
+import { Track } from '@quavella/qproject/tracks/Track'
+import type { TrackType } from '@quavella/qproject/TrackType'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
+import { onlyIn } from '../../song/edit/onlyIn.ts'
+import { adoptTempoAndKey } from '../../song/loops/adoptTempoAndKey.ts'
+import { resolveLoopCycleFill } from '../../song/loops/loop_cycle_fill.ts'
+import { t } from '../../i18n/strings.ts'
+import { linear } from '../../ui/motion/curves.ts'
+import { getColorIndexByTrackType } from '../../ui/themes/track_colors.ts'
+import type { LoopBrowserNeeds } from './LoopBrowserSession.ts'
+import type { LoopPreview } from './LoopPreview.ts'
+import { colorPreviewLane, removePreviewLane, songTracksOf } from './previewLane.ts'
+
+type Needs = Pick<
+  LoopBrowserNeeds,
+  'store' | 'audioController' | 'loopsController' | 'transportService' | 'addLoop'
+> & { readonly preview: Pick<LoopPreview, 'isPreviewing' | 'stop'> }
+
+type Placing = Awaited<ReturnType<LoopBrowserNeeds['loopsController']['buildAddAudioLoopCommand']>>
+
+const colorOf = (type: TrackType) => Track.getPredefinedColorForIndex(getColorIndexByTrackType(type))
+
+/**
+ * Puts a loop on a track of its own, where its preview shows it. The first one gives the song its tempo and key, and
+ * begins to play, again and again.
+ */
+export async function addLoopToSong(loop: Loop1, needs: Needs): Promise<void> {
+  const { store, audioController, loopsController, transportService, preview, addLoop } = needs
+  const state = () => store.rootStateStream.value
+  const { project } = state().get(ProjectState)
+  const tracks = songTracksOf(project)
+  const adjusted = adoptTempoAndKey(project, tracks, loop)
+  const span = resolveLoopCycleFill(
+    state().get(AudioState).cycleState,
+    startOfSlot(transportService.currentBeat(project.tempo), loop.lengthInBeats),
+    loop,
+  )
+  const place = { ...span, trackId: createUuid(), regionId: createUuid() }
+  const placing = await (loop.type === 'audio'
+    ? loopsController.buildAddAudioLoopCommand(loop, adjusted, place)
+    : loopsController.buildAddNoteLoopCommand(loop, adjusted, place))
+
+  await store.perform(colorPreviewLane(colorOf(loop.trackType)))
+  await addLoop.forwardTo(1, linear)
+  // A new track goes last.
+  await store.perform(removePreviewLane, 'local')
+  const edit = onlyIn(project.id, addTrack(placing, project, adjusted))
+  const added = store.perform(edit, 'persist', t.contributor.addLoop)
+  // At the same moment, so that one goes over into the other.
+  const stopped = preview.isPreviewing(loop) && preview.stop()
+  await Promise.all([added, stopped])
+  if (tracks.length > 0 || state().get(ProjectState).project.id !== project.id) return
+  const { cycleState } = state().get(AudioState)
+  if (!cycleState.enabled) {
+    const rangeBeats = new INumRange(span.startBeat, span.startBeat + loop.lengthInBeats)
+    await audioController.setCycleState(new CycleState({ enabled: true, rangeBeats }))
+  }
+  const { tempo } = state().get(ProjectState).project
+  await audioController.setTimelinePosition(tempo.beatToPosition(span.startBeat))
+  await audioController.play()
+}
+
+/** The first beat of the stretch, as long as the loop, that holds the beat. */
+const startOfSlot = (beat: number, length: number): number => length * Math.trunc(beat / length) + 0
+
+const addTrack = (placing: Placing, before: Project, adjusted: Project): Command =>
+  program(function* () {
+    if (adjusted.key !== before.key) yield* new SetKey({ newKey: adjusted.key })
+    if (adjusted.bpm !== before.bpm) yield* new SetBpm({ newBpm: adjusted.bpm })
+    const placed = yield* placing
+    if (!placed) throw new Error('The loop has no sound')
+    const { id: trackId, type } = placed.track
+    yield* new SetTrackColor({ trackId, color: colorOf(type) })
+  })

@@ -1,0 +1,39 @@
+import { t } from '../../i18n/strings.ts'
+import type { TutorialStep } from '../../ui/tutorial_overlay/TutorialStep.ts'
+import type { LoopOnboardingCue } from '../../song/loop_onboarding/LoopOnboardingStateMachine.ts'
+import { OnboardingKeys } from './OnboardingKeys.ts'
+
+type Hint = Pick<TutorialStep, 'target' | 'message' | 'placement' | 'showBarrier'> & {
+  /** In milliseconds. */
+  readonly duration?: number
+}
+
+/** The hint of each cue that has one. */
+export const LoopOnboardingSteps: Partial<Record<LoopOnboardingCue, () => Hint>> = {
+  start: () => ({
+    target: OnboardingKeys.loopsNavItem,
+    message: t.contributor.onboardingStartTooltip,
+    placement: 'above',
+    showBarrier: true,
+  }),
+  firstLoop: () => ({
+    target: OnboardingKeys.addLoopButton,
+    message: t.contributor.onboardingFirstLoopTooltip,
+    placement: 'above',
+    showBarrier: false,
+  }),
+  secondLoop: () => ({
+    target: OnboardingKeys.topPreviewButton,
+    message: t.contributor.onboardingSecondLoopTooltip,
+    placement: 'above',
+    showBarrier: false,
+    duration: 7000,
+  }),
+  fallback: () => ({
+    target: OnboardingKeys.tagRow,
+    message: t.contributor.onboardingTagsTooltip,
+    placement: 'below',
+    showBarrier: false,
+    duration: 25_000,
+  }),
+}

@@ -1,0 +1,104 @@
+import { NotePlaybackController } from '@quavella/acp/audio/notes/NotePlaybackController'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { MusicKey } from '@quavella/qpitch/MusicKey'
+import { type CSSProperties, useEffect, useMemo, useState } from 'react'
+import { NoteState } from '../../../song/note_entry/NoteState.ts'
+import { pitchesOf } from '../../../song/note_entry/note_scale.ts'
+import { DynamicSizeSheet } from '../../../ui/modal/Modal.ts'
+import { showModal } from '../../../ui/modal/showModal.ts'
+import { getTrackThemeSetByColorIndex } from '../../../ui/themes/track_colors.ts'
+import { useStream } from '../../../ui/store/useStream.ts'
+import { StoreContext, useSubState } from '../../../ui/store/useSubState.ts'
+import { themedColor } from '../../../ui/themes/tamaroColor.ts'
+import { NoteEditorHeader } from '../NoteEditorHeader.tsx'
+import type { EditorProps } from '../../studio/editors/editorScreens.tsx'
+import { DrumLayout } from './DrumLayout.tsx'
+import { Jam } from './Jam.tsx'
+import { JamSession } from './JamSession.ts'
+import { JamSettings } from './JamSettings.tsx'
+import { jamStageOf } from './jamStage.ts'
+import { PianoLayout } from './PianoLayout.tsx'
+import { PlayingFingers } from '../PlayingFingers.ts'
+
+const aMinor = MusicKey.getByShortName('Am')
+
+/** Plays the selected track, and lets go on with what was played. */
+export function JamContainer({ session, editorController, trackId }: EditorProps) {
+  const { store, audioController, needs } = session
+  const [jam] = useState(() => {
+    const notePlaybackController = needs.audioEngineService.getController(NotePlaybackController)
+    return new JamSession({ ...needs, store, audioController, notePlaybackController })
+  })
+  useEffect(() => jam.connect(), [jam])
+  useEffect(() => {
+    // A page that is hidden may never come back.
+    const leave = () => void (document.hidden && jam.save())
+    document.addEventListener('visibilitychange', leave)
+    return () => document.removeEventListener('visibilitychange', leave)
+  }, [jam])
+  const stage = useStream(store.rootStateStream, jamStageOf)
+  const isSilent = useStream(jam.isSilent, (silent) => silent)
+  const isDrums = useSubState(NoteState, ({ scale }) => scale === 'drum')
+
+  const openSettings = () =>
+    void showModal(
+      new DynamicSizeSheet((close) => (
+        <StoreContext value={store}>
+          <JamSettings onClose={() => close()} />
+        </StoreContext>
+      )),
+    )
+  return (
+    <Jam
+      editorController={editorController}
+      header={
+        <NoteEditorHeader
+          trackId={trackId}
+          onClose={() => void editorController.collapseEditorView()}
+          onSettings={isDrums ? undefined : openSettings}
+        />
+      }
+      keys={<Keys jam={jam} trackId={trackId} />}
+      stage={stage}
+      showsNudge={isSilent && stage === 'jamming'}
+      onSave={() => jam.save()}
+      onConfirm={() => jam.confirm()}
+      onEdit={() => jam.edit()}
+      onDelete={() => jam.delete()}
+    />
+  )
+}
+
+/** Renders for each note, and what stands around it doesn't. */
+function Keys({ jam, trackId }: { jam: JamSession; trackId: string }) {
+  const [fingers] = useState(
+    () =>
+      new PlayingFingers({
+        onNoteOn: (pitch, options) => jam.startNote(pitch, options),
+        onNoteOff: (pitch) => void jam.stopNote(pitch),
+      }),
+  )
+  const activePitches = useStream(jam.heldPitches, (pitches) => pitches)
+  const { scale, jamStartOctave: startOctave } = useSubState(NoteState)
+  const musicKey = useSubState(ProjectState, ({ project }) => project.key ?? aMinor)
+  const color = useSubState(ProjectState, ({ project }) => project.getTrack(trackId)?.predefinedColorIndex)
+  const pitches = useMemo(
+    () => pitchesOf(scale, { musicKey, startOctave, octaves: 2 }),
+    [scale, musicKey, startOctave],
+  )
+  const themeSet = getTrackThemeSetByColorIndex(color) ?? 'base'
+  const played = {
+    display: 'contents',
+    '--played': themedColor('backgroundBase', themeSet),
+    '--on-played': themedColor('textBase', themeSet),
+  } as CSSProperties
+  return (
+    <div style={played}>
+      {scale === 'drum' ? (
+        <DrumLayout fingers={fingers} activePitches={activePitches} />
+      ) : (
+        <PianoLayout pitches={pitches} fingers={fingers} activePitches={activePitches} />
+      )}
+    </div>
+  )
+}

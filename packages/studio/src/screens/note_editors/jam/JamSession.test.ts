@@ -1,0 +1,249 @@
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { UpdateTransportState } from '@quavella/acp/audio/state/audioCommands'
+import { CycleState } from '@quavella/acp/audio/state/CycleState'
+import { TransportState } from '@quavella/acp/audio/state/TransportState'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { Redo, Undo } from '@quavella/acp/history/historyCommands'
+import { INumRange } from '@quavella/qparam/INumRange'
+import { Pitch } from '@quavella/qpitch/Pitch'
+import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import type { Region } from '@quavella/qproject/regions/Region'
+import { expect, test, vi } from 'vitest'
+import { TransportService } from '../../../song/transport/TransportService.ts'
+import { notes, openSong } from '../../../testing/studioStore.ts'
+import { CompositionAreaState, SetSelectedTrack } from '../../../song/workspace/CompositionAreaState.ts'
+import { StudioState } from '../../../song/workspace/StudioState.ts'
+import { JamSession } from './JamSession.ts'
+import { jamStageOf } from './jamStage.ts'
+import { placeNote } from './placeNote.ts'
+
+const { C3, E3, G3 } = Pitch
+/** At 120 beats a minute, in milliseconds. */
+const beat = 500
+
+/** Plays on track `a`, on a clock that moves only when told to. */
+async function openJam(regions: Readonly<Record<string, Region>> = {}) {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  const song = await openSong({ a: regions })
+  const { store, audioController, project } = song
+  await audioController.resume()
+  await store.perform(new SetSelectedTrack('a'))
+  /** What sounds, as track and pitch. */
+  const sounding = new Map<number, string>()
+  let noteId = 0
+  const jam = new JamSession({
+    store,
+    audioController,
+    notePlaybackController: {
+      startNote(trackId, midiPitch) {
+        sounding.set(++noteId, `${trackId} ${midiPitch}`)
+        return noteId
+      },
+      stopNote(trackId, id) {
+        if (sounding.get(id)?.startsWith(`${trackId} `)) sounding.delete(id)
+      },
+    },
+    transportService: new TransportService(),
+  })
+  const close = jam.connect()
+  const read = () => store.rootStateStream.value
+  const area = () => read().get(CompositionAreaState)
+  const wait = (beats: number) => vi.advanceTimersByTimeAsync(beats * beat)
+  const hold = async (pitch: Pitch, beats: number) => {
+    jam.startNote(pitch)
+    await wait(beats)
+    await jam.stopNote(pitch)
+  }
+  /** Where the notes of a region lie in the song, from beat to beat, and whether everybody hears it. */
+  const played = (regionId = area().jamRegionId) => {
+    const region = project().maybeGetRegion(regionId ?? '')
+    if (!(region instanceof NoteRegion)) return undefined
+    const { startBeat, dataStartBeat, length, muted } = region
+    const toSong = (dataBeat: number) => Math.round((startBeat + dataBeat - dataStartBeat) * 100) / 100
+    const lines = region.noteData.notes.map((note) => {
+      return `${note.pitch} ${toSong(note.beat)}–${toSong(note.beat + note.length)}`
+    })
+    return { notes: lines, span: [startBeat, startBeat + length], muted }
+  }
+  const undoNames = () =>
+    read()
+      .get(HistoryState)
+      .undoStack.map(({ name }) => name)
+  const loop = (start: number, end: number) =>
+    audioController.setCycleState(new CycleState({ enabled: true, rangeBeats: new INumRange(start, end) }))
+  return {
+    ...song,
+    jam,
+    sounding,
+    close,
+    area,
+    wait,
+    hold,
+    played,
+    undoNames,
+    loop,
+    stage: () => jamStageOf(read()),
+    read,
+  }
+}
+
+const cycle = (enabled: boolean) => new CycleState({ enabled, rangeBeats: new INumRange(4, 8) })
+
+test.each([
+  ['lies on the grid', { startBeat: 3.13, length: 1 }, cycle(false), [3.25, 1, false]],
+  [
+    'stays where it is, reached from another key',
+    { startBeat: 3.13, length: 1, fromDrag: true },
+    cycle(false),
+    [3.13, 1, false],
+  ],
+  ['begins the next pass', { startBeat: 7.9, length: 1 }, cycle(true), [4, 1, false]],
+  ['ends with the cycle', { startBeat: 7.5, length: 1 }, cycle(true), [7.5, 0.5, true]],
+  ['runs on behind the cycle', { startBeat: 9, length: 6 }, cycle(true), [9, 6, false]],
+])('a note %s', (_, note, state, [placed, length, crossesCycleEnd]) =>
+  expect(placeNote({ fromDrag: false, ...note }, state)).toEqual({ beat: placed, length, crossesCycleEnd }),
+)
+
+test('what is played lies in a silent region of its length, on which others sound', async () => {
+  const { jam, hold, wait, played, sounding, stage, read } = await openJam()
+  expect(stage()).toBe('idle')
+  jam.startNote(C3)
+  expect(sounding.size).toBe(1)
+  await wait(1)
+  expect(read().get(AudioState)).toMatchObject({
+    transportState: { playing: true },
+    metronomeState: { enabled: true },
+  })
+  await hold(E3, 0.5)
+  await jam.stopNote(C3)
+  expect(played()).toEqual({ notes: ['C3 0–1.5', 'E3 1–1.5'], span: [0, 1.5], muted: true })
+  expect([stage(), sounding.size, jam.isSilent.value]).toEqual(['jamming', 0, false])
+  await wait(6)
+  expect(jam.isSilent.value).toBe(true)
+  jam.startNote(C3)
+  expect(jam.isSilent.value).toBe(false)
+})
+
+test('each pass over the cycle takes the place of those before it, as far as it has come', async () => {
+  const { jam, hold, wait, played, loop } = await openJam()
+  await loop(0, 4)
+  for (const rest of [0.5, 0.5, 1.5]) {
+    await hold(C3, 0.5)
+    await wait(rest)
+  }
+  expect(played()?.notes).toEqual(['C3 0–0.5', 'C3 1–1.5', 'C3 2–2.5'])
+  await wait(0.5)
+  await hold(E3, 1)
+  expect(played()?.notes).toEqual(['E3 0.5–1.5', 'C3 2–2.5'])
+
+  // A bass note that is held over the end keeps the melody above it.
+  await wait(1)
+  jam.startNote(G3)
+  await wait(0.5)
+  await hold(E3, 0.5)
+  await wait(1)
+  await jam.stopNote(G3)
+  expect(played()?.notes).toEqual(['E3 0.5–1.5', 'G3 2.5–4', 'E3 3–3.5'])
+})
+
+test('what is played before the song sounds is not replaced by what comes after', async () => {
+  const { hold, played, store } = await openJam()
+  const report = (buffering: boolean) =>
+    store.perform(new UpdateTransportState(new TransportState({ playing: true, buffering })))
+  await report(true)
+  await hold(C3, 1)
+  await report(false)
+  await hold(E3, 1)
+  expect(played()?.notes).toEqual(['C3 0–1', 'E3 0–1'])
+})
+
+test('what was played becomes a region with one step to undo, in place of what lay there', async () => {
+  const { jam, hold, played, undoNames, store, spans, stage, area } = await openJam({
+    old: notes({ startBeat: 0, length: 2 }),
+  })
+  await hold(C3, 1)
+  await jam.save()
+  expect(played(area().selectedRegionId)).toEqual({ notes: ['C3 0–1'], span: [0, 1], muted: false })
+  expect(spans('a')).toEqual([
+    [0, 1],
+    [1, 2],
+  ])
+  expect([stage(), undoNames()]).toEqual(['saved', ['Save Jam']])
+  await store.perform(new Undo(), 'persist')
+  expect(spans('a')).toEqual([[0, 2]])
+})
+
+test('whoever plays on after saving does so on a new track, from the first note', async () => {
+  const { jam, hold, played, undoNames, area, project, sounding, wait, stage } = await openJam()
+  await hold(C3, 1)
+  await jam.save()
+  jam.startNote(E3)
+  jam.startNote(G3)
+  expect(sounding.size).toBe(2)
+  await wait(1)
+  await Promise.all([jam.stopNote(E3), jam.stopNote(G3)])
+  expect(sounding.size).toBe(0)
+  expect([stage(), undoNames()[0], project().tracks.size]).toEqual(['jamming', 'Confirm jam', 2])
+  expect(area().selectedTrackId).not.toBe('a')
+  expect(played()?.notes).toEqual(['E3 1–2', 'G3 1–2'])
+
+  await jam.delete()
+  expect([stage(), project().getTrack(area().selectedTrackId ?? '')?.regions]).toEqual(['idle', []])
+})
+
+test('a saved jam can be deleted, and brought back', async () => {
+  const { jam, hold, undoNames, spans, store, stage } = await openJam()
+  await hold(C3, 1)
+  await jam.save()
+  await jam.delete()
+  expect([stage(), spans('a'), undoNames()[0]]).toEqual(['idle', [], 'Delete jam'])
+  await store.perform(new Undo(), 'persist')
+  expect(spans('a')).toEqual([[0, 1]])
+})
+
+test('nothing goes on sounding when the editor closes, and what was played is saved', async () => {
+  const { jam, hold, close, sounding, undoNames, spans, stage } = await openJam()
+  await hold(C3, 1)
+  jam.startNote(E3)
+  close()
+  expect(sounding.size).toBe(0)
+  await expect.poll(stage).toBe('saved')
+  expect([spans('a'), undoNames()[0]]).toEqual([[[0, 1]], 'Save Jam'])
+})
+
+test('without a note there is an empty bar to write into', async () => {
+  const { jam, spans, read, area, loop } = await openJam()
+  await jam.edit()
+  expect([spans('a'), read().get(StudioState).studioEditors]).toEqual([[[0, 4]], ['sequencer']])
+  expect(area().selectedRegionId).toBeDefined()
+  await jam.delete()
+  await loop(8, 16)
+  await jam.edit()
+  expect(spans('a')).toEqual([[8, 16]])
+})
+
+test('without a note, what the track has at the playhead opens as it is', async () => {
+  const { jam, spans, read, area } = await openJam({
+    here: notes({ startBeat: 2 }),
+    later: notes({ startBeat: 8 }),
+  })
+  await jam.edit()
+  const { studioEditors } = read().get(StudioState)
+  expect([area().selectedRegionId, studioEditors]).toEqual(['here', ['sequencer']])
+  expect(spans('a')).toEqual([
+    [2, 6],
+    [8, 12],
+  ])
+})
+
+test('what was played goes and comes back with its track', async () => {
+  const { jam, hold, store, stage, played, project } = await openJam()
+  await hold(C3, 1)
+  await jam.save()
+  await hold(E3, 1)
+  await store.perform(new Undo(), 'persist')
+  expect([stage(), project().tracks.size]).toEqual(['idle', 1])
+  await jam.save()
+  await store.perform(new Redo(), 'persist')
+  expect([stage(), played()?.notes]).toEqual(['jamming', ['E3 1–2']])
+})

@@ -1,0 +1,291 @@
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import type { NotePlaybackController } from '@quavella/acp/audio/notes/NotePlaybackController'
+import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { ComposedPlayheadPositionState } from '@quavella/acp/audio/state/ComposedPlayheadPositionState'
+import type { TransportState } from '@quavella/acp/audio/state/TransportState'
+import { PresetsState } from '@quavella/acp/presets/PresetsState'
+import { RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { RootState } from '@quavella/freedux/RootState'
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { Pitch } from '@quavella/qpitch/Pitch'
+import { Note } from '@quavella/qproject/content/Note'
+import type { Project } from '@quavella/qproject/project/Project'
+import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import { roundToPrecision } from '@quavella/qutils/numbers'
+import { Sequencer } from '@quavella/qutils/Sequencer'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
+import { addTrackByExample } from '../../../song/edit/track_copies.ts'
+import { touchVelocity } from '../../../song/note_entry/touchVelocity.ts'
+import type { TransportService } from '../../../song/transport/TransportService.ts'
+import { t } from '../../../i18n/strings.ts'
+import {
+  CompositionAreaState,
+  SetSelectedRegion,
+  SetSelectedTrack,
+} from '../../../song/workspace/CompositionAreaState.ts'
+import { cleanupJamGhostRegion } from '../../../song/workspace/composition_area_commands.ts'
+import { selectedTrack } from '../../../song/workspace/scale.ts'
+import { PushStudioEditor } from '../../../song/workspace/StudioState.ts'
+import { restoreInspectorForSelection } from '../../../song/workspace/studio_commands.ts'
+import { addNoteToJam, createGhostRegion } from './jam_commands.ts'
+import { type JamStage, jamStageOf } from './jamStage.ts'
+import { placeNote } from './placeNote.ts'
+import { saveJam } from '../../../song/note_entry/saveJam.ts'
+
+const silenceBeforeNudge = 3000
+
+interface Parts {
+  readonly store: BaseStore
+  readonly audioController: Pick<AudioController, 'play' | 'setMetronomeState'>
+  readonly notePlaybackController: Pick<NotePlaybackController, 'startNote' | 'stopNote'>
+  readonly transportService: Pick<TransportService, 'currentWholeBarInBeats'>
+}
+
+interface HeldNote {
+  readonly noteId: number
+  /** Where it sounds. By its end the song may have gone on to another track. */
+  readonly trackId: string
+  readonly startBeat: number
+  /** Milliseconds since the epoch. */
+  readonly startTime: number
+  readonly fromDrag: boolean
+  /** The notes that were played since playing began, or the cycle anew. */
+  readonly pass: Set<number>
+}
+
+/**
+ * Playing live while the song runs. A note sounds at once, and once it has ended it lies in a silent region that only
+ * this device has, until that is saved.
+ */
+export class JamSession {
+  readonly heldPitches = new BehaviorSubject<ReadonlySet<Pitch>>(new Set())
+  /** Whoever played seems to be done, and may not know how to go on. */
+  readonly isSilent = new BehaviorSubject(false)
+  private readonly parts: Parts
+  private readonly heldNotes = new Map<Pitch, HeldNote>()
+  /** What happens to the song, in the order in which it was asked for. */
+  private readonly edits = new Sequencer()
+  private transport: TransportState | undefined
+  /** Where playing began, or the cycle anew, and what was played since. */
+  private passStartBeat: number | undefined
+  private passNoteIds = new Set<number>()
+  private silence: ReturnType<typeof setTimeout> | undefined
+
+  constructor(parts: Parts) {
+    this.parts = parts
+  }
+
+  /** Answers how to end the session, which saves what was played. */
+  connect(): () => void {
+    const { store } = this.parts
+    const transports = store.stateStream(AudioState).pipe(
+      map(({ transportState }) => transportState),
+      distinctUntilChanged(),
+    )
+    const subscription = transports.subscribe((transport) => this.follow(transport))
+    return () => {
+      subscription.unsubscribe()
+      for (const { trackId, noteId } of this.heldNotes.values()) {
+        this.parts.notePlaybackController.stopNote(trackId, noteId)
+      }
+      this.heldNotes.clear()
+      void this.save().then(() => store.perform(restoreInspectorForSelection))
+    }
+  }
+
+  startNote(pitch: Pitch, { fromDrag = false } = {}): void {
+    const { audioController, notePlaybackController } = this.parts
+    const { selectedTrackId: trackId } = this.area
+    if (trackId === undefined) return
+    void this.stopNote(pitch)
+    const noteId = notePlaybackController.startNote(trackId, pitch.midiPitch, touchVelocity)
+    this.heldNotes.set(pitch, {
+      noteId,
+      trackId,
+      startBeat: this.beat,
+      startTime: Date.now(),
+      fromDrag,
+      pass: this.passNoteIds,
+    })
+    this.showHeldNotes()
+    this.breakSilence()
+    if (!this.audio.transportState.playing) void audioController.play()
+    // What was saved stays as it is, and this is the first note of something new.
+    if (this.stage === 'saved') void this.edits.run(() => this.leaveSaved())
+  }
+
+  /** Done when the note lies in the song. */
+  async stopNote(pitch: Pitch): Promise<void> {
+    const note = this.heldNotes.get(pitch)
+    if (!note) return
+    const seconds = (Date.now() - note.startTime) / 1000
+    this.heldNotes.delete(pitch)
+    this.showHeldNotes()
+    this.parts.notePlaybackController.stopNote(note.trackId, note.noteId)
+    await this.edits.run(() => this.addNote(pitch, note, seconds))
+  }
+
+  save(): Promise<void> {
+    return this.conclude(async () => void (await saveJam(this.parts.store)))
+  }
+
+  /** Goes on on a new track that sounds the same. */
+  confirm(): Promise<void> {
+    return this.conclude(() => this.leaveSaved())
+  }
+
+  /** Drops what was played, or the region that it was saved as. */
+  delete(): Promise<void> {
+    const { store } = this.parts
+    return this.conclude(async () => {
+      const { jamRegionId, selectedRegionId } = this.area
+      this.beginPass(undefined)
+      if (this.stage === 'jamming' && jamRegionId !== undefined) {
+        await store.perform(cleanupJamGhostRegion(jamRegionId), 'local')
+      } else if (selectedRegionId !== undefined) {
+        const remove = new RemoveNoteRegion({ regionId: selectedRegionId })
+        const deselect = new SetSelectedRegion(undefined)
+        await store.perform(remove.andThen(deselect), 'persist', t.contributor.deleteJam)
+      }
+    })
+  }
+
+  /** Opens what was played in the step sequencer, or the place where one would play. */
+  edit(): Promise<void> {
+    const { store } = this.parts
+    return this.conclude(async () => {
+      if (this.stage === 'idle') await this.selectPlace()
+      await saveJam(store, { keepsEmpty: true })
+      await store.perform(new PushStudioEditor('sequencer'))
+    })
+  }
+
+  /** Notes that are still held belong to what was played so far. */
+  private async conclude(edit: () => Promise<void>): Promise<void> {
+    for (const pitch of this.heldNotes.keys()) void this.stopNote(pitch)
+    await this.edits.run(edit)
+    this.breakSilence()
+  }
+
+  /** Selects what the track has over the cycle, or over the bar at the playhead, else an empty region there. */
+  private async selectPlace(): Promise<void> {
+    const { tempo } = this.project
+    const track = selectedTrack(this.area, this.project)
+    if (!track) return
+    const { enabled, rangeBeats, lengthBeats } = this.audio.cycleState
+    const { store, transportService } = this.parts
+    const startBeat = enabled ? rangeBeats.start : transportService.currentWholeBarInBeats(tempo)
+    const length = enabled ? lengthBeats : tempo.timeSignature.beatsPerBar
+    const notes = track.regions.filter((region) => region instanceof NoteRegion)
+    const present = notes.find(
+      (region) => region.startBeat < startBeat + length && region.endBeat > startBeat,
+    )
+    const place = { trackId: track.id, regionId: createUuid() }
+    await store.perform(
+      present ? new SetSelectedRegion(present.id) : createGhostRegion(place, startBeat, length),
+      'local',
+    )
+  }
+
+  private async leaveSaved(): Promise<void> {
+    const { store } = this.parts
+    const track = selectedTrack(this.area, this.project)
+    if (this.stage !== 'saved' || !track) return
+    const presets = store.rootStateStream.value.get(PresetsState)
+    const add = addTrackByExample(presets, track).bind(({ id }) =>
+      new SetSelectedRegion(undefined).andThen(new SetSelectedTrack(id)),
+    )
+    await store.perform(add, 'persist', t.contributor.confirmJam)
+    this.beginPass(undefined)
+  }
+
+  private async addNote(pitch: Pitch, held: HeldNote, seconds: number): Promise<void> {
+    const { tempo } = this.project
+    const { selectedTrackId: trackId } = this.area
+    if (trackId === undefined) return
+    const { cycleState } = this.audio
+    const length = roundToPrecision(seconds * tempo.beatsPerSecond)
+    const { crossesCycleEnd, ...place } = placeNote({ ...held, length }, cycleState)
+    const note = new Note({ ...place, pitch, velocity: 1 })
+    const replacesFrom = crossesCycleEnd ? note.beat : this.passStartBeat
+    // What was played above a note that is held into the next pass stays with it.
+    const noteIds = new Set([...held.pass, ...this.passNoteIds])
+    await this.parts.store.perform(addNoteToJam(trackId, note, { startBeat: replacesFrom, noteIds }), 'local')
+    this.passNoteIds.add(note.id)
+    this.awaitSilence()
+  }
+
+  private follow(transport: TransportState): void {
+    const before = this.transport
+    this.transport = transport
+    const { playing, lastKnownPosition: position } = transport
+    if (before && (playing !== before.playing || isBack(transport, before))) {
+      this.beginPass(this.project.tempo.positionToBeat(position))
+    }
+    if (playing && !before?.playing) void this.startMetronome()
+  }
+
+  private beginPass(startBeat: number | undefined): void {
+    this.passStartBeat = startBeat
+    this.passNoteIds = new Set()
+  }
+
+  /** Without any music there is nothing to play along with. */
+  private async startMetronome(): Promise<void> {
+    const { metronomeState } = this.audio
+    const hasMusic = this.project.tracks.values.some(({ regions }) => regions.length > 0)
+    if (hasMusic || metronomeState.enabled) return
+    await this.parts.audioController.setMetronomeState(metronomeState.toggleEnabled())
+  }
+
+  private awaitSilence(): void {
+    this.breakSilence()
+    this.silence = setTimeout(() => this.isSilent.next(true), silenceBeforeNudge)
+  }
+
+  private breakSilence(): void {
+    clearTimeout(this.silence)
+    if (this.isSilent.value) this.isSilent.next(false)
+  }
+
+  private showHeldNotes(): void {
+    this.heldPitches.next(new Set(this.heldNotes.keys()))
+  }
+
+  private get stage(): JamStage {
+    return jamStageOf(this.root)
+  }
+
+  /** What is heard at this very moment. */
+  private get beat(): number {
+    return ComposedPlayheadPositionState.of(this.root).getCurrentPositionBeats()
+  }
+
+  private get root(): RootState {
+    return this.parts.store.rootStateStream.value
+  }
+
+  private get area(): CompositionAreaState {
+    return this.root.get(CompositionAreaState)
+  }
+
+  private get audio(): AudioState {
+    return this.root.get(AudioState)
+  }
+
+  private get project(): Project {
+    return this.root.get(ProjectState).project
+  }
+}
+
+/** In seconds, how far the sound may fall behind the clock before that counts as a jump. */
+const slack = 0.15
+
+/** A short cycle may come round to the very position that was told last. Until it sounds, the song stands still. */
+function isBack(now: TransportState, before: TransportState): boolean {
+  const isMoving = before.playing && !before.buffering
+  const elapsed = isMoving ? (now.positionTimestamp - before.positionTimestamp) / 1000 : 0
+  return now.lastKnownPosition < before.lastKnownPosition + elapsed - slack
+}

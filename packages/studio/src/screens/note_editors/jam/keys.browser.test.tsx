@@ -1,0 +1,101 @@
+import { Pitch } from '@quavella/qpitch/Pitch'
+import { useState } from 'react'
+import { expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { pitchesOf } from '../../../song/note_entry/note_scale.ts'
+import { type Finger, fingers, middleOf } from '../../../testing/fingers.ts'
+import { DrumLayout } from './DrumLayout.tsx'
+import { PianoLayout } from './PianoLayout.tsx'
+import { PlayingFingers } from '../PlayingFingers.ts'
+
+const keysFrom = (startOctave: number) => pitchesOf('pentatonic', { startOctave, octaves: 2 })
+
+/** Two octaves from C3, or sixteen pads. */
+async function openKeys({ isDrums = false } = {}) {
+  const heard: string[] = []
+  const sounding = new Set<Pitch>()
+  function Keys({ startOctave = 5 }) {
+    const [activePitches, show] = useState<ReadonlySet<Pitch>>(new Set())
+    const [playing] = useState(
+      () =>
+        new PlayingFingers({
+          onNoteOn(pitch, { fromDrag } = { fromDrag: false }) {
+            heard.push(fromDrag ? `~${pitch}` : `${pitch}`)
+            show(new Set(sounding.add(pitch)))
+          },
+          onNoteOff(pitch) {
+            heard.push(`-${pitch}`)
+            sounding.delete(pitch)
+            show(new Set(sounding))
+          },
+        }),
+    )
+    return (
+      <div style={{ position: 'fixed', inset: '0 auto auto 0', width: 360, height: 400 }}>
+        {isDrums ? (
+          <DrumLayout fingers={playing} activePitches={activePitches} />
+        ) : (
+          <PianoLayout pitches={keysFrom(startOctave)} fingers={playing} activePitches={activePitches} />
+        )}
+      </div>
+    )
+  }
+  const screen = await render(<Keys />)
+  const on = (name: string): Finger => middleOf(screen.getByTestId(name).element())
+  const hear = async (...places: readonly (Finger | undefined)[]) => {
+    heard.length = 0
+    await fingers(...places)
+    return heard.join(' ')
+  }
+  return { hear, on, screen, Keys, sounding }
+}
+
+test('fingers play together, slide, and share a key', async () => {
+  const { hear, on, screen } = await openKeys()
+  expect(await hear(on('C3'), on('E4'))).toBe('C3 E4')
+  await expect.element(screen.getByTestId('E4')).toHaveAttribute('data-active')
+  expect(await hear(on('D3'), on('E4'))).toBe('-C3 ~D3')
+  expect(await hear(on('D3'), on('D3'))).toBe('-E4')
+  expect(await hear(undefined, on('D3'))).toBe('')
+  expect(await hear()).toBe('-D3')
+})
+
+test('a gap holds the note, the edge ends it, and a finger from beside the keys plays none', async () => {
+  const { hear, on, screen } = await openKeys()
+  const { right, bottom } = screen.getByTestId('C4').element().getBoundingClientRect()
+  const gap: Finger = [right + 1, bottom + 2]
+  await hear(on('C4'))
+  expect(await hear(gap)).toBe('')
+  expect(await hear(on('D4'))).toBe('-C4 ~D4')
+  expect(await hear([200, 450])).toBe('-D4')
+  expect(await hear(on('D4'))).toBe('')
+  await hear()
+  expect(await hear(gap)).toBe('')
+  expect(await hear(on('D4'))).toBe('')
+  await hear()
+})
+
+test('nothing hangs when keys go, when the app loses the focus, or when all closes', async () => {
+  const { hear, on, screen, Keys, sounding } = await openKeys()
+  await hear(on('C3'), on('C4'))
+  await screen.rerender(<Keys startOctave={6} />)
+  await expect.poll(() => [...sounding]).toEqual([Pitch.C4])
+  window.dispatchEvent(new Event('blur'))
+  expect(sounding.size).toBe(0)
+  await hear()
+  await hear(on('C4'))
+  expect(sounding.size).toBe(1)
+  await screen.unmount()
+  expect(sounding.size).toBe(0)
+  await hear()
+})
+
+test('two fingers take turns on a pad, which they do not leave', async () => {
+  const { hear, on } = await openKeys({ isDrums: true })
+  expect(on('C1')[1]).toBeGreaterThan(on('E1')[1])
+  expect(await hear(on('C1'))).toBe('C1')
+  expect(await hear(on('C1'), on('C1'))).toBe('-C1 C1')
+  expect(await hear(on('D1'), on('C1'))).toBe('')
+  expect(await hear(undefined, on('C1'))).toBe('')
+  expect(await hear()).toBe('-C1')
+})

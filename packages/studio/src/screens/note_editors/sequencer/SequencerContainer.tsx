@@ -1,0 +1,69 @@
+import { NotePlaybackController } from '@quavella/acp/audio/notes/NotePlaybackController'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { RootState } from '@quavella/freedux/RootState'
+import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import { TrackType } from '@quavella/qproject/TrackType'
+import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
+import { DynamicSizeSheet } from '../../../ui/modal/Modal.ts'
+import { showModal } from '../../../ui/modal/showModal.ts'
+import { SplitViewBottomScaffold } from '../../../ui/split_view/SplitViewBottomScaffold.tsx'
+import { useStream } from '../../../ui/store/useStream.ts'
+import { StoreContext } from '../../../ui/store/useSubState.ts'
+import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import { selectedRegion, selectedTrack } from '../../../song/workspace/scale.ts'
+import type { EditorProps } from '../../studio/editors/editorScreens.tsx'
+import { ClearStudioEditors, SetStudioSheet } from '../../../song/workspace/StudioState.ts'
+import { NoteEditorHeader } from '../NoteEditorHeader.tsx'
+import { SequencerSettings } from './SequencerSettings.tsx'
+import { StepSequencer } from './StepSequencer.tsx'
+
+function selectionOf(root: RootState) {
+  const { project } = root.get(ProjectState)
+  const area = root.get(CompositionAreaState)
+  return { track: selectedTrack(area, project), region: selectedRegion(area, project) }
+}
+
+/** Writes the notes of the selected region. */
+export function SequencerContainer({ session, editorController, trackId }: EditorProps) {
+  const { store, editors, needs } = session
+  const { track, region } = useStream(store.rootStateStream, selectionOf)
+  const openSettings = () =>
+    void showModal(
+      new DynamicSizeSheet((close) => (
+        <StoreContext value={store}>
+          <SequencerSettings hasScale={track?.type !== TrackType.drums} onClose={() => close()} />
+        </StoreContext>
+      )),
+    )
+  const openRepeatTool = async () => {
+    await editors.collapseAll()
+    await store.perform(new ClearStudioEditors().andThen(new SetStudioSheet('repeatTool')))
+  }
+  return (
+    <SplitViewBottomScaffold
+      editor="sequencer"
+      editorController={editorController}
+      header={
+        <NoteEditorHeader
+          trackId={trackId}
+          onClose={() => void editorController.collapseEditorView()}
+          onSettings={openSettings}
+        />
+      }
+      body={
+        track && region instanceof NoteRegion ? (
+          <StepSequencer
+            track={track}
+            region={region}
+            playback={needs.audioEngineService.getController(NotePlaybackController)}
+            positions={needs.transportService.transportPositionStream}
+            isTablet={needs.deviceService.isTablet}
+            onRepeat={openRepeatTool}
+          />
+        ) : (
+          <LoadIndicator />
+        )
+      }
+    />
+  )
+}

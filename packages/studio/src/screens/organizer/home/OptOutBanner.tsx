@@ -1,0 +1,41 @@
+import { useEffect, useState } from 'react'
+import type { Named } from '../../../services/Services.ts'
+import { t } from '../../../i18n/strings.ts'
+import { Button } from '../../../ui/controls/Button.tsx'
+import { useRouter } from '../../../ui/router/useRouter.ts'
+import styles from './Home.module.css'
+
+/** Whoever signed up later has never known another app. */
+const cutOff = new Date(2025, 9, 27)
+
+/** Offers those who knew the app before to go back to it, after they said why. */
+export function OptOutBanner({
+  studioToggleService,
+  trackingService,
+  userService,
+}: Named<'StudioToggleService' | 'TrackingService' | 'UserService'>) {
+  const { push } = useRouter()
+  const [isShown, setShown] = useState(false)
+  useEffect(() => {
+    userService.currentUser().then(
+      (user) => setShown(user?.created !== undefined && user.created < cutOff),
+      () => setShown(false),
+    )
+  }, [userService])
+  if (!isShown) return null
+
+  async function leave() {
+    trackingService.logEvent('mobile-native-beta-opt-out-banner', { action: 'leave' })
+    await push('/external_web_view', { page: 'nativeLeaveFeedback' })
+    await studioToggleService.toggle()
+  }
+
+  return (
+    <div className={styles.banner}>
+      {t.organizer.newVersionBanner}
+      <Button data-testid="switch-back-button" onPress={leave}>
+        {t.organizer.switchBack}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,85 @@
+import type { Named } from '../../../services/Services.ts'
+import type { ProjectListItemData } from '../../../song/projects/ProjectListService.ts'
+import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
+import { DynamicSizeSheet, Modal } from '../../../ui/modal/Modal.ts'
+import { showModal } from '../../../ui/modal/showModal.ts'
+import { StoreContext, useStore } from '../../../ui/store/useSubState.ts'
+import { FolderPicker } from './FolderPicker.tsx'
+import { DetailedPlayer } from '../../player/DetailedPlayer.tsx'
+import { FloatingPlayer } from '../../player/FloatingPlayer.tsx'
+import type { PlayerNeeds, usePlayer } from '../../player/usePlayer.ts'
+
+export type ListPlayerNeeds = PlayerNeeds &
+  Named<'DeviceService' | 'ExportService' | 'FoldersApi' | 'ProjectListService'>
+
+interface Props {
+  services: ListPlayerNeeds
+  player: ReturnType<typeof usePlayer>
+  onOpenStudio: (projectId: string) => void
+}
+
+/** What floats over a list of songs while one of them plays, and what opens from it. */
+export function ListPlayer({ services, player, onOpenStudio }: Props) {
+  const store = useStore()
+  const { audioPlayerHandler, deviceService, exportService, foldersApi, playlistPlaybackService } = services
+  const { isTablet } = deviceService
+
+  const openDetailed = (item: ProjectListItemData) =>
+    showModal(
+      Modal.fullscreenForDevice<void>(
+        (close) => (
+          <StoreContext value={store}>
+            <DetailedPlayer
+              services={services}
+              item={item}
+              onSkip={(direction) => void player.skip(direction)}
+              onClose={close}
+              onOpenStudio={onOpenStudio}
+              onExport={(projectId) => void exportService.showExportSheet(projectId)}
+              onMove={(projectId) => void openFolderPicker(projectId)}
+            />
+          </StoreContext>
+        ),
+        isTablet,
+      ),
+      { dialogConstraints: { maxHeight: 'calc(100% - 48px)' } },
+    )
+
+  const move = (projectId: string, folderId: number) =>
+    tellFailure(services.snackBarService, async () => {
+      await foldersApi.moveProject1(projectId, String(folderId))
+      // The song goes on, and its neighbours of before still follow it.
+      await playlistPlaybackService.prepareAdjacentAfterMove()
+      await services.projectListService.refreshFolderSearchSkeletons()
+    })
+
+  const moveToNew = (projectId: string, name: string) =>
+    tellFailure(services.snackBarService, async () => {
+      const { id } = await foldersApi.createFolder1(name)
+      if (id !== undefined) await move(projectId, id)
+    })
+
+  const openFolderPicker = (projectId: string) =>
+    showModal(
+      new DynamicSizeSheet<void>((close) => (
+        <StoreContext value={store}>
+          <FolderPicker
+            projectId={projectId}
+            isTablet={isTablet}
+            onMove={(folderId) => move(projectId, folderId)}
+            onMoveToNew={(name) => moveToNew(projectId, name)}
+            onClose={close}
+          />
+        </StoreContext>
+      )),
+    )
+
+  return (
+    <FloatingPlayer
+      player={audioPlayerHandler}
+      onStop={() => void playlistPlaybackService.stopPlayback()}
+      onSkip={(direction) => void player.skip(direction)}
+      onOpen={(item) => void openDetailed(item)}
+    />
+  )
+}

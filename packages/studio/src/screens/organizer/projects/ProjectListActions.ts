@@ -1,0 +1,133 @@
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { Named } from '../../../services/Services.ts'
+import type { Invite } from '../../../song/collaboration/InviteService.ts'
+import type { FolderSearchSkeleton, ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
+import { t } from '../../../i18n/strings.ts'
+import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
+import type { Navigator } from '../../../ui/router/useRouter.ts'
+import { isNewcomer } from '../../../song/loop_onboarding/isNewcomer.ts'
+import { renameFolder, renameProject } from '../../../song/projects/namePrompts.tsx'
+import { askAboutDiscussions, askAboutInvite, confirmDelete } from './questions.tsx'
+
+export type ProjectListActionNeeds = Named<
+  | 'AudioEngineService'
+  | 'DeviceService'
+  | 'DiscussionService'
+  | 'ErrorReportingService'
+  | 'ExportService'
+  | 'FoldersApi'
+  | 'InviteService'
+  | 'LoopOnboardingStateMachine'
+  | 'PlaylistPlaybackService'
+  | 'ProjectListService'
+  | 'SnackBarService'
+  | 'TrackingService'
+>
+
+/** The list from which they are done. */
+interface Place {
+  readonly push: Navigator['push']
+  readonly folderId: number | undefined
+  readonly refresh: () => Promise<void>
+  /** Not once the user has gone elsewhere. */
+  readonly isShown: () => boolean
+}
+
+/** What one does with the projects, folders and invites of a list. Whatever changes them, the list is asked for anew. */
+export class ProjectListActions {
+  private readonly services: ProjectListActionNeeds
+  private readonly place: Place
+
+  constructor(services: ProjectListActionNeeds, place: Place) {
+    this.services = services
+    this.place = place
+  }
+
+  readonly openStudio = async (projectId: string): Promise<void> => {
+    await this.services.playlistPlaybackService.stopPlayback()
+    await this.place.push('/studio', { projectId })
+    await this.place.refresh()
+  }
+
+  readonly create = (): Promise<boolean> =>
+    tellFailure(this.services.snackBarService, async () => {
+      const { foldersApi, loopOnboardingStateMachine, projectListService, trackingService } = this.services
+      loopOnboardingStateMachine.registerProjectCreated(isNewcomer(this.store.rootStateStream.value))
+      const id = await projectListService.createProject()
+      if (this.place.folderId !== undefined) await foldersApi.moveProject1(id, String(this.place.folderId))
+      trackingService.logEvent('New project')
+      await this.openStudio(id)
+    })
+
+  /** Asks first if there is something in the project that the studio doesn't show. */
+  readonly open = async ({ id }: ProjectSearchSkeleton): Promise<void> => {
+    const hasDiscussions = await this.hasDiscussions(id)
+    if (!this.place.isShown() || (hasDiscussions && !(await askAboutDiscussions()))) return
+    await this.openStudio(id)
+  }
+
+  readonly export = ({ id }: ProjectSearchSkeleton): void =>
+    void this.services.exportService.showExportSheet(id)
+
+  readonly rename = ({ id, title }: ProjectSearchSkeleton): void =>
+    void renameProject(title, this.isTablet, (name) =>
+      this.change(() => this.services.projectListService.renameProject(id, name)),
+    )
+
+  readonly delete = ({ id, title }: ProjectSearchSkeleton): void =>
+    void confirmDelete(title, () => this.change(() => this.services.projectListService.deleteProject(id)))
+
+  readonly renameFolder = ({ id, name }: FolderSearchSkeleton): void =>
+    void renameFolder(name, this.isTablet, (next) =>
+      this.change(() => this.services.foldersApi.updateFolder1(id, { name: next })),
+    )
+
+  readonly answer = (invite: Invite): void => void askAboutInvite(invite, this.accept, this.decline)
+
+  private get store(): BaseStore {
+    return this.services.audioEngineService.store
+  }
+
+  private get isTablet(): boolean {
+    return this.services.deviceService.isTablet
+  }
+
+  private change(work: () => Promise<unknown>): Promise<boolean> {
+    return tellFailure(this.services.snackBarService, async () => {
+      await work()
+      await this.place.refresh()
+    })
+  }
+
+  private async hasDiscussions(projectId: string): Promise<boolean> {
+    const { discussionService, errorReportingService } = this.services
+    try {
+      return await discussionService.projectHasRegionDiscussions(projectId)
+    } catch (error) {
+      errorReportingService.reportException(error)
+      return false
+    }
+  }
+
+  private readonly accept = async ({ id, project }: Invite): Promise<void> => {
+    const { inviteService, snackBarService, trackingService } = this.services
+    try {
+      await inviteService.acceptInvite(id)
+    } catch (error) {
+      return snackBarService.showSnackBarAndReportError(t.collaborator.failedToAcceptInvite, error)
+    }
+    trackingService.logEvent('Invite', { action: 'Accepted' })
+    await this.openStudio(project.id)
+  }
+
+  private readonly decline = async ({ id }: Invite): Promise<void> => {
+    const { inviteService, snackBarService, trackingService } = this.services
+    try {
+      await inviteService.declineInvite(id)
+    } catch (error) {
+      return snackBarService.showSnackBarAndReportError(t.collaborator.failedToDeclineInvite, error)
+    }
+    trackingService.logEvent('Invite', { action: 'Rejected' })
+    await this.place.refresh()
+  }
+}

@@ -1,0 +1,121 @@
+import { pause } from '@quavella/acp/sync/pause'
+import { simpleBackoff } from '@quavella/qutils/TaskRetry'
+import { useCallback, useState } from 'react'
+import type { ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
+import { isMixed, type ProjectListService } from '../../../song/projects/ProjectListService.ts'
+import { t } from '../../../i18n/strings.ts'
+import { RoundIconButton } from '../../../ui/controls/RoundIconButton.tsx'
+import { ListRow } from '../../../ui/lists/ListRow.tsx'
+import { SwipeRow } from '../../../ui/swipe/SwipeRow.tsx'
+import { formatTime } from '../../../ui/throttle/time.ts'
+import type { ProjectListActions } from './ProjectListActions.ts'
+import { ProjectPreview } from './ProjectPreview.tsx'
+import styles from './Projects.module.css'
+
+interface Props {
+  project: ProjectSearchSkeleton
+  /** How often the list was asked for anew. */
+  refreshes: number
+  isPlaying: boolean
+  actions: Pick<ProjectListActions, 'open' | 'export' | 'rename' | 'delete'>
+  onTogglePlay: () => void
+  projectListService: Pick<ProjectListService, 'getKnownItemData' | 'fetchProjectListItemData'>
+}
+
+/** Rows that only fly past ask for nothing. */
+const patience = 500
+/** In milliseconds: how often to ask while the song is being mixed, and the longest pause while it is not. */
+const [firstPause, longestPause] = [4000, 60_000]
+
+/**
+ * What the service tells of the project, and the `ref` of an element: it is asked while that is in view, and after each
+ * refresh again.
+ */
+function useItemData(projectId: string, refreshes: number, service: Props['projectListService']) {
+  const [item, setItem] = useState(() => service.getKnownItemData(projectId))
+  const askInView = useCallback(
+    (element: Element | null) => {
+      if (!element) return
+      async function ask({ signal }: AbortController) {
+        await pause(patience, signal)
+        let delay = firstPause
+        while (!signal.aborted) {
+          // Without a connection the row makes do with its title.
+          const found = await service.fetchProjectListItemData(projectId).catch(() => undefined)
+          if (signal.aborted) return
+          if (found) setItem(found)
+          if (found && isMixed(found)) return
+          await pause(delay, signal)
+          delay = found?.mixStatus === 'rendering' ? firstPause : simpleBackoff(delay, longestPause)
+        }
+      }
+      let visit = new AbortController()
+      const view = new IntersectionObserver((entries) => {
+        visit.abort()
+        visit = new AbortController()
+        if (entries.at(-1)?.isIntersecting) void ask(visit)
+      })
+      view.observe(element)
+      return () => {
+        view.disconnect()
+        visit.abort()
+      }
+    },
+    // A new `ref` begins anew.
+    [projectId, refreshes, service],
+  )
+  return [item, askInView] as const
+}
+
+export function ProjectRow({
+  project,
+  refreshes,
+  isPlaying,
+  actions,
+  onTogglePlay,
+  projectListService,
+}: Props) {
+  const [item, askInView] = useItemData(project.id, refreshes, projectListService)
+  const swipeActions = [
+    {
+      label: t.organizer.export,
+      icon: 'download',
+      themeSet: 'purpleRain',
+      onPress: () => actions.export(project),
+    },
+    { label: t.organizer.rename, icon: 'name', themeSet: 'maroon', onPress: () => actions.rename(project) },
+    {
+      label: t.organizer.delete,
+      icon: 'delete',
+      themeSet: 'negative',
+      onPress: () => actions.delete(project),
+    },
+  ] as const
+  return (
+    <SwipeRow actions={item ? swipeActions : []}>
+      <ListRow
+        className={`${styles.row}`}
+        data-testid={`project_${project.id}`}
+        aria-label={t.organizer.projectRowLabel({ name: project.title })}
+        title={project.title}
+        start={
+          <RoundIconButton
+            icon={isPlaying ? 'stop' : 'play'}
+            tooltip={isPlaying ? t.studio.pause : t.studio.play}
+            onPress={item?.mixStatus === 'ready' ? onTogglePlay : undefined}
+          />
+        }
+        end={
+          <>
+            <ProjectPreview item={item} />
+            <span ref={askInView} className={styles.duration}>
+              {formatTime(Math.round(item?.mixDuration ?? 0))}
+            </span>
+          </>
+        }
+        minimumDuration={1000}
+        onPress={() => actions.open(project)}
+      />
+    </SwipeRow>
+  )
+}

@@ -1,0 +1,139 @@
+import { type CSSProperties, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import type { Named } from '../../services/Services.ts'
+import type { SkipDirection } from '../../song/playlist/AudioPlayerHandler.ts'
+import { type PlaylistRepeatMode, PlaylistState } from '../../song/playlist/PlaylistState.ts'
+import type { ProjectListItemData } from '../../song/projects/ProjectListService.ts'
+import { t } from '../../i18n/strings.ts'
+import { Button } from '../../ui/controls/Button.tsx'
+import { IconButton } from '../../ui/controls/IconButton.tsx'
+import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'
+import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
+import { useModalTitleId } from '../../ui/controls/useModalTitleId.ts'
+import { useSubState } from '../../ui/store/useSubState.ts'
+import { TransportPosition } from '../../ui/throttle/TransportPosition.tsx'
+import { connectTimeline } from '../arranger/timeline/connectTimeline.ts'
+import { TimelineCanvas } from '../arranger/timeline/TimelineCanvas.tsx'
+import styles from './Player.module.css'
+import { SongTimeline } from './SongTimeline.ts'
+import { tintOf } from './tintOf.ts'
+import { useIsPlaying } from './usePlayer.ts'
+
+interface Props {
+  services: Named<'AudioPlayerHandler' | 'PlaylistPlaybackService' | 'SnackBarService'>
+  /** The one to begin with: others may follow it. */
+  item: ProjectListItemData
+  onSkip: (direction: SkipDirection) => void
+  onClose: () => void
+  onOpenStudio: (projectId: string) => void
+  onExport: (projectId: string) => void
+  onMove: (projectId: string) => void
+}
+
+/** What a press on the button does next. */
+const repeatTooltips: Readonly<Record<PlaylistRepeatMode, () => string>> = {
+  none: () => t.organizer.enableRepeat,
+  all: () => t.organizer.enableRepeatSingle,
+  single: () => t.organizer.disableRepeat,
+}
+
+/** A finished song with all its tracks: to listen to, to move through, and to go on with. */
+export function DetailedPlayer({ services, item: first, onSkip, onClose, ...actions }: Props) {
+  const { audioPlayerHandler: player, playlistPlaybackService: playlist } = services
+  const { currentItem = first, repeatMode } = useSubState(PlaylistState)
+  const { project, mixDuration = 0 } = currentItem
+  const [song] = useState(() => new SongTimeline(services, first))
+  const isPlaying = useIsPlaying(player)
+  const isScrubbing = useSyncExternalStore(
+    (onChange) => song.scrubs.add(onChange),
+    () => song.isScrubbing,
+  )
+  const isGoing = isPlaying || isScrubbing
+  const picture = useRef<HTMLDivElement>(null)
+
+  useEffect(() => song.show(currentItem), [song, currentItem])
+  useEffect(() => {
+    const stops = [
+      song.connect(),
+      connectTimeline(picture.current as HTMLElement, song.timeline, { onTap() {}, onLongPress() {} }),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+      playlist.clearPendingAdjacent()
+    }
+  }, [song, playlist])
+
+  function togglePlay() {
+    if (isScrubbing) song.letGo()
+    else if (isPlaying) player.pause()
+    else void tellFailure(services.snackBarService, () => player.play())
+  }
+  function openStudio() {
+    if (isGoing) togglePlay()
+    onClose()
+    actions.onOpenStudio(project.id)
+  }
+
+  return (
+    <div className={styles.detailed} style={{ '--tint': tintOf(project) } as CSSProperties}>
+      <header className={styles.bar}>
+        <IconButton icon="chevronDown" aria-label={t.audioProducer.close} onPress={onClose} />
+        <div className={styles.heading}>
+          <h1 id={useModalTitleId()} className={styles.title}>
+            {project.title}
+          </h1>
+          <TransportPosition positions={player.positionStream} duration={Math.round(mixDuration)} />
+        </div>
+        <IconButton
+          icon="folderOpen"
+          aria-label={t.organizer.moveToFolder}
+          data-testid="detailed-player-folder-button"
+          onPress={() => actions.onMove(project.id)}
+        />
+        <Button
+          size="small"
+          icon="download"
+          data-testid="detailed-player-export-button"
+          onPress={() => actions.onExport(project.id)}
+        >
+          {t.organizer.export}
+        </Button>
+      </header>
+      <div ref={picture} className={styles.picture}>
+        <TimelineCanvas timeline={song.timeline} />
+      </div>
+      <div className={styles.open}>
+        <Button primary onPress={openStudio}>
+          {t.organizer.openProject}
+        </Button>
+      </div>
+      <div className={styles.controls}>
+        <RoundIconButton
+          icon="backToStart"
+          tooltip={t.studio.goToStart}
+          data-testid="rewind-button"
+          onPress={() => onSkip('previous')}
+        />
+        <RoundIconButton
+          icon={isGoing ? 'pause' : 'play'}
+          tooltip={isGoing ? t.studio.pause : t.studio.play}
+          data-testid="play-button"
+          onPress={togglePlay}
+        />
+        <RoundIconButton
+          icon="backToStart"
+          className={styles.forward}
+          aria-label={t.common.next}
+          data-testid="forward-button"
+          onPress={() => onSkip('next')}
+        />
+        <RoundIconButton
+          icon={repeatMode === 'single' ? 'cycleOne' : 'cycle'}
+          themeSet={repeatMode === 'none' ? undefined : 'primary'}
+          tooltip={repeatTooltips[repeatMode]()}
+          data-testid="repeat-button"
+          onPress={() => void playlist.cycleRepeatMode()}
+        />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,113 @@
+import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { AudioPlayerHandler, SkipDirection } from '../../song/playlist/AudioPlayerHandler.ts'
+import { PlaylistState } from '../../song/playlist/PlaylistState.ts'
+import type { ProjectListItemData } from '../../song/projects/ProjectListService.ts'
+import { t } from '../../i18n/strings.ts'
+import { Pressable } from '../../ui/controls/Pressable.tsx'
+import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'
+import { connectGestures } from '../../ui/gestures/connectGestures.ts'
+import { Gestures, type Point } from '../../ui/gestures/Gestures.ts'
+import { useSubState } from '../../ui/store/useSubState.ts'
+import { TransportPosition } from '../../ui/throttle/TransportPosition.tsx'
+import styles from './Player.module.css'
+import { TrackLanes } from './TrackLanes.tsx'
+import { tintOf } from './tintOf.ts'
+
+interface Props {
+  player: AudioPlayerHandler
+  onStop: (projectId: string) => void
+  onSkip: (direction: SkipDirection) => void
+  onOpen: (item: ProjectListItemData) => void
+}
+
+/**
+ * Says over a list what one listens to. A swipe to the side plays a neighbour, one down stops, one up or a tap opens
+ * the whole player.
+ */
+export function FloatingPlayer({ player, onStop, onSkip, onOpen }: Props) {
+  const { currentItem, isFloatingPlayerVisible } = useSubState(PlaylistState)
+  // It leaves with the song that it had.
+  const [item, setItem] = useState(currentItem)
+  if (currentItem && currentItem !== item) setItem(currentItem)
+  if (!item) return null
+  const { project, mixDuration = 0 } = item
+  return (
+    <div
+      className={styles.floating}
+      data-visible={isFloatingPlayerVisible || undefined}
+      inert={!isFloatingPlayerVisible}
+      style={{ '--tint': tintOf(project) } as CSSProperties}
+      data-testid={`floating-player-${project.id}`}
+    >
+      <Swipeable onSkip={onSkip} onDown={() => onStop(project.id)} onUp={() => onOpen(item)}>
+        <RoundIconButton icon="stop" tooltip={t.studio.pause} onPress={() => onStop(project.id)} />
+        <Pressable className={styles.song} onPress={() => onOpen(item)}>
+          <span className={styles.title}>{project.title}</span>
+          <TransportPosition positions={player.positionStream} duration={Math.round(mixDuration)} />
+        </Pressable>
+        <div className={styles.lanes} aria-hidden="true">
+          <TrackLanes item={item} />
+          <Playhead player={player} duration={mixDuration} />
+        </div>
+      </Swipeable>
+    </div>
+  )
+}
+
+function Playhead({ player, duration }: { player: AudioPlayerHandler; duration: number }) {
+  const line = useRef<HTMLSpanElement>(null)
+  useEffect(() => {
+    const subscription = player.positionStream.subscribe((seconds) => {
+      if (line.current) line.current.style.left = `${duration > 0 ? (seconds / duration) * 100 : 0}%`
+    })
+    return () => subscription.unsubscribe()
+  }, [player, duration])
+  return <span ref={line} className={styles.playhead} />
+}
+
+interface SwipeableProps {
+  onSkip: Props['onSkip']
+  onUp: () => void
+  onDown: () => void
+  children: React.ReactNode
+}
+
+/** In pixels: a finger that goes less far changes its mind. */
+const leastSwipe = 40
+
+/** Follows the finger, and springs back. */
+function Swipeable({ onSkip, onUp, onDown, children }: SwipeableProps) {
+  const frame = useRef<HTMLDivElement>(null)
+  const act = useEffectEvent(({ x, y }: Point) => {
+    if (Math.max(Math.abs(x), Math.abs(y)) < leastSwipe) return
+    if (Math.abs(x) > Math.abs(y)) onSkip(x < 0 ? 'next' : 'previous')
+    else if (y > 0) onDown()
+    else onUp()
+  })
+  useEffect(() => {
+    const element = frame.current as HTMLElement
+    let moved: Point = { x: 0, y: 0 }
+    const gestures = new Gestures({
+      onDragStart() {
+        moved = { x: 0, y: 0 }
+        element.toggleAttribute('data-held', true)
+      },
+      onDrag({ x, y }) {
+        moved = { x: moved.x + x, y: moved.y + y }
+        const isSideways = Math.abs(moved.x) > Math.abs(moved.y)
+        element.style.translate = isSideways ? `${moved.x}px` : `0 ${moved.y / 2}px`
+      },
+      onDragEnd() {
+        element.removeAttribute('data-held')
+        element.style.translate = ''
+        act(moved)
+      },
+    })
+    return connectGestures(element, gestures)
+  }, [])
+  return (
+    <div ref={frame} className={styles.swipeable}>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,69 @@
+import { WavWriter } from '@quavella/acp_platform/audio_files/WavWriter'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { Project } from '@quavella/qproject/project/Project'
+import { expect, onTestFinished, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { AudioPlayerHandler } from '../../song/playlist/AudioPlayerHandler.ts'
+import { openSong, recording } from '../../testing/studioStore.ts'
+import { TimelineCanvas } from '../arranger/timeline/TimelineCanvas.tsx'
+import { SongTimeline } from './SongTimeline.ts'
+
+const mixDuration = 20
+
+function showSong(player: AudioPlayerHandler, project: Project) {
+  const parts = {
+    audioPlayerHandler: player,
+    playlistPlaybackService: { async setFloatingPlayerVisibilitySuppressed() {} },
+    snackBarService: {
+      showSnackBarAndReportError(_: string, error: unknown) {
+        throw error
+      },
+    },
+  }
+  return new SongTimeline(parts, { project, mixStatus: 'ready', mixDuration, coverPhotoIconUrl: undefined })
+}
+
+test('a song that is held stands still, and goes on from there, also when its picture closes', async () => {
+  const player = new AudioPlayerHandler()
+  onTestFinished(() => player.pause())
+  const silence = WavWriter.encode(BufferAudioBlob.create(mixDuration * 8000, 1, 8000))
+  player.setUrl(URL.createObjectURL(silence), { title: 'Silence' })
+  // Pages may make sounds once somebody has touched them.
+  await userEvent.click(document.body)
+  await player.play()
+
+  const song = showSong(player, Project.empty)
+  song.timeline.resize(200, 100)
+  const close = song.connect()
+  const { horizontal } = song.timeline
+  const hold = (seconds: number) => {
+    horizontal.beginDrag()
+    horizontal.dragBy(seconds * song.timeline.pixelsPerSecond - horizontal.offset)
+    expect(player.isPlaying).toBe(false)
+  }
+  hold(5)
+  horizontal.endDrag(0)
+  await expect.poll(() => player.isPlaying && player.position).toBeGreaterThanOrEqual(5)
+  hold(12)
+  close()
+  await expect.poll(() => player.isPlaying && player.position).toBeGreaterThanOrEqual(12)
+  await expect.poll(() => song.isScrubbing).toBe(false)
+})
+
+test('the picture of a song at rest is not painted again and again', async () => {
+  const { project } = await openSong({ voice: { verse: recording() } })
+  const { timeline } = showSong(new AudioPlayerHandler(), project())
+  await render(
+    <div style={{ width: 200, height: 100 }}>
+      <TimelineCanvas timeline={timeline} />
+    </div>,
+  )
+  await expect.poll(() => timeline.width).toBe(200)
+  const nextFrame = () => new Promise(requestAnimationFrame)
+  for (let frame = 0; frame < 5; frame++) await nextFrame()
+  let paintings = 0
+  timeline.changes.add(() => paintings++)
+  for (let frame = 0; frame < 5; frame++) await nextFrame()
+  expect(paintings).toBe(0)
+})

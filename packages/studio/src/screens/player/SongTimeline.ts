@@ -1,0 +1,93 @@
+import type { AudioPlayerHandler } from '../../song/playlist/AudioPlayerHandler.ts'
+import type { PlaylistPlaybackService } from '../../song/playlist/PlaylistPlaybackService.ts'
+import type { ProjectListItemData } from '../../song/projects/ProjectListService.ts'
+import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
+import { Listeners } from '@quavella/qutils/Listeners'
+import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
+import { CompositionAreaState } from '../../song/workspace/CompositionAreaState.ts'
+import { Timeline, type TimelineContent } from '../arranger/timeline/Timeline.ts'
+
+interface Parts {
+  readonly audioPlayerHandler: AudioPlayerHandler
+  readonly playlistPlaybackService: Pick<PlaylistPlaybackService, 'setFloatingPlayerVisibilitySuppressed'>
+  readonly snackBarService: Pick<SnackBarService, 'showSnackBarAndReportError'>
+}
+
+/** The whole mix is as wide as the view. */
+function contentOf({ project, mixDuration = 0 }: ProjectListItemData): TimelineContent {
+  const { empty } = CompositionAreaState
+  return {
+    project,
+    area: mixDuration > 0 ? empty.copy({ viewportInSeconds: mixDuration }) : empty,
+    topEditor: undefined,
+    openSheet: undefined,
+    cycle: undefined,
+    peaks: undefined,
+  }
+}
+
+/** The picture of a finished song, which moves as it plays. A finger that drags it holds the song and moves it. */
+export class SongTimeline {
+  readonly timeline: Timeline
+  readonly scrubs = new Listeners()
+  private readonly parts: Parts
+  /** A finger holds a song that was playing. */
+  isScrubbing = false
+
+  constructor(parts: Parts, item: ProjectListItemData) {
+    this.parts = parts
+    this.timeline = new Timeline(contentOf(item), { hasRuler: false })
+  }
+
+  show(item: ProjectListItemData): void {
+    this.timeline.show(contentOf(item))
+  }
+
+  /** Answers how to stop, which lets a song go on that is still held. */
+  connect(): () => void {
+    const { timeline } = this
+    const { horizontal } = timeline
+    const { audioPlayerHandler: player, playlistPlaybackService } = this.parts
+    const follow = (seconds: number) => {
+      if (!horizontal.isScrolling) timeline.showTime(seconds)
+    }
+    const positions = player.positionStream.subscribe(follow)
+    const stops = [
+      timeline.follow(),
+      horizontal.onStart(() => this.beginScroll()),
+      horizontal.onEnd(() => void this.endScroll()),
+    ]
+    return () => {
+      positions.unsubscribe()
+      for (const stop of stops) stop()
+      if (this.isScrubbing) void this.endScroll()
+      void playlistPlaybackService.setFloatingPlayerVisibilitySuppressed(false)
+    }
+  }
+
+  /** The song stays where it is held, and no longer goes on by itself. */
+  letGo(): void {
+    this.setScrubbing(false)
+  }
+
+  private setScrubbing(isScrubbing: boolean): void {
+    this.isScrubbing = isScrubbing
+    this.scrubs.call()
+    void this.parts.playlistPlaybackService.setFloatingPlayerVisibilitySuppressed(isScrubbing)
+  }
+
+  private beginScroll(): void {
+    const { audioPlayerHandler: player } = this.parts
+    if (!player.isPlaying) return
+    this.setScrubbing(true)
+    player.pause()
+  }
+
+  private async endScroll(): Promise<void> {
+    const { audioPlayerHandler: player, snackBarService } = this.parts
+    player.seek(Math.max(0, this.timeline.seconds))
+    if (!this.isScrubbing) return
+    await tellFailure(snackBarService, () => player.play())
+    this.setScrubbing(false)
+  }
+}

@@ -1,0 +1,175 @@
+import { PresetsState } from '@quavella/acp/presets/PresetsState'
+import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { StorageKey } from '@quavella/acp/storage/StorageApi'
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import { projectOf } from '@quavella/acp/testing/projectStore'
+import { SetUser, type User } from '@quavella/acp/user/UserState'
+import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
+import { Slice } from '@quavella/freedux/Slice'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { Project } from '@quavella/qproject/project/Project'
+import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { TakeKeeper, TakeWriter } from '../../song/recording/TakeKeeper.ts'
+import { QuickRecordButton } from './QuickRecordButton.tsx'
+import type { QuickRecordingNeeds } from './QuickRecordingSession.ts'
+
+class VoiceSound extends Slice {
+  override readonly subStates = [
+    new PresetsState({
+      views: PresetsState.empty.views.add('public', [Preset.empty.copy({ id: 'FZ9ueH6lSou5VCuZGPxYtA' })]),
+    }),
+  ]
+}
+
+const song = (id: string) => Project.empty.copy({ id, version: 1 })
+
+let getUserMedia: MockInstance<MediaDevices['getUserMedia']>
+beforeEach(() => {
+  getUserMedia = vi.spyOn(navigator.mediaDevices, 'getUserMedia')
+})
+afterEach(() => vi.restoreAllMocks())
+
+/** How many microphones are on. */
+async function listening() {
+  const streams = await Promise.all(getUserMedia.mock.results.map(({ value }) => value as MediaStream))
+  return streams.flatMap((stream) => stream.getTracks()).filter(({ readyState }) => readyState === 'live')
+    .length
+}
+
+async function openPage() {
+  const { store } = await createHistoryStore(new VoiceSound())
+  const logIn = (id: number) => store.perform(new SetUser({ id } as User))
+  await logIn(5)
+  const storageManagerFactory = new MemoryFiles()
+  const permissionService = { requestMicrophonePermission: vi.fn(async () => true) }
+  const projectListService = {
+    createProject: vi.fn(async (_title: string) => 'idea'),
+    renameProject: vi.fn(async () => {}),
+    refreshFolderSearchSkeletons: vi.fn(async () => {}),
+  }
+  const services = {
+    audioEngineService: { store },
+    errorReportingService: { reportException: vi.fn() },
+    permissionService,
+    projectListService,
+    snackBarService: { showSnackBarAndReportError: vi.fn() },
+    storageManagerFactory,
+    takeKeeper: new TakeKeeper({ storageManagerFactory }),
+  }
+  const onSaved = vi.fn()
+  const show = () =>
+    render(<QuickRecordButton services={services as unknown as QuickRecordingNeeds} onSaved={onSaved} />)
+  const open = (project: Project) => store.perform(new SetProject(project), 'local')
+  return { ...services, store, logIn, open, onSaved, show, screen: await show() }
+}
+
+const record = () => page.getByTestId('quick-record-button-tap-target').click()
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+const hasLevels = () =>
+  expect.poll(() => page.getByTestId('amplitude-row').element().children.length).toBeGreaterThan(9)
+
+test('a microphone that comes after the panel was closed is let go', async () => {
+  const { permissionService } = await openPage()
+  const permission = Promise.withResolvers<boolean>()
+  permissionService.requestMicrophonePermission.mockReturnValueOnce(permission.promise)
+  await record()
+  await press('Delete')
+  permission.resolve(true)
+  await record()
+  await press('Stop recording')
+  await expect.poll(listening).toBe(0)
+})
+
+test('there is one microphone, however often somebody asks for it while it opens', async () => {
+  const { permissionService } = await openPage()
+  const permission = Promise.withResolvers<boolean>()
+  permissionService.requestMicrophonePermission.mockReturnValue(permission.promise)
+  await record()
+  await press('Start recording')
+  permission.resolve(true)
+  await hasLevels()
+  expect(await listening()).toBe(1)
+})
+
+test('an idea whose page is left waits there for a name, and for nobody else', async () => {
+  const { screen, show, logIn } = await openPage()
+  const isKept = () => expect.poll(async () => (await navigator.locks.query()).held).toEqual([])
+  const name = page.getByRole('textbox')
+  await record()
+  await hasLevels()
+  await screen.unmount()
+  expect(await listening()).toBe(0)
+  for (let visit = 0; visit < 2; visit++) {
+    await isKept()
+    const { unmount } = await show()
+    await expect.element(name).toBeVisible()
+    await unmount()
+  }
+  await logIn(6)
+  await show()
+  await record()
+  await expect.element(page.getByRole('button', { name: 'Stop recording' })).toBeVisible()
+  expect(name.query()).toBeNull()
+})
+
+test('an idea that could not be saved waits there under its name', async () => {
+  const { screen, show, open, projectListService, snackBarService, onSaved } = await openPage()
+  await record()
+  await hasLevels()
+  await press('Stop recording')
+  const name = page.getByRole('textbox')
+  await name.fill('Rain on the roof')
+  projectListService.createProject.mockRejectedValueOnce(new Error('offline'))
+  await press('Save')
+  await vi.waitFor(() => expect(snackBarService.showSnackBarAndReportError).toHaveBeenCalled())
+  await screen.unmount()
+  await expect.poll(async () => (await navigator.locks.query()).held).toEqual([])
+  await show()
+  await expect.element(name).toHaveValue('Rain on the roof')
+  await press('Save')
+  await vi.waitFor(() => expect(projectListService.createProject).toHaveBeenCalledTimes(2))
+  await open(song('idea'))
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
+  expect(projectListService.createProject).toHaveBeenLastCalledWith('Rain on the roof')
+})
+
+test('what is left of an idea that cannot be read keeps nobody from recording', async () => {
+  const { screen, show, storageManagerFactory, errorReportingService } = await openPage()
+  const files = storageManagerFactory.getProjectStorageManager('ideas-5').getFileStorage('project')
+  await files.write(new StorageKey('takes', 'broken', 'about'), new Blob(['{']))
+  await screen.unmount()
+  await show()
+  await expect.poll(() => errorReportingService.reportException.mock.calls.length).toBe(1)
+  await record()
+  await hasLevels()
+})
+
+test('an idea goes into no other song that is opened while it is saved', async () => {
+  const { open, store, storageManagerFactory, projectListService, onSaved, snackBarService } =
+    await openPage()
+  await record()
+  await hasLevels()
+  await press('Stop recording')
+  const storage = storageManagerFactory.getProjectStorageManager('idea')
+  const keep = storage.storeAudioBytes.bind(storage)
+  vi.spyOn(storage, 'storeAudioBytes').mockImplementationOnce(async (...audio) => {
+    await open(song('other'))
+    return keep(...audio)
+  })
+  await press('Save')
+  await expect.poll(() => projectOf(store).id).toBe('idea')
+  await open(song('idea'))
+  await vi.waitFor(() => expect(snackBarService.showSnackBarAndReportError).toHaveBeenCalled())
+  expect(projectOf(store)).toMatchObject({ id: 'other', audioRegions: [] })
+  expect(onSaved).not.toHaveBeenCalled()
+  // Nothing is lost, and what the device had of it goes once.
+  const forget = vi.spyOn(TakeWriter.prototype, 'forget')
+  projectListService.refreshFolderSearchSkeletons.mockRejectedValueOnce(new Error('offline'))
+  await press('Save')
+  await open(song('idea'))
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
+  expect(projectOf(store).audioRegions).toHaveLength(1)
+  expect(forget).toHaveBeenCalledTimes(1)
+})

@@ -1,0 +1,249 @@
+import { PresetsState } from '@quavella/acp/presets/PresetsState'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { GetProject, LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { UserState } from '@quavella/acp/user/UserState'
+import { keepWithProject } from '@quavella/acp/user_audio/audioFiles'
+import { DeviceRecorder, type SoundBlock } from '@quavella/acp_platform/recorder/DeviceRecorder'
+import { program } from '@quavella/freedux/Command'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { AudioData } from '@quavella/qproject/content/AudioData'
+import { TrackType } from '@quavella/qproject/TrackType'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { BehaviorSubject, filter, firstValueFrom, timeout } from 'rxjs'
+import type { Named } from '../../services/Services.ts'
+import { onlyIn } from '../../song/edit/onlyIn.ts'
+import type { Take } from '../../song/recording/Take.ts'
+import type { TakeWriter } from '../../song/recording/TakeKeeper.ts'
+import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
+
+export type QuickRecordingNeeds = Named<
+  | 'AudioEngineService'
+  | 'ErrorReportingService'
+  | 'PermissionService'
+  | 'ProjectListService'
+  | 'SnackBarService'
+  | 'StorageManagerFactory'
+  | 'TakeKeeper'
+>
+
+export interface QuickRecordingState {
+  readonly stage: 'waiting' | 'recording' | 'naming' | 'saving'
+  /** Of the latest sound, in decibels below full scale. */
+  readonly levels: readonly number[]
+}
+
+const place = { trackId: '', startPosition: 0, latency: 0 }
+const name = 'Recording'
+const mostLevels = 50
+/** In milliseconds. */
+const longestOpening = 30_000
+
+/** Records an idea before there is a song for it, and makes a song of it. */
+export class QuickRecordingSession {
+  readonly state = new BehaviorSubject<QuickRecordingState>({ stage: 'waiting', levels: [] })
+  private readonly services: QuickRecordingNeeds
+  /** Stands for the recording that runs or is about to begin. */
+  private attempt: symbol | undefined
+  private recorder: DeviceRecorder | undefined
+  private writer: TakeWriter | undefined
+  private blocks: SoundBlock[] = []
+  private take: Take | undefined
+  /** A project that was made for the take, which is not in it yet. */
+  private projectId: string | undefined
+  /** Answers for an idea that was found: whether the user is done with it. */
+  private settle: ((isDone: boolean) => void) | undefined
+  private isOnScreen = false
+
+  constructor(services: QuickRecordingNeeds) {
+    this.services = services
+  }
+
+  /**
+   * Looks for ideas that a page left behind as it ended, one after the other. Answers how to leave: what has no name
+   * yet then waits for the next visit.
+   */
+  connect(onFound: () => void): () => void {
+    this.isOnScreen = true
+    void this.recover(onFound)
+    return () => {
+      this.isOnScreen = false
+      void this.end((writer) => writer.leave())
+      this.settle?.(false)
+    }
+  }
+
+  /** What the user has called the idea already, at an earlier try to save it. */
+  get title(): string | undefined {
+    return this.take?.name
+  }
+
+  readonly toggle = async (): Promise<void> => {
+    if (this.recorder) return this.stop()
+    // Somebody asks again while the microphone opens.
+    if (this.attempt) return
+    const attempt = Symbol('recording')
+    this.attempt = attempt
+    await tellFailure(this.services.snackBarService, () => this.record(attempt))
+    if (this.attempt === attempt && !this.recorder) this.attempt = undefined
+  }
+
+  /** The idea is not worth keeping. */
+  readonly discard = (): Promise<void> => this.end((writer) => writer.forget())
+
+  /** Discards what there is, and goes on to what else was found. */
+  async close(): Promise<void> {
+    await this.discard()
+    this.settle?.(true)
+  }
+
+  /**
+   * Answers the id of a new project with the take, unless the user has gone elsewhere meanwhile. A failure leaves
+   * everything for another try.
+   */
+  async save(title: string): Promise<string | undefined> {
+    const { take, writer } = this
+    if (!take || this.state.value.stage === 'saving') return undefined
+    const isWanted = () => this.take === take
+    this.show('saving')
+    let saved: string | undefined
+    const isDone = await tellFailure(this.services.snackBarService, async () => {
+      await this.services.takeKeeper.name(this.ideasId, take.id, title)
+      const projectId = await this.findProject(title)
+      if (!isWanted()) return
+      this.projectId = projectId
+      await this.fill(projectId, take.blob)
+      if (isWanted()) this.writer = undefined
+      // Neither is a reason to save the take once more.
+      await Promise.allSettled([
+        writer?.forget(),
+        this.services.projectListService.refreshFolderSearchSkeletons(),
+      ])
+      if (isWanted()) saved = projectId
+    })
+    if (!isDone && isWanted()) this.show('naming')
+    return saved
+  }
+
+  /** Where the user's ideas lie on the device that belong to no project yet. Others may share the device. */
+  private get ideasId(): string {
+    return `ideas-${this.services.audioEngineService.store.rootStateStream.value.get(UserState).user?.id}`
+  }
+
+  private async recover(onFound: () => void): Promise<void> {
+    const { errorReportingService, takeKeeper } = this.services
+    const ask = (take: Take): Promise<boolean> => {
+      if (!this.isOnScreen || this.attempt || this.take) return Promise.resolve(false)
+      this.take = take
+      this.show('naming')
+      onFound()
+      const { promise, resolve } = Promise.withResolvers<boolean>()
+      this.settle = resolve
+      return promise
+    }
+    try {
+      await takeKeeper.recover(this.ideasId, ask)
+    } catch (error) {
+      errorReportingService.reportException(error)
+    }
+  }
+
+  private async record(attempt: symbol): Promise<void> {
+    const isWanted = () => this.attempt === attempt
+    if (!(await this.services.permissionService.requestMicrophonePermission()) || !isWanted()) return
+    const recorder = await DeviceRecorder.open((block) => isWanted() && this.add(block))
+    if (!isWanted()) return recorder.close()
+    this.recorder = recorder
+    this.show('recording')
+  }
+
+  /** Begins anew. What the device has of the take goes or stays. */
+  private async end(letGo: (writer: TakeWriter) => Promise<void>): Promise<void> {
+    const { recorder, writer } = this
+    this.attempt = undefined
+    this.recorder = undefined
+    this.writer = undefined
+    this.blocks = []
+    this.take = undefined
+    this.projectId = undefined
+    this.state.next({ stage: 'waiting', levels: [] })
+    await recorder?.close()
+    if (writer) await letGo(writer)
+  }
+
+  private add(block: SoundBlock): void {
+    const { recorder } = this
+    if (!recorder) return
+    this.writer ??= this.services.takeKeeper.begin(this.ideasId, place, recorder.sampleRate)
+    this.writer.add(block)
+    this.blocks.push(block)
+    const levels = [...this.state.value.levels, levelOf(block)].slice(-mostLevels)
+    this.state.next({ stage: 'recording', levels })
+  }
+
+  private async stop(): Promise<void> {
+    const { recorder, writer, blocks } = this
+    this.attempt = undefined
+    this.recorder = undefined
+    await recorder?.close()
+    if (this.blocks !== blocks) return
+    if (!recorder || !writer) return this.show('waiting')
+    const pieces = blocks.map((block) => new BufferAudioBlob(block, recorder.sampleRate))
+    this.take = { ...place, id: writer.takeId, blob: BufferAudioBlob.join(pieces) }
+    this.show('naming')
+  }
+
+  private show(stage: QuickRecordingState['stage']): void {
+    this.state.next({ ...this.state.value, stage })
+  }
+
+  /** One that an earlier try has left empty is taken again, under the latest title. */
+  private async findProject(title: string): Promise<string> {
+    const { projectId, services } = this
+    if (projectId === undefined) return services.projectListService.createProject(title)
+    await services.projectListService.renameProject(projectId, title)
+    return projectId
+  }
+
+  private async fill(projectId: string, blob: BufferAudioBlob): Promise<void> {
+    const { audioEngineService, storageManagerFactory } = this.services
+    const { store } = audioEngineService
+    await store.perform(new LoadProject(projectId), 'persist')
+    const opened = store
+      .stateStream(ProjectState)
+      .pipe(filter(({ project }) => project.id === projectId && project.version > 0))
+    await firstValueFrom(opened.pipe(timeout(longestOpening)))
+    const idea = new AudioData({ id: createUuid(), blob })
+    const data = await keepWithProject(idea, storageManagerFactory.getProjectStorageManager(projectId))
+    const preset = store.rootStateStream.value.get(PresetsState).getDefaultOrEmpty(TrackType.vocals)
+    const edit = program(function* () {
+      const { tempo } = yield* new GetProject()
+      const { id: trackId } = yield* new AddTrack(name, preset, TrackType.vocals)
+      yield* new AddAudioRegion({
+        trackId,
+        regionId: createUuid(),
+        data,
+        dataStart: 0,
+        dataEnd: data.duration,
+        startBeat: 0,
+        length: data.duration * tempo.beatsPerSecond,
+        fadeInBeats: 0,
+        fadeOutBeats: 0,
+        transcript: undefined,
+        name,
+        muted: false,
+        regionMetadata: [],
+      })
+      return true
+    })
+    const isAdded = await store.perform(onlyIn(projectId, edit), 'persist')
+    if (!isAdded) throw new Error('Another song was opened before the idea was in its own')
+  }
+}
+
+function levelOf(channels: SoundBlock): number {
+  let peak = 0
+  for (const samples of channels) for (const sample of samples) peak = Math.max(peak, Math.abs(sample))
+  return 20 * Math.log10(Math.max(peak, 1e-5))
+}

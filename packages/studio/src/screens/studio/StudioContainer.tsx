@@ -1,0 +1,65 @@
+import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { SyncState } from '@quavella/acp/sync/SyncState'
+import type { BaseStore } from '@quavella/freedux/Store'
+import { useEffect, useState } from 'react'
+import type { Named } from '../../services/Services.ts'
+import { LoadFailed } from '../../ui/pages/LoadFailed.tsx'
+import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
+import { StoreContext, useStore, useSubState } from '../../ui/store/useSubState.ts'
+import { StudioScreen } from './page/StudioScreen.tsx'
+import { type StudioNeeds, StudioSession } from '../studio_session/StudioSession.ts'
+import { clearStudio } from '../../song/workspace/studio_commands.ts'
+
+interface Props extends StudioNeeds, Named<'StudioService'> {
+  projectId: string
+}
+
+/** Opens one project, and shows it as soon as it is here. */
+export function StudioContainer({ projectId, studioService, ...needs }: Props) {
+  const { store } = needs.audioEngineService
+  useEffect(() => {
+    studioService.projectId = projectId
+    needs.trackingService.projectId = projectId
+    needs.trackingService.logEvent('Enter Studio')
+    void openProject(store, projectId)
+    return () => {
+      studioService.projectId = undefined
+      needs.trackingService.projectId = undefined
+    }
+  }, [store, projectId, studioService, needs.trackingService])
+  return (
+    <StoreContext value={store}>
+      <OpenProject projectId={projectId} needs={needs} />
+    </StoreContext>
+  )
+}
+
+/** What another project was left with must not lie over this one. */
+async function openProject(store: BaseStore, projectId: string): Promise<void> {
+  if (store.rootStateStream.value.get(ProjectState).project.id !== projectId) await store.perform(clearStudio)
+  await store.perform(new LoadProject(projectId), 'persist')
+}
+
+function OpenProject({ projectId, needs }: { projectId: string; needs: StudioNeeds }) {
+  const store = useStore()
+  const isOpen = useSubState(ProjectState, ({ project }) => project.id === projectId && project.version > 0)
+  const failure = useSubState(SyncState, ({ loadFailure }) =>
+    loadFailure?.projectId === projectId ? loadFailure : undefined,
+  )
+  if (isOpen) return <OpenStudio key={projectId} needs={needs} />
+  if (!failure) return <LoadIndicator />
+  return (
+    <LoadFailed
+      error={failure.error}
+      errorReporting={needs.errorReportingService}
+      onRetry={() => openProject(store, projectId)}
+    />
+  )
+}
+
+function OpenStudio({ needs }: { needs: StudioNeeds }) {
+  const [session] = useState(() => new StudioSession(needs))
+  useEffect(() => session.connect(), [session])
+  return <StudioScreen session={session} />
+}

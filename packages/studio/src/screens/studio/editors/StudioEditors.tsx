@@ -1,0 +1,52 @@
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { Suspense, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
+import { useSubState } from '../../../ui/store/useSubState.ts'
+import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import type { StudioSession } from '../../studio_session/StudioSession.ts'
+import { type StudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
+import { restoreInspectorForSelection } from '../../../song/workspace/studio_commands.ts'
+import { StudioEditorController } from '../../studio_session/EditorAnimations.ts'
+import { editorScreens } from './editorScreens.tsx'
+import { StudioEditorStack } from './StudioEditorStack.tsx'
+
+/** The editors that are open. The state changes first when one opens; it has left the screen before it leaves the state. */
+export function StudioEditors({ session }: { session: StudioSession }) {
+  const studioEditors = useSubState(StudioState, (state) => state.studioEditors)
+  const trackId = useSubState(CompositionAreaState, ({ selectedTrackId }) => selectedTrackId)
+  const hasTrack = useSubState(
+    ProjectState,
+    ({ project }) => trackId !== undefined && project.tracks.has(trackId),
+  )
+  const controller = new StudioEditorController(session.editors, studioEditors)
+  const [top] = studioEditors
+  const count = useRef(0)
+  useLayoutEffect(() => {
+    session.editors.restack(count.current, studioEditors.length)
+    count.current = studioEditors.length
+  }, [session, studioEditors.length])
+
+  const showTop = useEffectEvent(async (editor: StudioEditor | undefined) => {
+    if (editor === undefined) {
+      await session.store.perform(restoreInspectorForSelection)
+      await controller.collapseEditorView()
+      return
+    }
+    session.needs.trackingService.logEvent('mobile studio editor', { action: 'opened', label: editor })
+    await controller.expandEditorView()
+    if (trackId !== undefined) session.timeline.showTrack(trackId)
+  })
+  useEffect(() => void showTop(top), [top])
+
+  const panels = studioEditors.flatMap((editor, index) => {
+    const Screen = editorScreens[editor]
+    if (!Screen || (!hasTrack && editor !== 'loopBrowser')) return []
+    const content = (
+      <Suspense fallback={<LoadIndicator />}>
+        <Screen session={session} editorController={controller} trackId={trackId ?? ''} />
+      </Suspense>
+    )
+    return { key: `${studioEditors.length - index} ${editor}`, screen: content }
+  })
+  return <StudioEditorStack panels={panels} animation={controller.resizeAnimationController} />
+}

@@ -1,0 +1,34 @@
+import { type ComponentType, lazy } from 'react'
+import type { StudioSession } from '../../studio_session/StudioSession.ts'
+import type { StudioEditor } from '../../../song/workspace/StudioState.ts'
+import type { StudioEditorController } from '../../studio_session/EditorAnimations.ts'
+
+/** What an editor gets: a panel of `SplitViewBottomScaffold` that closes by `editorController`. */
+export interface EditorProps {
+  readonly session: StudioSession
+  readonly editorController: StudioEditorController
+  /** The selected track; the loop browser also opens without one. */
+  readonly trackId: string
+}
+
+type Screen = ComponentType<EditorProps>
+
+/** Each is loaded when somebody opens it. */
+const screen = (load: () => Promise<Screen>): Screen => lazy(async () => ({ default: await load() }))
+
+export const editorScreens: Partial<Record<StudioEditor, Screen>> = {
+  loopBrowser: screen(
+    async () => (await import('../../loop_browser/LoopBrowserContainer.tsx')).LoopBrowserContainer,
+  ),
+  presetBrowser: screen(
+    async () => (await import('../../preset_browser/PresetBrowserContainer.tsx')).PresetBrowserContainer,
+  ),
+  sequencer: screen(async () => (await import('../../note_editors/sequencer/SequencerContainer.tsx')).SequencerContainer),
+  effectBrowser: screen(
+    async () => (await import('../../effect_browser/EffectBrowserContainer.tsx')).EffectBrowserContainer,
+  ),
+  vocalEditor: screen(
+    async () => (await import('../../vocal_editor/VocalEditorContainer.tsx')).VocalEditorContainer,
+  ),
+  jam: screen(async () => (await import('../../note_editors/jam/JamContainer.tsx')).JamContainer),
+}

@@ -1,0 +1,44 @@
+import { AudioPreviewController } from '@quavella/acp/audio/mixdown/AudioPreviewController'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { StorageKey } from '@quavella/acp/storage/StorageApi'
+import { Logger } from '@quavella/qlogger/Logger'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { map } from 'rxjs'
+import type { StudioSession } from '../../studio_session/StudioSession.ts'
+
+const sampleRate = 48_000
+/** In seconds, for what still sounds behind the last region. */
+const tail = 5
+
+const logger = new Logger('Mixdown')
+
+/** Mixes the open song on this device, as it is at this moment, and hands it to other apps. */
+export async function shareMixdown({ needs, store }: Pick<StudioSession, 'needs' | 'store'>): Promise<void> {
+  const { project: open } = store.rootStateStream.value.get(ProjectState)
+  const project = open.copy({ id: createUuid() })
+  if (!project.finishedLoadingBlobs) logger.error('project to export not fully loaded')
+  const controller = needs.audioEngineService.getController(AudioPreviewController)
+  const pieces = controller.renderProjectMixdown({
+    project,
+    sampleRate,
+    channels: 2,
+    schedulingStartSeconds: 0,
+    schedulingEndSeconds: project.getDryDuration(project.tempo) + tail,
+    normalize: true,
+    fade: true,
+    tapPoint: 'postMaster',
+  })
+  const place = { resourceId: createUuid(), projectId: project.id, sampleRate }
+  const storage = needs.storageManagerFactory.getProjectStorageManager(project.id)
+  try {
+    const blob = await controller.storeAudioStream(place, pieces.pipe(map((piece) => piece.blob.channels)))
+    const wav = await storage.readAudioBytes(blob, 'wav', new StorageKey(place.resourceId), 'project')
+    if (!wav) throw new Error('The mix could not be kept')
+    // Others may read it after it is gone from here.
+    const file = new File([await wav.arrayBuffer()], `${project.title}.wav`, { type: wav.type })
+    await needs.shareService.shareXFiles([file])
+  } finally {
+    const files = storage.getFileStorage('project')
+    for (const key of await files.listKeys()) await files.delete(key)
+  }
+}

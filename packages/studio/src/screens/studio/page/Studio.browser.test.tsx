@@ -1,0 +1,64 @@
+import { Project } from '@quavella/qproject/project/Project'
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
+import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
+import { Studio } from './Studio.tsx'
+
+async function renderStudio(width: number, splitView = new AnimationValue()) {
+  const ignore = vi.fn()
+  const screen = await render(
+    <div style={{ position: 'fixed', inset: '0 auto auto 0', width, height: 700 }}>
+      <Studio
+        project={Project.empty}
+        splitView={splitView}
+        onBack={ignore}
+        actions={undefined}
+        contextualTitle={undefined}
+        timeline={undefined}
+        transportBar={undefined}
+        editors={undefined}
+        bottomNavigation={
+          <BottomNavigation
+            onPressItem={ignore}
+            onLoops={ignore}
+            onInstrument={ignore}
+            onVoice={ignore}
+            onImport={ignore}
+          />
+        }
+        isEmpty
+        isRecording={false}
+      />
+    </div>,
+  )
+  return { screen, item: (name: string) => screen.getByRole('button', { name, includeHidden: true }) }
+}
+
+test.each([390, 1024])(
+  'what one can add stands in the middle of %d px, and the prompt begins with it',
+  async (width) => {
+    const { screen, item } = await renderStudio(width)
+    const boxOf = (name: string) => item(name).element().getBoundingClientRect()
+    const [{ left }, { right }] = [boxOf('Loops'), boxOf('Keys')]
+    expect(left).toBeCloseTo(Math.max(16, (width - (right - left)) / 2), 0)
+    const prompt = document.createRange()
+    prompt.selectNodeContents(screen.getByTestId('start-creating-prompt').element())
+    expect(prompt.getBoundingClientRect().left).toBeCloseTo(left, 0)
+  },
+)
+
+test('what one can add stays out of sight and reach below an open editor', async () => {
+  const splitView = new AnimationValue()
+  const { item } = await renderStudio(390, splitView)
+  const loops = item('Loops').element() as HTMLElement
+  const { top } = loops.getBoundingClientRect()
+  splitView.set(1)
+  loops.focus()
+  loops.scrollIntoView({ block: 'end' })
+  await expect.element(item('Loops')).not.toBeVisible()
+  expect(document.activeElement).toBe(document.body)
+  splitView.set(0)
+  await expect.element(item('Loops')).toBeVisible()
+  expect(loops.getBoundingClientRect().top).toBe(top)
+})

@@ -1,0 +1,113 @@
+import type { Project } from '@quavella/qproject/project/Project'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { t } from '../../../i18n/strings.ts'
+import { IconButton } from '../../../ui/controls/IconButton.tsx'
+import type { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
+import { SplitView } from '../../../ui/split_view/SplitView.tsx'
+import { keptHeight } from '../../../ui/split_view/splitHeights.ts'
+import styles from './Studio.module.css'
+import { StudioHeader } from './StudioHeader.tsx'
+
+interface Props {
+  project: Project
+  /** How far an editor is open: the bar at the top folds away. */
+  splitView: AnimationValue
+  onBack: () => void
+  /** Who works on the song, and the project's menu. */
+  actions: ReactNode
+  /** What the open tool asks the user to do; it takes the place of the bar. */
+  contextualTitle: string | undefined
+  timeline: ReactNode
+  transportBar: ReactNode
+  editors: ReactNode
+  bottomNavigation: ReactNode
+  /** Nothing has been made yet. */
+  isEmpty: boolean
+  isRecording: boolean
+}
+
+const barHeight = 56
+
+export function Studio({
+  project,
+  splitView,
+  onBack,
+  actions,
+  contextualTitle,
+  timeline,
+  transportBar,
+  editors,
+  bottomNavigation,
+  isEmpty,
+  isRecording,
+}: Props) {
+  const bar = useRef<HTMLElement>(null)
+  const navigation = useRef<HTMLDivElement>(null)
+  const transport = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const fold = (value: number) => {
+      if (!bar.current) return
+      bar.current.style.marginTop = `${-value * barHeight}px`
+      bar.current.style.opacity = String(1 - value)
+      // It rides on the editor, under which the timeline keeps its height meanwhile.
+      transport.current?.style.setProperty('translate', `0 calc(${value} * (${keptHeight}px - 100cqh))`)
+    }
+    fold(splitView.value)
+    // It lies under the editor meanwhile, and leaves its place to the timeline once that is open.
+    const foldNavigation = () =>
+      navigation.current?.toggleAttribute('data-folded', splitView.status === 'completed')
+    foldNavigation()
+    const stops = [splitView.onTick(fold), splitView.onStatus(foldNavigation)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [splitView])
+
+  return (
+    <div className={styles.studio}>
+      <header ref={bar} className={styles.bar}>
+        <div className={styles.barContent} inert={contextualTitle !== undefined}>
+          <IconButton icon="chevronLeft" aria-label={t.organizer.goBack} onPress={onBack} />
+          <StudioHeader project={project} />
+          {actions}
+        </div>
+        {contextualTitle && (
+          <div key={contextualTitle} className={styles.pill} data-theme-set="inverted" role="status">
+            {contextualTitle}
+          </div>
+        )}
+      </header>
+      <div className={styles.content}>
+        <SplitView
+          controller={splitView}
+          top={
+            <div className={styles.top} inert={isRecording}>
+              <div className={styles.timeline}>
+                {timeline}
+                {!isEmpty && (
+                  <div ref={transport} className={styles.transport}>
+                    {transportBar}
+                  </div>
+                )}
+              </div>
+              <div className={styles.foot}>
+                {isEmpty && (
+                  <>
+                    <div className={styles.glow} />
+                    <p className={styles.prompt} data-testid="start-creating-prompt">
+                      {t.studio.startCreating}
+                    </p>
+                  </>
+                )}
+                <div ref={navigation} className={styles.navigation}>
+                  {bottomNavigation}
+                </div>
+              </div>
+            </div>
+          }
+          bottom={editors}
+        />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,153 @@
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { PresetsState } from '@quavella/acp/presets/PresetsState'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { ExportState } from '../../../song/mixes/ExportState.ts'
+import { trackIcon } from '../../../song/presets/trackIcon.ts'
+import { t } from '../../../i18n/strings.ts'
+import { useBackButton, useRouter } from '../../../ui/router/useRouter.ts'
+import { useStream } from '../../../ui/store/useStream.ts'
+import { useSubState } from '../../../ui/store/useSubState.ts'
+import { CompositionAreaContainer } from '../../arranger/timeline/CompositionAreaContainer.tsx'
+import { ScrollToolSheet } from '../../arranger/tools/ScrollToolSheet.tsx'
+import { FadeSheet, RenameSheet, VolumeSheet } from '../../arranger/tools/ValueToolSheets.tsx'
+import { TransportControlsContainer } from '../../arranger/transport/TransportControls.tsx'
+import { Collaborators } from '../../collaboration/Collaborators.tsx'
+import { OnboardingKeys } from '../../loop_onboarding/OnboardingKeys.ts'
+import { OnboardingOverlay } from '../../loop_onboarding/OnboardingOverlay.tsx'
+import { addInstrument } from '../../studio_session/addInstrument.tsx'
+import { StudioEditorController } from '../../studio_session/EditorAnimations.ts'
+import { StudioEditors } from '../editors/StudioEditors.tsx'
+import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
+import { MixdownItem } from '../navigation/MixdownItem.tsx'
+import type { StudioSession } from '../../studio_session/StudioSession.ts'
+import { RegionInspector } from '../sheets/RegionInspector.tsx'
+import { StudioSheets } from '../sheets/StudioSheets.tsx'
+import { TrackInspector } from '../sheets/TrackInspector.tsx'
+import { PushStudioEditor, type StudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
+import { ProjectMenu } from './ProjectMenu.tsx'
+import { Studio } from './Studio.tsx'
+
+/** What the user does while the tool is open, for those that work by scrolling. */
+function helpFor(sheet: StudioSheet | undefined): string | undefined {
+  if (sheet === 'trimStartTool' || sheet === 'trimEndTool') return t.studio.scrollToTrim
+  if (sheet === 'moveTool') return t.studio.scrollToMove
+  if (sheet === 'repeatTool') return t.studio.scrollToRepeat
+  return sheet === 'cycleStartTool' || sheet === 'cycleEndTool' ? t.studio.scrollToResize : undefined
+}
+
+export function StudioScreen({ session }: { session: StudioSession }) {
+  const { timeline, timelineActions, transport, editors, audioController, projectActions, trackCreation } =
+    session
+  const { exportService, snackBarService, trackingService } = session.needs
+  const { pop } = useRouter()
+  const project = useSubState(ProjectState, (state) => state.project)
+  const presets = useSubState(PresetsState)
+  const { studioEditors, studioSheet } = useSubState(StudioState)
+  const isPlaying = useStream(transport.isPlaying, (playing) => playing)
+  const isExporting = useSubState(ExportState, (state) => state.isExporting)
+  const isMetronomeOn = useSubState(AudioState, ({ metronomeState }) => metronomeState.enabled)
+  const isRecording = useSubState(AudioState, ({ recordingState }) => recordingState.status === 'recording')
+  const hasHistory = useSubState(
+    HistoryState,
+    ({ undoStack, redoStack }) => undoStack.length + redoStack.length > 0,
+  )
+  const editorController = new StudioEditorController(editors, studioEditors)
+  useBackButton(studioEditors.length > 0 ? () => void editorController.collapseEditorView() : undefined)
+
+  return (
+    <>
+      <Studio
+        project={project}
+        splitView={editors.splitView}
+        onBack={() => void pop()}
+        actions={
+          <>
+            <Collaborators actions={session.collaboration} />
+            <ProjectMenu
+              isMetronomeOn={isMetronomeOn}
+              isExporting={isExporting}
+              actions={{
+                rename: () => void projectActions.rename(),
+                changeTempo: () => void projectActions.changeTempo(),
+                changeKey: () => void projectActions.changeKey(),
+                toggleMetronome: () => void projectActions.toggleMetronome(),
+                export: () => void exportService.showExportSheet(project.id),
+              }}
+            />
+          </>
+        }
+        contextualTitle={helpFor(studioSheet)}
+        timeline={
+          project.tracks.size > 0 && (
+            <CompositionAreaContainer
+              timeline={timeline}
+              actions={timelineActions}
+              iconOf={(track) => trackIcon(presets, track)}
+              onTapOutside={() => void timelineActions.selectTrack(undefined)}
+            />
+          )
+        }
+        transportBar={
+          <TransportControlsContainer
+            actions={session.transportActions}
+            isPlaying={isPlaying}
+            togglePlay={() => void transport.togglePlay()}
+          />
+        }
+        editors={<StudioEditors session={session} />}
+        bottomNavigation={
+          <BottomNavigation
+            onPressItem={snackBarService.hideCurrentSnackBar}
+            onLoops={() => void session.store.perform(new PushStudioEditor('loopBrowser'))}
+            loopsRef={OnboardingKeys.loopsNavItem}
+            onInstrument={(instrument) => void addInstrument(instrument, session)}
+            onVoice={() => void trackCreation.openVoice()}
+            onImport={() => void trackCreation.importFile()}
+          >
+            <MixdownItem session={session} />
+          </BottomNavigation>
+        }
+        isEmpty={project.tracks.size === 0 && !hasHistory && studioEditors.length === 0}
+        isRecording={isRecording}
+      />
+      <StudioSheets audioController={audioController} trackingService={trackingService}>
+        {(sheet) => <SheetContent sheet={sheet} session={session} />}
+      </StudioSheets>
+      <OnboardingOverlay session={session} />
+    </>
+  )
+}
+
+interface SheetProps {
+  sheet: StudioSheet
+  session: StudioSession
+}
+
+function SheetContent({ sheet, session }: SheetProps) {
+  const { tools, needs } = session
+  const { snackBarService, experimentationService } = needs
+  switch (sheet) {
+    case 'trackInspector':
+      return (
+        <TrackInspector
+          actions={session.trackActions}
+          snackBarService={snackBarService}
+          offersJam={experimentationService.getBool('mobile-studio-jam-feature.enabled')}
+          onPaste={() => session.regionActions.paste()}
+          onImport={() => session.trackActions.importFile()}
+        />
+      )
+    case 'regionInspector':
+      return <RegionInspector actions={session.regionActions} snackBarService={snackBarService} />
+    case 'fadeInTool':
+    case 'fadeOutTool':
+      return <FadeSheet tools={tools} isFadeIn={sheet === 'fadeInTool'} />
+    case 'changeVolumeTool':
+      return <VolumeSheet tools={tools} />
+    case 'renameTrackTool':
+      return <RenameSheet tools={tools} />
+    default:
+      return <ScrollToolSheet title={helpFor(sheet) ?? ''} tools={tools} />
+  }
+}

@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { RouterContext } from '../../../ui/router/useRouter.ts'
+import { StoreContext } from '../../../ui/store/useSubState.ts'
+import { notes, openSong } from '../../../testing/studioStore.ts'
+import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import { setSelectedTrackAndRegion } from '../../../song/workspace/composition_area_commands.ts'
+import { SetStudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
+import { StudioSheets } from './StudioSheets.tsx'
+
+test('the back button closes an open tool, and leaves the studio only after that', async () => {
+  const { store, audioController } = await openSong({ a: { a1: notes() } })
+  await store.perform(setSelectedTrackAndRegion('a', 'a1').andThen(new SetStudioSheet('moveTool')))
+  const holds = new Set<() => void>()
+  const holdBack = (close: () => void) => {
+    holds.add(close)
+    return () => void holds.delete(close)
+  }
+  const leave = vi.fn()
+  const screen = await render(
+    <RouterContext value={{ go: leave, push: leave, pop: leave, holdBack }}>
+      <StoreContext value={store}>
+        <StudioSheets audioController={audioController} trackingService={{ logEvent: vi.fn() }}>
+          {(sheet) => <p>{sheet}</p>}
+        </StudioSheets>
+      </StoreContext>
+    </RouterContext>,
+  )
+  const sheet = screen.getByText('moveTool')
+  await expect.element(sheet).toBeVisible()
+  expect(holds.size).toBe(1)
+  // It asks for the same as the back button of Android.
+  await userEvent.keyboard('{Escape}')
+  await expect.element(sheet).not.toBeInTheDocument()
+  const root = store.rootStateStream.value
+  expect(root.get(StudioState).studioSheet).toBeUndefined()
+  expect(root.get(CompositionAreaState).selectedTrackId).toBeUndefined()
+  expect(holds.size).toBe(0)
+})

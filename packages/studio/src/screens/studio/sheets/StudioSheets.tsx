@@ -1,0 +1,61 @@
+import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { type ReactNode, useEffect } from 'react'
+import type { TrackingService } from '../../../app/tracking/TrackingService.ts'
+import { BottomSheet } from '../../../ui/bottom_sheet/BottomSheet.tsx'
+import { useBackButton } from '../../../ui/router/useRouter.ts'
+import { useStore, useSubState } from '../../../ui/store/useSubState.ts'
+import { SetSelectedRegion, SetSelectedTrack } from '../../../song/workspace/CompositionAreaState.ts'
+import { SetStudioSheet, type StudioSheet, StudioState, traitsOf } from '../../../song/workspace/StudioState.ts'
+
+/** In pixels. */
+const heights: Readonly<Record<StudioSheet, number>> = {
+  trackInspector: 64,
+  regionInspector: 64,
+  moveTool: 132,
+  repeatTool: 132,
+  trimStartTool: 132,
+  trimEndTool: 132,
+  cycleStartTool: 132,
+  cycleEndTool: 132,
+  changeVolumeTool: 144,
+  fadeInTool: 144,
+  fadeOutTool: 144,
+  renameTrackTool: 144,
+}
+
+interface Props {
+  audioController: Pick<AudioController, 'pause'>
+  trackingService: Pick<TrackingService, 'logEvent'>
+  children: (sheet: StudioSheet) => ReactNode
+}
+
+/** The one sheet at the foot of the studio. None shows below an open editor. */
+export function StudioSheets({ audioController, trackingService, children }: Props) {
+  const store = useStore()
+  const { studioSheet, studioEditors } = useSubState(StudioState)
+  const sheet = studioEditors.length === 0 ? studioSheet : undefined
+  useBackButton(sheet && (() => void store.perform(new SetStudioSheet(undefined))))
+  useEffect(() => {
+    const { tracksOpening, pausesPlayback } = traitsOf(studioSheet)
+    if (tracksOpening)
+      trackingService.logEvent('mobile studio sheet', { action: 'opened', label: studioSheet })
+    if (pausesPlayback) void audioController.pause()
+  }, [studioSheet, audioController, trackingService])
+
+  /** Whoever pulls it down has done with what is selected. */
+  async function forgetSelection() {
+    const isEditing = store.rootStateStream.value.get(StudioState).studioEditors.length > 0
+    const close = new SetStudioSheet(undefined)
+    await store.perform(
+      isEditing
+        ? close
+        : new SetSelectedRegion(undefined).andThen(new SetSelectedTrack(undefined)).andThen(close),
+    )
+  }
+
+  return (
+    <BottomSheet sheet={sheet} heightOf={(sheet) => heights[sheet]} onClosed={() => void forgetSelection()}>
+      {children}
+    </BottomSheet>
+  )
+}

@@ -1,0 +1,61 @@
+import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
+import { easeInQuad, easeOutQuad } from '../../ui/motion/curves.ts'
+import type { StudioEditor } from '../../song/workspace/StudioState.ts'
+
+/** The movements of the editors: the first one slides up over the timeline, further ones over those below them. */
+export class EditorAnimations {
+  readonly splitView = new AnimationValue()
+  readonly stack = new AnimationValue()
+
+  /** Calls back whenever an editor is out of sight. Answers how to stop. */
+  onCollapsed(listener: () => void): () => void {
+    const stops = [this.splitView, this.stack].map((animation) =>
+      animation.onStatus((status) => {
+        if (status === 'dismissed') listener()
+      }),
+    )
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  /** Of several editors the top one rises over the others, which stay in their places when it goes. */
+  restack(before: number, now: number): void {
+    if (now !== before) this.stack.reset(now < before && now > 1 ? 1 : 0)
+  }
+
+  async collapseAll(): Promise<void> {
+    const open = [this.stack, this.splitView].filter(({ value }) => value > 0)
+    await Promise.all(open.map((animation) => animation.backTo(0, easeInQuad)))
+  }
+}
+
+/** What editors see of the stack that they lie in. */
+export class StudioEditorController {
+  private readonly animations: EditorAnimations
+  /** The top one first. */
+  private readonly editors: readonly StudioEditor[]
+
+  constructor(animations: EditorAnimations, editors: readonly StudioEditor[]) {
+    this.animations = animations
+    this.editors = editors
+  }
+
+  /** The movement of the top editor. */
+  get resizeAnimationController(): AnimationValue {
+    return this.editors.length < 2 ? this.animations.splitView : this.animations.stack
+  }
+
+  expandEditorView(): Promise<boolean> {
+    return this.resizeAnimationController.forwardTo(1, easeOutQuad)
+  }
+
+  /** The editor leaves the stack once it is out of sight. */
+  collapseEditorView(): Promise<boolean> {
+    return this.resizeAnimationController.backTo(0, easeInQuad)
+  }
+
+  isTop(editor: StudioEditor): boolean {
+    return this.editors[0] === editor
+  }
+}

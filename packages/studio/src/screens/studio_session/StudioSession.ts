@@ -1,0 +1,187 @@
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { DeviceService } from '../../app/device/DeviceService.ts'
+import type { PermissionService } from '../../app/device/PermissionService.ts'
+import type { ShareService } from '../../app/device/ShareService.ts'
+import type { WakelockService } from '../../app/device/WakelockService.ts'
+import type { ErrorReportingService } from '../../app/error_reporting/ErrorReportingService.ts'
+import type { ExperimentationService } from '../../app/experimentation/ExperimentationService.ts'
+import type { TrackingService } from '../../app/tracking/TrackingService.ts'
+import type { UserService } from '../../app/user/UserService.ts'
+import type { AudioEngineService } from '../../song/audio_engine/AudioEngineService.ts'
+import type { CollaboratorService } from '../../song/collaboration/CollaboratorService.ts'
+import type { InviteService } from '../../song/collaboration/InviteService.ts'
+import type { FileImportService } from '../../song/import/FileImportService.ts'
+import type { FavouriteLoopsService } from '../../song/loops/FavouriteLoopsService.ts'
+import { ResetLoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
+import type { LoopRecommendationService } from '../../song/loops/LoopRecommendationService.ts'
+import type { LoopSearchService } from '../../song/loops/LoopSearchService.ts'
+import type { PeakDataService } from '../../song/peaks/PeakDataService.ts'
+import { ClearPeakData } from '../../song/peaks/PeakDataState.ts'
+import type { DecodeToBlobService } from '../../song/previews/DecodeToBlobService.ts'
+import type { ProjectListService } from '../../song/projects/ProjectListService.ts'
+import { commitTake } from '../../song/recording/commitTake.ts'
+import type { TakeKeeper } from '../../song/recording/TakeKeeper.ts'
+import type { TimestretchService } from '../../song/timestretch/TimestretchService.ts'
+import type { TransportService } from '../../song/transport/TransportService.ts'
+import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
+import { gridSnap } from '../../ui/scrolling/gridSnap.ts'
+import type { SnapTarget } from '../../ui/scrolling/Scroller.ts'
+import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
+import { snapIntervalInPixels } from '../../song/workspace/scale.ts'
+import { contentOf } from '../arranger/timeline/contentOf.ts'
+import { Timeline } from '../arranger/timeline/Timeline.ts'
+import { TimelineActions } from '../arranger/timeline/TimelineActions.ts'
+import { SheetTools } from '../arranger/tools/SheetTools.ts'
+import { TransportActions } from '../arranger/transport/TransportActions.ts'
+import { CollaborationActions } from '../collaboration/CollaborationActions.tsx'
+import type { ExportService } from '../../song/mixes/ExportService.tsx'
+import type { LoopOnboardingStateMachine } from '../../song/loop_onboarding/LoopOnboardingStateMachine.ts'
+import { ResetPresetBrowserState } from '../../song/presets/PresetBrowserState.ts'
+import { CopyPasteService } from './CopyPasteService.ts'
+import { MicrophoneAccess } from './MicrophoneAccess.tsx'
+import { TrackCreationService } from './TrackCreationService.ts'
+import { EditorAnimations } from './EditorAnimations.ts'
+import { ProjectActions } from './ProjectActions.tsx'
+import { RegionActions } from './RegionActions.ts'
+import { TrackActions } from './TrackActions.tsx'
+import { closeWithSelection } from './closeWithSelection.ts'
+import { PopStudioEditor, StudioState } from '../../song/workspace/StudioState.ts'
+import { EngineDevice } from './EngineDevice.ts'
+import { StudioTransport } from './StudioTransport.ts'
+
+export interface StudioNeeds {
+  readonly audioEngineService: AudioEngineService
+  readonly collaboratorService: CollaboratorService
+  readonly decodeToBlobService: DecodeToBlobService
+  readonly deviceService: DeviceService
+  readonly errorReportingService: ErrorReportingService
+  readonly experimentationService: ExperimentationService
+  readonly exportService: ExportService
+  readonly favouriteLoopsService: FavouriteLoopsService
+  readonly fileImportService: FileImportService
+  readonly inviteService: InviteService
+  readonly loopOnboardingStateMachine: LoopOnboardingStateMachine
+  readonly loopRecommendationService: LoopRecommendationService
+  readonly loopSearchService: LoopSearchService
+  readonly peakDataService: PeakDataService
+  readonly permissionService: PermissionService
+  readonly projectListService: ProjectListService
+  readonly shareService: ShareService
+  readonly snackBarService: SnackBarService
+  readonly storageManagerFactory: StorageManagerFactory
+  readonly takeKeeper: TakeKeeper
+  readonly timestretchService: TimestretchService
+  readonly trackingService: TrackingService
+  readonly transportService: TransportService
+  readonly userService: UserService
+  readonly wakelockService: WakelockService
+}
+
+/** In decibels: it is to be heard over the song. */
+const metronomeVolume = -2
+
+const resetScreens = new ClearPeakData()
+  .andThen(new ResetPresetBrowserState())
+  .andThen(new ResetLoopBrowserState({ keepsSearch: false }))
+  .andThen(new PopStudioEditor())
+
+/** What works together while the studio screen is open, outside of all rendering. */
+export class StudioSession {
+  readonly needs: StudioNeeds
+  readonly store: BaseStore
+  readonly audioController: AudioController
+  readonly timeline: Timeline
+  readonly transport: StudioTransport
+  readonly editors = new EditorAnimations()
+  readonly addLoop = new AnimationValue({ expandDuration: 500 })
+  readonly tools: SheetTools
+  readonly timelineActions: TimelineActions
+  readonly transportActions: TransportActions
+  readonly projectActions: ProjectActions
+  readonly collaboration: CollaborationActions
+  readonly regionActions: RegionActions
+  readonly trackActions: TrackActions
+  readonly trackCreation: TrackCreationService
+
+  constructor(needs: StudioNeeds) {
+    const { store } = needs.audioEngineService
+    const audioController = needs.audioEngineService.getController(AudioController)
+    this.needs = needs
+    this.store = store
+    this.audioController = audioController
+    const { addLoop, editors } = this
+    const timeline = new Timeline(contentOf(store.rootStateStream.value), {
+      editor: editors.splitView,
+      addLoop,
+    })
+    timeline.horizontal.snapTarget = (...movement) => this.restOnGrid(...movement)
+    this.timeline = timeline
+    const parts = { ...needs, store, audioController, timeline }
+    this.transport = new StudioTransport(parts)
+    this.tools = new SheetTools(parts)
+    this.timelineActions = new TimelineActions({ ...parts, endTool: () => this.tools.end() })
+    this.transportActions = new TransportActions({
+      ...parts,
+      showMessage: (message) => void needs.snackBarService.showSnackBar(message),
+      position: () => needs.transportService.transportPositionStream.value,
+    })
+    this.projectActions = new ProjectActions(parts)
+    this.collaboration = new CollaborationActions(parts)
+    const microphoneAccess = new MicrophoneAccess(needs)
+    const copyPasteService = new CopyPasteService(parts)
+    this.regionActions = new RegionActions({ ...parts, copyPasteService })
+    this.trackActions = new TrackActions({ ...parts, microphoneAccess })
+    this.trackCreation = new TrackCreationService({ ...parts, microphoneAccess })
+  }
+
+  /** Answers how to close the studio. */
+  connect(): () => void {
+    const { metronomeState } = this.store.rootStateStream.value.get(AudioState)
+    void this.audioController.setMetronomeState(metronomeState.copy({ volume: metronomeVolume }))
+    const stops = [
+      new EngineDevice({ ...this.needs, audioController: this.audioController }).connect(),
+      this.transport.connect(),
+      this.tools.connect(),
+      this.collaboration.connect(),
+      this.editors.onCollapsed(() => void this.store.perform(new PopStudioEditor())),
+      closeWithSelection(this.store, this.editors),
+    ]
+    const projects = this.store
+      .stateStream(ProjectState)
+      .subscribe(({ project }) => this.needs.peakDataService.generatePeakDataForProject(project))
+    void this.recoverTakes()
+    const { loopOnboardingStateMachine } = this.needs
+    void loopOnboardingStateMachine.start()
+    return () => {
+      loopOnboardingStateMachine.stop()
+      this.needs.exportService.cancelExport()
+      // It may offer to undo something that is out of sight.
+      this.needs.snackBarService.hideCurrentSnackBar()
+      projects.unsubscribe()
+      for (const stop of stops) stop()
+      void this.store.perform(resetScreens)
+    }
+  }
+
+  /** What was sung before the page ended in the midst of it belongs to the song. */
+  private async recoverTakes(): Promise<void> {
+    const { store, needs } = this
+    const { id } = store.rootStateStream.value.get(ProjectState).project
+    try {
+      await needs.takeKeeper.recover(id, (take) => commitTake(take, id, { ...needs, store }))
+    } catch (error) {
+      needs.errorReportingService.reportException(error)
+    }
+  }
+
+  private restOnGrid(...[end, velocity, start]: Parameters<SnapTarget>): number {
+    if (!this.store.rootStateStream.value.get(StudioState).sheetSnapToGrid) return end
+    const { area, project } = this.timeline.shown
+    const interval = snapIntervalInPixels({ ...area, viewportInPixels: this.timeline.width }, project.tempo)
+    return gridSnap(interval)(end, velocity, start)
+  }
+}

@@ -1,0 +1,121 @@
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { ComposedPlayheadPositionState } from '@quavella/acp/audio/state/ComposedPlayheadPositionState'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { BaseStore } from '@quavella/freedux/Store'
+import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
+import type { TransportService } from '../../song/transport/TransportService.ts'
+import { displayClock, type FrameClock } from '../../ui/motion/FrameClock.ts'
+import { FrameLoop } from '../../ui/motion/FrameLoop.ts'
+import type { Timeline } from '../arranger/timeline/Timeline.ts'
+
+interface Parts {
+  readonly store: BaseStore
+  readonly audioController: Pick<AudioController, 'play' | 'pause' | 'setTimelinePosition'>
+  readonly timeline: Timeline
+  readonly transportService: TransportService
+  readonly wakelockService: { enable(): unknown; disable(): unknown }
+  readonly clock?: FrameClock
+}
+
+/** Keeps the song, the timeline and everything that shows the position in step. */
+export class StudioTransport {
+  private readonly parts: Parts
+  private readonly frames: FrameLoop
+  /** A finger holds the song, which plays on when it lets go. */
+  private resumesAfterScroll = false
+  private pausing: Promise<void> = Promise.resolve()
+  /** As the user sees it: also while a finger holds the song, and at once after a press. */
+  readonly isPlaying = new BehaviorSubject(false)
+
+  constructor(parts: Parts) {
+    this.parts = parts
+    this.frames = new FrameLoop(parts.clock ?? displayClock)
+  }
+
+  /** Answers how to stop. */
+  connect(): () => void {
+    const { store, timeline, transportService } = this.parts
+    const transport = store.stateStream(AudioState).pipe(map(({ transportState }) => transportState))
+    const subscriptions = [
+      transport.pipe(distinctUntilChanged()).subscribe(({ playing }) => this.follow(playing)),
+      transport
+        .pipe(
+          map(({ playing }) => playing),
+          distinctUntilChanged(),
+        )
+        .subscribe((playing) => this.show(playing)),
+      transportService.transportPositionStream.subscribe((seconds) => {
+        if (!timeline.horizontal.isScrolling) timeline.showTime(seconds)
+      }),
+    ]
+    const stops = [
+      timeline.horizontal.onStart(() => this.beginScroll()),
+      timeline.horizontal.onEnd(() => void this.endScroll()),
+    ]
+    return () => {
+      for (const subscription of subscriptions) subscription.unsubscribe()
+      for (const stop of stops) stop()
+      // The end of a scroll may be on its way.
+      this.resumesAfterScroll = false
+      this.frames.stop()
+      this.parts.wakelockService.disable()
+    }
+  }
+
+  async togglePlay(): Promise<void> {
+    const wasPlaying = this.isPlaying.value
+    this.resumesAfterScroll = false
+    this.isPlaying.next(!wasPlaying)
+    if (wasPlaying) return this.parts.audioController.pause()
+    const { cycleState } = this.parts.store.rootStateStream.value.get(AudioState)
+    const { tempo } = this.parts.store.rootStateStream.value.get(ProjectState).project
+    try {
+      if (cycleState.enabled) {
+        const start = tempo.beatToPosition(cycleState.rangeBeats.start)
+        await this.parts.audioController.setTimelinePosition(start)
+      }
+      await this.parts.audioController.play()
+    } catch (error) {
+      this.isPlaying.next(false)
+      throw error
+    }
+  }
+
+  /** While the song plays, a position for each frame that is shown. */
+  private follow(playing: boolean): void {
+    this.frames.stop()
+    this.publish()
+    if (!playing) return
+    this.frames.run(() => {
+      this.publish()
+      return true
+    })
+  }
+
+  private publish(): void {
+    const playhead = ComposedPlayheadPositionState.of(this.parts.store.rootStateStream.value)
+    this.parts.transportService.updatePosition(playhead.getCurrentPosition())
+  }
+
+  private show(playing: boolean): void {
+    this.isPlaying.next(playing || this.resumesAfterScroll)
+    if (playing) this.parts.wakelockService.enable()
+    else this.parts.wakelockService.disable()
+  }
+
+  private beginScroll(): void {
+    if (!this.isPlaying.value || this.resumesAfterScroll) return
+    this.resumesAfterScroll = true
+    this.pausing = this.parts.audioController.pause()
+  }
+
+  private async endScroll(): Promise<void> {
+    await this.pausing
+    const { timeline, audioController } = this.parts
+    await audioController.setTimelinePosition(Math.max(0, timeline.seconds))
+    if (!this.resumesAfterScroll || timeline.horizontal.isScrolling) return
+    this.resumesAfterScroll = false
+    await audioController.play()
+  }
+}

@@ -1,0 +1,98 @@
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
+import { expect, test, vi } from 'vitest'
+import type { Take } from '../../song/recording/Take.ts'
+import { TakeKeeper } from '../../song/recording/TakeKeeper.ts'
+import { openSong, recording } from '../../testing/studioStore.ts'
+import { VocalSession } from './VocalSession.ts'
+
+async function openEditor() {
+  const song = await openSong({ voice: { earlier: recording({ startBeat: 20 }) } })
+  const { store, audioController } = song
+  await audioController.resume()
+  const storageManagerFactory = new MemoryFiles()
+  const takeKeeper = new TakeKeeper({ storageManagerFactory })
+  const snackBarService = { showSnackBarAndReportError: vi.fn() }
+  const parts = {
+    ...song,
+    storageManagerFactory,
+    takeKeeper,
+    snackBarService,
+  }
+  const vocals = new VocalSession(parts)
+  const close = vocals.connect()
+  const audio = () => store.rootStateStream.value.get(AudioState)
+  return { ...parts, vocals, close, audio }
+}
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+
+test('the song stays silent when the editor closes before the microphone is ready', async () => {
+  const { vocals, close, audio, audioController } = await openEditor()
+  const ready = Promise.withResolvers<void>()
+  const route = vi.spyOn(audioController, 'setTrackRouting').mockReturnValue(ready.promise)
+  const disarm = vi.spyOn(audioController, 'removeTrackRouting')
+  vocals.arm('voice')
+  const started = vocals.toggleRecording()
+  await expect.poll(() => route.mock.calls.length).toBe(1)
+  close()
+  ready.resolve()
+  await started
+  await expect.poll(() => disarm.mock.calls.length).toBe(1)
+  expect([audio().transportState.playing, audio().recordingState.status]).toEqual([false, 'idle'])
+})
+
+test('a button that is pressed twice begins one take', async () => {
+  const { vocals, close, audioController, spans } = await openEditor()
+  const start = vi.spyOn(audioController, 'startRecording')
+  vocals.arm('voice')
+  await Promise.all([vocals.toggleRecording(), vocals.toggleRecording()])
+  expect(start).toHaveBeenCalledTimes(1)
+  await wait(100)
+  close()
+  await expect.poll(() => spans('voice').length).toBe(2)
+})
+
+test('a microphone that fails is told of, and the next try begins a take', async () => {
+  const { vocals, audioController, snackBarService, audio } = await openEditor()
+  vocals.arm('voice')
+  vi.spyOn(audioController, 'startRecording').mockRejectedValueOnce(new Error('Unplugged'))
+  await vocals.toggleRecording()
+  expect(snackBarService.showSnackBarAndReportError).toHaveBeenCalledTimes(1)
+  await vocals.toggleRecording()
+  expect(audio().recordingState.status).toBe('recording')
+})
+
+test('without a microphone there is no take, until it is back', async () => {
+  const { vocals, audioController, snackBarService, audio } = await openEditor()
+  const route = vi.spyOn(audioController, 'setTrackRouting').mockRejectedValue(new Error('Unplugged'))
+  vocals.arm('voice')
+  await vocals.toggleRecording()
+  expect(audio().recordingState.status).toBe('idle')
+  expect(snackBarService.showSnackBarAndReportError).toHaveBeenCalledTimes(2)
+  route.mockRestore()
+  await vocals.toggleRecording()
+  expect(audio().recordingState.status).toBe('recording')
+})
+
+test('a take for which the device has no room stays there as it was sung, whole', async () => {
+  const song = await openEditor()
+  song.vocals.arm('voice')
+  await song.vocals.toggleRecording()
+  await wait(100)
+  const files = song.storageManagerFactory
+    .getProjectStorageManager(song.project().id)
+    .getFileStorage('project')
+  const write = files.write.bind(files)
+  vi.spyOn(files, 'write').mockImplementation(async (key, content) => {
+    if (key.segments[0] !== 'takes') throw new Error('No room')
+    await write(key, content)
+  })
+  await song.vocals.toggleRecording()
+  await expect.poll(() => song.snackBarService.showSnackBarAndReportError.mock.calls.length).toBe(1)
+  const sung = song.project().audioRegions.find(({ startBeat }) => startBeat === 0)?.audioData.blob.frames
+  const found: number[] = []
+  const look = (take: Take) => Promise.resolve(found.push(take.blob.frames) === 0)
+  await expect.poll(() => song.takeKeeper.recover(song.project().id, look).then(() => found[0])).toBe(sung)
+  expect(sung).toBeGreaterThan(0)
+})

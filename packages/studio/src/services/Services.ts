@@ -1,0 +1,56 @@
+import type { Factories, Get } from './ServiceContainer.ts'
+import type { AccountServices } from './accountServices.ts'
+import type { AppServices } from './appServices.ts'
+import type { OrganizerServices } from './organizerServices.ts'
+import type { PlatformServices } from './platformServices.ts'
+import type { RootServices } from './rootServices.ts'
+import type { StudioServices } from './studioServices.ts'
+
+/** All services of the app, by the names of their types. */
+export interface Services
+  extends RootServices,
+    PlatformServices,
+    AccountServices,
+    AppServices,
+    StudioServices,
+    OrganizerServices {}
+
+export type ServiceName = keyof Services
+export type GetService = Get<Services>
+export type FactoriesOf<Family> = Factories<Family, Services>
+
+/** Services as their users take them: `UserService` under the name `userService`. */
+export type Named<Name extends ServiceName> = {
+  readonly [Each in Name as Uncapitalize<Each>]: Services[Each]
+}
+
+export async function getNamed<Name extends ServiceName>(
+  get: GetService,
+  names: readonly Name[],
+): Promise<Named<Name>> {
+  const entries = names.map(
+    async (name) => [name.charAt(0).toLowerCase() + name.slice(1), await get(name)] as const,
+  )
+  return Object.fromEntries(await Promise.all(entries)) as Named<Name>
+}
+
+type ServiceClass<Name extends ServiceName, Type> = new (
+  services: Named<Name>,
+) => Type & { init?(): Promise<unknown> }
+
+/**
+ * Makes a service whose class takes what it needs as one object of named services. Nobody gets it before its
+ * `init`, if it has one, is done. What the first screen does without loads its class when it is needed:
+ * `service(async () => (await import('./Heavy.ts')).Heavy, 'Preferences')`.
+ */
+export const service =
+  <Name extends ServiceName, Type>(
+    load: () => Promise<ServiceClass<Name, Type>>,
+    ...needs: readonly Name[]
+  ) =>
+  async (get: GetService): Promise<Type> => {
+    const [Class, services] = await Promise.all([load(), getNamed(get, needs)])
+    const made = new Class(services)
+    await made.init?.()
+    return made
+  }

@@ -1,0 +1,78 @@
+import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
+import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
+import { FoldersApi } from '@quavella/qv_api_client/projects/FoldersApi'
+import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
+import type { CollaboratorService } from '../song/collaboration/CollaboratorService.ts'
+import { DiscussionService } from '../song/collaboration/DiscussionService.ts'
+import { InviteService } from '../song/collaboration/InviteService.ts'
+import { StreamClient } from '../song/mixes/StreamClient.ts'
+import type { AudioPlayerHandler } from '../song/playlist/AudioPlayerHandler.ts'
+import type { PlaylistPlaybackService } from '../song/playlist/PlaylistPlaybackService.ts'
+import { ProjectClient } from '../song/projects/ProjectClient.ts'
+import type { ProjectListService } from '../song/projects/ProjectListService.ts'
+import type { ExportService } from '../song/mixes/ExportService.tsx'
+import { type FactoriesOf, service } from './Services.ts'
+
+/** Projects, folders, and people who make music together. */
+export interface OrganizerServices {
+  AudioPlayerHandler: AudioPlayerHandler
+  CollaboratorService: CollaboratorService
+  DefaultJournalApi: DefaultJournalApi
+  DefaultSnapshotApi: DefaultSnapshotApi
+  DiscussionService: DiscussionService
+  FoldersApi: FoldersApi
+  ExportService: ExportService
+  InviteService: InviteService
+  PlaylistPlaybackService: PlaylistPlaybackService
+  ProjectApi: ProjectApi
+  ProjectClient: ProjectClient
+  ProjectListService: ProjectListService
+  StreamClient: StreamClient
+}
+
+export const organizerServices: FactoriesOf<OrganizerServices> = {
+  AudioPlayerHandler: async () => {
+    const { AudioPlayerHandler } = await import('../song/playlist/AudioPlayerHandler.ts')
+    return new AudioPlayerHandler()
+  },
+  CollaboratorService: service(
+    async () => (await import('../song/collaboration/CollaboratorService.ts')).CollaboratorService,
+    'AudioEngineService',
+    'HttpClient',
+  ),
+  DefaultJournalApi: async (get) => new DefaultJournalApi(await get('HttpClient')),
+  DefaultSnapshotApi: async (get) => new DefaultSnapshotApi(await get('HttpClient')),
+  DiscussionService: async (get) => new DiscussionService(await get('HttpClient')),
+  FoldersApi: async (get) => new FoldersApi(await get('HttpClient')),
+  ExportService: service(
+    async () => (await import('../song/mixes/ExportService.tsx')).ExportService,
+    'AudioEngineService',
+    'DefaultSnapshotApi',
+    'ProjectApi',
+    'ShareService',
+    'SnackBarService',
+    'StreamClient',
+  ),
+  InviteService: async (get) => new InviteService(await get('HttpClient')),
+  PlaylistPlaybackService: service(
+    async () =>
+      (await import('../song/playlist/PlaylistPlaybackService.ts')).PlaylistPlaybackService,
+    'AudioEngineService',
+    'AudioPlayerHandler',
+    'ErrorReportingService',
+    'ProjectListService',
+    'StreamClient',
+  ),
+  ProjectApi: async (get) => new ProjectApi(await get('HttpClient')),
+  ProjectClient: async (get) => new ProjectClient(await get('HttpClient')),
+  ProjectListService: service(
+    async () => (await import('../song/projects/ProjectListService.ts')).ProjectListService,
+    'AudioEngineService',
+    'DefaultJournalApi',
+    'DefaultSnapshotApi',
+    'FoldersApi',
+    'ProjectApi',
+    'ProjectClient',
+  ),
+  StreamClient: async (get) => new StreamClient(await get('HttpClient')),
+}

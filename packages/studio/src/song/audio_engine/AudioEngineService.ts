@@ -1,0 +1,74 @@
+import type { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
+import type { StorageApi } from '@quavella/acp/storage/StorageApi'
+import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
+import type { Tracker } from '@quavella/acp/resources/TrackingHelper'
+import { SetUser } from '@quavella/acp/user/UserState'
+import type { Controller } from '@quavella/freedux/Slice'
+import type { BaseStore } from '@quavella/freedux/Store'
+import type { HttpClient } from '@quavella/qapirequest/HttpClient'
+import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
+import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
+import type { SessionCookies } from '../../app/client/SessionCookies.ts'
+import { LifecycleService } from '../saving/LifecycleService.ts'
+import { SyncFailureService } from '../saving/SyncFailureService.tsx'
+import { toAcpUser } from '../../app/user/toAcpUser.ts'
+import type { UserService } from '../../app/user/UserService.ts'
+import type { Router } from '../../ui/router/Router.ts'
+import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
+import { createPlatform } from './createPlatform.ts'
+
+interface Needs {
+  readonly appSettings: Pick<AppSettings, 'permissionsPublicKey' | 'realtime'>
+  readonly httpClient: HttpClient
+  readonly preferences: StorageApi<string>
+  readonly router: Pick<Router, 'go' | 'subscribe'>
+  readonly sessionCookies: SessionCookies
+  readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
+  readonly storageManagerFactory: StorageManagerFactory
+  readonly studioToggleService: { readonly isNativeStudio: boolean }
+  readonly tracker: Tracker
+  readonly userService: Pick<UserService, 'currentUser'>
+}
+
+/** Holds the store and the sound engine of one user, who is signed in to the native studio. */
+export class AudioEngineService {
+  private readonly needs: Needs
+  private platform: AudioCreationPlatform | undefined
+  private disconnect = () => {}
+
+  constructor(needs: Needs) {
+    this.needs = needs
+  }
+
+  async init(): Promise<void> {
+    const { httpClient, router, snackBarService, studioToggleService, userService } = this.needs
+    const user = await userService.currentUser()
+    if (!user || !studioToggleService.isNativeStudio) {
+      throw new Error('Nobody is signed in to the native studio')
+    }
+    this.platform = await createPlatform(this.needs)
+    // For good: whoever else signs in gets a new page, and with it a store of their own.
+    await this.store.perform(new SetUser(toAcpUser(user)))
+    const lifecycleService = new LifecycleService(this.platform, new DefaultSnapshotApi(httpClient), router)
+    this.disconnect = lifecycleService.connect()
+    new SyncFailureService({ lifecycleService, router, snackBarService, store: this.store })
+  }
+
+  get store(): BaseStore {
+    return this.startedPlatform.store
+  }
+
+  getController<Wanted extends Controller>(type: abstract new (...args: never[]) => Wanted): Wanted {
+    return this.startedPlatform.getController(type)
+  }
+
+  async dispose(): Promise<void> {
+    this.disconnect()
+    await this.platform?.dispose()
+  }
+
+  private get startedPlatform(): AudioCreationPlatform {
+    if (this.platform) return this.platform
+    throw new Error('The platform has not started')
+  }
+}

@@ -1,0 +1,139 @@
+import { PresetsState } from '@quavella/acp/presets/PresetsState'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { AudioFileFormat } from '@quavella/acp/storage/AudioFileFormat'
+import { AudioFileImportController } from '@quavella/acp/user_audio/AudioFileImportController'
+import { aiffToWav } from '@quavella/acp_platform/audio_files/aiffToWav'
+import { convertAudio } from '@quavella/acp_platform/codecs/convertAudio'
+import { program } from '@quavella/freedux/Command'
+import type { BaseStore } from '@quavella/freedux/Store'
+import { Logger } from '@quavella/qlogger/Logger'
+import type { AudioData } from '@quavella/qproject/content/AudioData'
+import { minLength } from '@quavella/qproject/regions/Region'
+import { Track } from '@quavella/qproject/tracks/Track'
+import { TrackType } from '@quavella/qproject/TrackType'
+import { roundToPrecision } from '@quavella/qutils/numbers'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { t } from '../../i18n/strings.ts'
+import { getColorIndexByTrackType } from '../../ui/themes/track_colors.ts'
+import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
+import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
+import { onlyIn } from '../edit/onlyIn.ts'
+import { clearTrackSpace } from '../edit/track_util.ts'
+import { pickFile } from './pickFile.ts'
+
+interface Needs {
+  readonly audioEngineService: AudioEngineService
+  readonly snackBarService: SnackBarService
+}
+
+interface Place {
+  /** In seconds. */
+  readonly position?: number
+  /** Without one, a track is added. */
+  readonly track?: Track | undefined
+}
+
+/** The engine plays these as they are. */
+const ownFormats = ['wav', 'mp3', 'ogg'] as const satisfies readonly AudioFileFormat[]
+const otherFormats = [
+  ...['m4a', 'aac', 'mp4', 'oga', 'opus', 'flac', 'wma', 'aiff', 'aif', 'amr', 'caf', 'alac', 'webm', 'mov'],
+]
+const mostBytes = 2 ** 31
+const messageDuration = 5000
+const type = TrackType.loop
+
+const logger = new Logger('FileImportService')
+
+/** Why a file is no part of the song now; for the user. */
+class ImportFailure extends Error {}
+
+/** Brings audio files of the device into the open project. */
+export class FileImportService {
+  private readonly store: BaseStore
+  private readonly files: AudioFileImportController
+  private readonly snackBarService: SnackBarService
+
+  constructor({ audioEngineService, snackBarService }: Needs) {
+    this.store = audioEngineService.store
+    this.files = audioEngineService.getController(AudioFileImportController)
+    this.snackBarService = snackBarService
+  }
+
+  /**
+   * Answers the track that has the audio now; none when the user has changed their mind, was told why not, or has
+   * opened another project meanwhile.
+   */
+  async importAudioToTrack({ position = 0, track }: Place = {}): Promise<Track | undefined> {
+    const { id: projectId } = this.store.rootStateStream.value.get(ProjectState).project
+    const file = await pickFile([...otherFormats, ...ownFormats].map((extension) => `.${extension}`))
+    if (!file) return undefined
+    try {
+      const audioData = await this.importAudio(file)
+      const name = file.name.replace(/\.[^.]*$/, '')
+      return await this.place(audioData, name, { projectId, position, track })
+    } catch (error) {
+      if (!(error instanceof ImportFailure)) throw error
+      await this.snackBarService.showSnackBar(error.message, { duration: messageDuration })
+      return undefined
+    }
+  }
+
+  private async importAudio(file: File): Promise<AudioData> {
+    if (file.size > mostBytes) throw new ImportFailure('File is too large to import')
+    const extension = file.name.split('.').at(-1)?.toLowerCase() ?? ''
+    const format = ownFormats.find((each) => each === extension)
+    if (!format && !otherFormats.includes(extension)) {
+      throw new ImportFailure(`Unsupported audio format: ${extension}`)
+    }
+    try {
+      const isAiff = extension === 'aiff' || extension === 'aif'
+      const audio = await (format
+        ? this.files.importAudioFile(file, format)
+        : this.files.importAudioFile(await (isAiff ? aiffToWav(file) : convertAudio(file, 'wav')), 'wav'))
+      const { tempo } = this.store.rootStateStream.value.get(ProjectState).project
+      if (audio.duration * tempo.beatsPerSecond >= minLength) return audio
+      throw new Error('The file is too short for a region')
+    } catch (error) {
+      logger.warn(`The file ${file.name} can't be read`, error)
+      throw new ImportFailure('Could not extract audio from this file')
+    }
+  }
+
+  private place(
+    data: AudioData,
+    name: string,
+    { projectId, position = 0, track }: Place & { projectId: string },
+  ): Promise<Track | undefined> {
+    const color = Track.getPredefinedColorForIndex(getColorIndexByTrackType(type))
+    const regionId = createUuid()
+    const preset = this.store.rootStateStream.value.get(PresetsState).getDefaultOrEmpty(type)
+    const edit = program(function* () {
+      const { tempo, tracks } = yield* new GetProject()
+      const startBeat = tempo.positionToBeat(position)
+      const length = roundToPrecision(data.duration * tempo.beatsPerSecond)
+      // Somebody may have removed it meanwhile.
+      const known = track && tracks.values.find(({ id }) => id === track.id)
+      const receiver = known ?? (yield* new AddTrack(name, preset, type, { trackId: createUuid(), color }))
+      const trackId = receiver.id
+      yield* clearTrackSpace(new Set(), trackId, startBeat + length, startBeat)
+      const window = { dataStart: 0, dataEnd: data.duration, startBeat, length }
+      const plain = {
+        fadeInBeats: 0,
+        fadeOutBeats: 0,
+        muted: false,
+        transcript: undefined,
+        regionMetadata: [],
+      }
+      yield* new AddAudioRegion({ trackId, regionId, data, name, ...window, ...plain })
+      return receiver
+    })
+    return this.store.perform(
+      onlyIn(projectId, edit),
+      'persist',
+      t.contributor.importFile({ fileName: name }),
+    )
+  }
+}

@@ -1,0 +1,143 @@
+import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
+import { pause } from '@quavella/acp/sync/pause'
+import { CanceledError } from '@quavella/qapirequest/RemoteException'
+import { Logger } from '@quavella/qlogger/Logger'
+import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
+import type { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
+import type { ShareService } from '../../app/device/ShareService.ts'
+import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
+import { SetIsExporting } from './ExportState.ts'
+import type { MixFormat, StreamClient } from './StreamClient.ts'
+import { t } from '../../i18n/strings.ts'
+import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
+import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
+import { ErrorClass } from '../../ui/error_reporting/ErrorClass.ts'
+import { DynamicSizeSheet } from '../../ui/modal/Modal.ts'
+import { showModal } from '../../ui/modal/showModal.ts'
+import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
+import styles from './Export.module.css'
+import { Export } from './Export.tsx'
+
+interface Needs {
+  readonly audioEngineService: Pick<AudioEngineService, 'store' | 'getController'>
+  readonly defaultSnapshotApi: Pick<DefaultSnapshotApi, 'saveSnapshotInfoForLatestVersion'>
+  readonly projectApi: Pick<ProjectApi, 'getProject1'>
+  readonly shareService: ShareService
+  readonly snackBarService: SnackBarService
+  readonly streamClient: StreamClient
+}
+
+/** In milliseconds: how often to ask whether a mix is ready. */
+const pollPeriod = 3000
+const sendingPollPeriod = 300
+
+const logger = new Logger('ExportService')
+
+/** Hands a song's mix to other apps, one at a time. */
+export class ExportService {
+  private readonly needs: Needs
+  private running: AbortController | undefined
+
+  constructor(needs: Needs) {
+    this.needs = needs
+  }
+
+  showExportSheet(projectId: string): Promise<void> {
+    const choose = (close: () => void) => (format: MixFormat) => {
+      close()
+      void this.export(format, projectId)
+    }
+    return showModal(
+      new DynamicSizeSheet<void>((close) => <Export onClose={close} onExport={choose(close)} />),
+    )
+  }
+
+  /** An export that is cancelled shares nothing, and its message goes. */
+  readonly cancelExport = (): void => this.running?.abort()
+
+  private async export(format: MixFormat, projectId: string): Promise<void> {
+    const { shareService, snackBarService } = this.needs
+    this.cancelExport()
+    const run = new AbortController()
+    this.running = run
+    await this.setExporting(true)
+    const hideMessage = await this.showMessage(run)
+    run.signal.addEventListener('abort', hideMessage)
+    try {
+      const file = await this.scheduleAndDownloadMix(format, projectId, run.signal)
+      if (!run.signal.aborted) void shareService.shareXFiles([file])
+    } catch (error) {
+      const { userFacingDescription } = ErrorClass.fromError(error)
+      if (!run.signal.aborted) snackBarService.showSnackBarAndReportError(userFacingDescription, error)
+    } finally {
+      hideMessage()
+    }
+    if (this.running === run) await this.setExporting(false)
+  }
+
+  private setExporting(isExporting: boolean): Promise<void> {
+    return this.needs.audioEngineService.store.perform(new SetIsExporting(isExporting))
+  }
+
+  private async showMessage(run: AbortController): Promise<() => void> {
+    const hide = await this.needs.snackBarService.showLastingSnackBar(t.organizer.exportPreparing, {
+      bottomMargin: 12,
+      leading: (
+        <span className={styles.spinner}>
+          <LoadIndicator />
+        </span>
+      ),
+      trailing: (
+        <>
+          <AsyncTextButton onPress={() => hide()}>{t.organizer.hide}</AsyncTextButton>
+          <AsyncTextButton onPress={() => run.abort()}>{t.organizer.cancel}</AsyncTextButton>
+        </>
+      ),
+    })
+    return hide
+  }
+
+  private async scheduleAndDownloadMix(
+    format: MixFormat,
+    projectId: string,
+    signal: AbortSignal,
+  ): Promise<File> {
+    const { defaultSnapshotApi, streamClient } = this.needs
+    await this.waitForUploads(projectId, signal)
+    const status = await this.getMixStatus(projectId)
+    if (status === 'archived') await streamClient.triggerMix(projectId)
+    else if (status !== 'ready') defaultSnapshotApi.saveSnapshotInfoForLatestVersion(projectId)
+    if (status !== 'ready') await this.waitForMix(projectId, signal)
+    return streamClient.downloadMix(format, projectId, signal)
+  }
+
+  /** What has just been sung is to be heard in the mix. */
+  private async waitForUploads(projectId: string, signal: AbortSignal): Promise<void> {
+    const resources = this.needs.audioEngineService.getController(ResourceController)
+    while (resources.isSending(projectId)) {
+      await pause(sendingPollPeriod, signal)
+      if (signal.aborted) throw new CanceledError()
+    }
+  }
+
+  private async waitForMix(projectId: string, signal: AbortSignal): Promise<void> {
+    // The service tries again when it is asked after a mix that has failed; once more is enough.
+    for (let failures = 0; failures < 2; ) {
+      await pause(pollPeriod, signal)
+      if (signal.aborted) throw new CanceledError()
+      try {
+        const status = await this.getMixStatus(projectId)
+        if (status === 'ready') return
+        if (status === 'failed') failures++
+      } catch (error) {
+        logger.warn(`Nothing was heard of the mix of ${projectId}`, error)
+      }
+    }
+    throw new Error('The mix has failed')
+  }
+
+  private async getMixStatus(projectId: string): Promise<string | undefined> {
+    const { mixStatus } = await this.needs.projectApi.getProject1(projectId, 'mixStatus')
+    return mixStatus
+  }
+}

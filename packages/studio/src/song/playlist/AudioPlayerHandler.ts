@@ -1,0 +1,130 @@
+import { Listeners } from '@quavella/qutils/Listeners'
+
+export type SkipDirection = 'next' | 'previous'
+
+interface Song {
+  readonly title: string
+  /** In seconds, where it is known. */
+  readonly duration?: number | undefined
+  readonly artwork?: string | undefined
+}
+
+/** In seconds, for the buttons of the system that wind. */
+const windingStep = 10
+
+/**
+ * Plays finished songs as the system's media player does: they go on in the background, and obey its media keys and
+ * lock screen.
+ */
+export class AudioPlayerHandler {
+  /** Something starts, stops or ends. */
+  readonly changes = new Listeners()
+  readonly completions = new Listeners()
+  readonly skips = new Listeners<SkipDirection>()
+  private readonly player = new Audio()
+  private readonly session: MediaSession | undefined = navigator.mediaSession
+
+  constructor() {
+    const { player } = this
+    player.preload = 'auto'
+    for (const event of ['playing', 'pause', 'ended', 'error', 'emptied', 'seeked', 'durationchange']) {
+      player.addEventListener(event, () => this.publish())
+    }
+    player.addEventListener('ended', () => this.completions.call())
+    this.obeySystem()
+  }
+
+  get isPlaying(): boolean {
+    const { paused, ended, error } = this.player
+    return !paused && !ended && !error
+  }
+
+  /** In seconds. */
+  get position(): number {
+    return this.player.currentTime
+  }
+
+  /** Calls back in each frame while the song plays, and whenever it has been moved. */
+  readonly positionStream = {
+    subscribe: (listener: (seconds: number) => void) => {
+      let frame = 0
+      const follow = () => {
+        cancelAnimationFrame(frame)
+        listener(this.position)
+        if (this.isPlaying) frame = requestAnimationFrame(follow)
+      }
+      follow()
+      const stop = this.changes.add(follow)
+      const unsubscribe = () => {
+        cancelAnimationFrame(frame)
+        stop()
+      }
+      return { unsubscribe }
+    },
+  }
+
+  setUrl(url: string, { title, duration, artwork }: Song): void {
+    this.player.src = url
+    if (!this.session) return
+    const fallback = new URL(`${import.meta.env.BASE_URL}icons/icon-512.png`, location.href).href
+    const pictures = [{ src: artwork?.trim() || fallback }]
+    this.session.metadata = new MediaMetadata({ title, artist: 'Quavella Studio', artwork: pictures })
+    this.tellPosition(duration)
+  }
+
+  async play(): Promise<void> {
+    try {
+      await this.player.play()
+    } catch (error) {
+      // Another song, or a pause, came first.
+      if (!(error instanceof DOMException && error.name === 'AbortError')) throw error
+    }
+  }
+
+  pause(): void {
+    this.player.pause()
+  }
+
+  /** Lets go of the song: no key of the system starts it again. */
+  stop(): void {
+    this.player.removeAttribute('src')
+    this.player.load()
+    if (this.session) this.session.metadata = null
+  }
+
+  seek(seconds: number): void {
+    this.player.currentTime = seconds
+  }
+
+  private obeySystem(): void {
+    const wind = (seconds: number) => () => this.seek(Math.max(0, this.position + seconds))
+    const actions: Partial<Record<MediaSessionAction, MediaSessionActionHandler>> = {
+      play: () => void (this.player.src && this.play()),
+      pause: () => this.pause(),
+      stop: () => this.pause(),
+      nexttrack: () => this.skips.call('next'),
+      previoustrack: () => this.skips.call('previous'),
+      seekbackward: wind(-windingStep),
+      seekforward: wind(windingStep),
+      seekto: ({ seekTime }) => seekTime !== undefined && this.seek(seekTime),
+    }
+    for (const [action, handler] of Object.entries(actions)) {
+      try {
+        this.session?.setActionHandler(action as MediaSessionAction, handler)
+      } catch {
+        // Browsers differ in the buttons that they know.
+      }
+    }
+  }
+
+  private publish(): void {
+    if (this.session) this.session.playbackState = this.isPlaying ? 'playing' : 'paused'
+    this.tellPosition(this.player.duration)
+    this.changes.call()
+  }
+
+  private tellPosition(duration = Number.NaN): void {
+    if (!Number.isFinite(duration)) return
+    this.session?.setPositionState({ duration, position: Math.min(this.position, duration) })
+  }
+}

@@ -1,0 +1,99 @@
+import type { BaseStore } from '@quavella/freedux/Store'
+import { Project } from '@quavella/qproject/project/Project'
+import type { JsonObject } from '@quavella/qutils/json'
+import { Sequencer } from '@quavella/qutils/Sequencer'
+import type { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
+import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
+import type { FoldersApi } from '@quavella/qv_api_client/projects/FoldersApi'
+import type { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
+import { t } from '../../i18n/strings.ts'
+import { AppProjectDataDeserializer } from './AppProjectDataDeserializer.ts'
+import { SetFolderSearchSkeletons } from './FoldersState.ts'
+import type { ProjectClient } from './ProjectClient.ts'
+
+/** What the row of a project shows besides its title. */
+export interface ProjectListItemData {
+  readonly coverPhotoIconUrl: string | undefined
+  /** In seconds. */
+  readonly mixDuration: number | undefined
+  readonly mixStatus: string
+  readonly project: Project
+}
+
+/** Whether the service has mixed the song, so that asking again tells nothing new. */
+export const isMixed = ({ mixStatus }: ProjectListItemData): boolean =>
+  mixStatus === 'ready' || mixStatus === 'archived'
+
+interface Needs {
+  readonly audioEngineService: { readonly store: BaseStore }
+  readonly defaultJournalApi: Pick<DefaultJournalApi, 'getMaxSequenceNumber'>
+  readonly defaultSnapshotApi: Pick<DefaultSnapshotApi, 'getLatestSnapshotData'>
+  readonly foldersApi: Pick<FoldersApi, 'getFolderSearchSkeleton1'>
+  readonly projectApi: Pick<ProjectApi, 'getProject1'>
+  readonly projectClient: ProjectClient
+}
+
+/** The user's projects as lists show them. */
+export class ProjectListService {
+  private readonly needs: Needs
+  /** As of the last refresh. What was asked for before it belongs to another map. */
+  private items = new Map<string, ProjectListItemData>()
+  /** One after the other, so that the latest list comes last. */
+  private readonly refreshes = new Sequencer()
+
+  constructor(needs: Needs) {
+    this.needs = needs
+  }
+
+  /** What is known of the project already. */
+  getKnownItemData(projectId: string): ProjectListItemData | undefined {
+    return this.items.get(projectId)
+  }
+
+  async fetchProjectListItemData(projectId: string): Promise<ProjectListItemData> {
+    const { items } = this
+    const known = items.get(projectId)
+    if (known && isMixed(known)) return known
+    const { defaultJournalApi, defaultSnapshotApi, projectApi } = this.needs
+    const newest = (await defaultJournalApi.getMaxSequenceNumber(projectId)) ?? 1
+    const [snapshot, { title = '', coverPhotoIconUrl, mixDuration, mixStatus = '' }] = await Promise.all([
+      defaultSnapshotApi.getLatestSnapshotData(projectId, newest),
+      projectApi.getProject1(projectId, 'my'),
+    ])
+    const project = readProject(Project.empty.copy({ id: projectId, title }), snapshot?.data)
+    const item = { coverPhotoIconUrl, mixDuration, mixStatus, project }
+    items.set(projectId, item)
+    return item
+  }
+
+  /** Asks the service anew, also for what rows show. */
+  refreshFolderSearchSkeletons(): Promise<void> {
+    this.items = new Map()
+    return this.refreshes.run(async () => {
+      const folders = await this.needs.foldersApi.getFolderSearchSkeleton1()
+      await this.needs.audioEngineService.store.perform(new SetFolderSearchSkeletons(folders))
+    })
+  }
+
+  createProject(title = t.organizer.untitledProject): Promise<string> {
+    return this.needs.projectClient.createLiveCollaborationProject1(title)
+  }
+
+  renameProject(projectId: string, title: string): Promise<void> {
+    return this.needs.projectClient.renameProject1(projectId, title)
+  }
+
+  deleteProject(projectId: string): Promise<void> {
+    return this.needs.projectClient.deleteProject1(projectId)
+  }
+}
+
+/** A picture of the song is worth no failure. */
+function readProject(project: Project, stored: JsonObject | undefined): Project {
+  if (!stored || Object.keys(stored).length === 0) return project
+  try {
+    return AppProjectDataDeserializer.fromProjectData(project, stored)
+  } catch {
+    return project
+  }
+}

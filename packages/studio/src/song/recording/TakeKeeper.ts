@@ -1,0 +1,182 @@
+import type { StorageApi } from '@quavella/acp/storage/StorageApi'
+import { StorageKey } from '@quavella/acp/storage/StorageApi'
+import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
+import { Logger } from '@quavella/qlogger/Logger'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { integer, number, type ReadBy, record, text } from '@quavella/qutils/codecs'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import type { Take, TakePlace } from './Take.ts'
+
+const folder = 'takes'
+const description = record({
+  trackId: text,
+  startPosition: number,
+  latency: number,
+  sampleRate: integer,
+  numberOfChannels: integer,
+})
+type Description = ReadBy<typeof description>
+
+/** In seconds: so much of a take is lost when the page dies in the midst of it, and what a write takes. */
+const pieceLength = 1
+
+const logger = new Logger('TakeKeeper')
+
+/** Whoever records has the lock, and the browser gives it back even if the page dies. */
+const lockOf = (takeId: string) => `${folder}/${takeId}`
+
+/** Writes a take to the device while it is sung, since nobody can sing it a second time. */
+export class TakeWriter {
+  private readonly files: StorageApi<Blob>
+  readonly takeId = createUuid()
+  private readonly release = Promise.withResolvers<void>()
+  private readonly place: TakePlace
+  private readonly sampleRate: number
+  private pending: (readonly Float32Array[])[] = []
+  private pendingFrames = 0
+  private pieces = 0
+  private isWriting = false
+  private written: Promise<unknown> = Promise.resolve()
+
+  constructor(files: StorageApi<Blob>, place: TakePlace, sampleRate: number) {
+    this.files = files
+    this.place = place
+    this.sampleRate = sampleRate
+    void navigator.locks.request(lockOf(this.takeId), () => this.release.promise)
+  }
+
+  add(channels: readonly Float32Array[]): void {
+    const [first] = channels
+    if (!first) return
+    if (this.pieces === 0 && this.pending.length === 0) this.describe(channels.length)
+    this.pending.push(channels)
+    this.pendingFrames += first.length
+    // A slow device gets fewer and longer pieces: it must not fall behind the singer.
+    if (this.pendingFrames >= pieceLength * this.sampleRate && !this.isWriting) this.flush()
+  }
+
+  /** The take is safe elsewhere. */
+  async forget(): Promise<void> {
+    await this.written
+    await removeTake(this.files, this.takeId)
+    this.release.resolve()
+  }
+
+  /** The take stays on the device, until its project is open again. */
+  async leave(): Promise<void> {
+    if (this.pending.length > 0) this.flush()
+    await this.written
+    this.release.resolve()
+  }
+
+  private describe(numberOfChannels: number): void {
+    const { trackId, startPosition, latency } = this.place
+    const fields = { trackId, startPosition, latency, sampleRate: this.sampleRate, numberOfChannels }
+    this.write('about', new Blob([JSON.stringify(description.write(fields))]))
+  }
+
+  private flush(): void {
+    const { channels } = BufferAudioBlob.join(
+      this.pending.map((block) => new BufferAudioBlob(block, this.sampleRate)),
+    )
+    this.pending = []
+    this.pendingFrames = 0
+    this.write(String(this.pieces++).padStart(6, '0'), new Blob([...channels] as Float32Array<ArrayBuffer>[]))
+  }
+
+  private write(name: string, content: Blob): void {
+    const key = new StorageKey(folder, this.takeId, name)
+    this.isWriting = true
+    const written = this.written
+      .then(() => this.files.write(key, content))
+      .catch((error) => logger.warn('A piece of a take is only in memory', error))
+      .finally(() => {
+        if (written === this.written) this.isWriting = false
+      })
+    this.written = written
+  }
+}
+
+async function removeTake(files: StorageApi<Blob>, takeId: string): Promise<void> {
+  for (const key of await findPieces(files, takeId)) await files.delete(key)
+}
+
+/** With its description last, so that what is left of a removal can be removed too. */
+async function findPieces(files: StorageApi<Blob>, takeId: string): Promise<readonly StorageKey[]> {
+  const keys = await files.listKeys()
+  return keys
+    .filter(({ segments: [first, second] }) => first === folder && second === takeId)
+    .toSorted((a, b) => a.compareTo(b))
+}
+
+/** Keeps takes that are not in their project yet. */
+export class TakeKeeper {
+  private readonly storages: StorageManagerFactory
+
+  constructor({ storageManagerFactory }: { storageManagerFactory: StorageManagerFactory }) {
+    this.storages = storageManagerFactory
+  }
+
+  begin(projectId: string, place: TakePlace, sampleRate: number): TakeWriter {
+    return new TakeWriter(this.filesOf(projectId), place, sampleRate)
+  }
+
+  /** Keeps what the singer calls a take that is still on the device. */
+  async name(projectId: string, takeId: string, name: string): Promise<void> {
+    const key = new StorageKey(folder, takeId, 'name')
+    await this.filesOf(projectId)
+      .write(key, new Blob([name]))
+      .catch((error) => logger.warn('The name of a take is only in memory', error))
+  }
+
+  /**
+   * Hands on what pages left behind that ended in the midst of a take. What fails, or answers false, is tried again
+   * next time.
+   */
+  async recover(projectId: string, place: (take: Take) => Promise<boolean>): Promise<void> {
+    const files = this.filesOf(projectId)
+    const keys = await files.listKeys()
+    const ids = new Set(keys.flatMap(({ segments: [first, id] }) => (first === folder && id ? id : [])))
+    const failures: unknown[] = []
+    for (const id of ids) {
+      const recovered = navigator.locks.request(lockOf(id), { ifAvailable: true }, async (lock) => {
+        if (!lock) return
+        const take = await readTake(files, id)
+        if (!take || (await place(take))) await removeTake(files, id)
+      })
+      await recovered.catch((error) => failures.push(error))
+    }
+    if (failures.length > 0) throw failures[0]
+  }
+
+  private filesOf(projectId: string): StorageApi<Blob> {
+    return this.storages.getProjectStorageManager(projectId).getFileStorage('project')
+  }
+}
+
+/** None when nothing was sung yet. */
+async function readTake(files: StorageApi<Blob>, takeId: string): Promise<Take | undefined> {
+  const about = await files.read(new StorageKey(folder, takeId, 'about'))
+  if (!about) return undefined
+  const { sampleRate, numberOfChannels, ...place } = description.read(JSON.parse(await about.text()))
+  const pieces: BufferAudioBlob[] = []
+  for (const key of await findPieces(files, takeId)) {
+    const piece = /^\d+$/.test(key.segments.at(-1) ?? '') ? await files.read(key) : undefined
+    if (piece) pieces.push(await readPiece(piece, { sampleRate, numberOfChannels }))
+  }
+  if (pieces.length === 0) return undefined
+  const name = await (await files.read(new StorageKey(folder, takeId, 'name')))?.text()
+  return { ...place, id: takeId, name, blob: BufferAudioBlob.join(pieces) }
+}
+
+async function readPiece(
+  piece: Blob,
+  { sampleRate, numberOfChannels }: Pick<Description, 'sampleRate' | 'numberOfChannels'>,
+): Promise<BufferAudioBlob> {
+  const samples = new Float32Array(await piece.arrayBuffer())
+  const frames = samples.length / numberOfChannels
+  const channels = Array.from({ length: numberOfChannels }, (_, channel) =>
+    samples.subarray(channel * frames, (channel + 1) * frames),
+  )
+  return new BufferAudioBlob(channels, sampleRate)
+}

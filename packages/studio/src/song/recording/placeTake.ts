@@ -1,0 +1,56 @@
+import type { PresetsState } from '@quavella/acp/presets/PresetsState'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { type Command, program } from '@quavella/freedux/Command'
+import type { AudioData } from '@quavella/qproject/content/AudioData'
+import { Track } from '@quavella/qproject/tracks/Track'
+import { TrackType } from '@quavella/qproject/TrackType'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { getColorIndexByTrackType } from '../../ui/themes/track_colors.ts'
+import { clearTrackSpace } from '../edit/track_util.ts'
+import type { TakePlace } from './Take.ts'
+
+/** In beats: no take begins or ends with a click. */
+const fade = 0.001
+const type = TrackType.vocals
+
+/**
+ * Puts a take where it was sung, in place of what was there. If somebody has removed its track meanwhile, it gets one
+ * of its own. A take that is shorter than its latency holds nothing that was sung.
+ */
+export const placeTake = (
+  audioData: AudioData,
+  { trackId: wantedId, startPosition, latency }: TakePlace,
+  presets: PresetsState,
+): Command =>
+  program(function* () {
+    if (audioData.duration <= latency) return
+    const project = yield* new GetProject()
+    const wanted = project.getTrack(wantedId)
+    const { id: trackId } = wanted?.isAudio ? wanted : yield* addVocals(presets)
+    const startBeat = project.tempo.positionToBeat(startPosition)
+    const length = (audioData.duration - latency) * project.tempo.beatsPerSecond
+    yield* clearTrackSpace(new Set(), trackId, startBeat + length, startBeat)
+    yield* new AddAudioRegion({
+      trackId,
+      regionId: createUuid(),
+      data: audioData,
+      dataStart: latency,
+      dataEnd: audioData.duration,
+      startBeat,
+      length,
+      fadeInBeats: fade,
+      fadeOutBeats: fade,
+      transcript: undefined,
+      name: '',
+      muted: false,
+      regionMetadata: [],
+    })
+  })
+
+function addVocals(presets: PresetsState): Command<Track> {
+  const preset = presets.getDefaultOrEmpty(type)
+  const color = Track.getPredefinedColorForIndex(getColorIndexByTrackType(type))
+  return new AddTrack('Vocals ', preset, type, { trackId: createUuid(), color, autogenerateName: true })
+}

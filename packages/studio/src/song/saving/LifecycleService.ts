@@ -1,0 +1,84 @@
+import type { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
+import { SyncController } from '@quavella/acp/sync/SyncSlice'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
+import type { RootState } from '@quavella/freedux/RootState'
+import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
+import { pairwise } from 'rxjs'
+import type { Router } from '../../ui/router/Router.ts'
+
+type SnapshotApi = Pick<DefaultSnapshotApi, 'saveSnapshotInfoForLatestVersion'>
+
+const openProjectOf = (root: RootState): string => root.get(ProjectState).project.id
+
+/** Sees to it that nobody loses work by leaving a project, or the page. */
+export class LifecycleService {
+  private readonly platform: AudioCreationPlatform
+  private readonly sync: SyncController
+  private readonly resources: ResourceController
+  private readonly snapshotApi: SnapshotApi
+  private readonly router: Pick<Router, 'subscribe'>
+  /** What the last snapshot was asked for. */
+  private saved: readonly JournalEntry[] | undefined
+
+  constructor(platform: AudioCreationPlatform, snapshotApi: SnapshotApi, router: Pick<Router, 'subscribe'>) {
+    this.platform = platform
+    this.sync = platform.getController(SyncController)
+    this.resources = platform.getController(ResourceController)
+    this.snapshotApi = snapshotApi
+    this.router = router
+  }
+
+  /** Whether edits or recordings would be lost with the page: they are nowhere else yet. */
+  get isAnythingAtRisk(): boolean {
+    return this.sync.isAnythingAtRisk || this.resources.isAnythingAtRisk
+  }
+
+  /** Answers how to stop. */
+  connect(): () => void {
+    const { rootStateStream } = this.platform.store
+    const ended = new AbortController()
+    const { signal } = ended
+    const hide = () => document.hidden && this.inactive(rootStateStream.value)
+    document.addEventListener('visibilitychange', hide, { signal })
+    const navigate = () => void this.leaveProject(rootStateStream.value)
+    signal.addEventListener('abort', this.router.subscribe(navigate))
+    addEventListener('beforeunload', (event) => this.warn(event), { signal })
+    const changes = rootStateStream.pipe(pairwise()).subscribe(([before, after]) => {
+      if (openProjectOf(before) !== openProjectOf(after)) void this.leaveProject(before)
+    })
+    signal.addEventListener('abort', () => changes.unsubscribe())
+    return () => ended.abort()
+  }
+
+  /** The user looks elsewhere, and may never come back. */
+  private inactive(root: RootState): void {
+    this.sync.hurry()
+    this.askForSnapshot(root)
+    // What is still on its way may be missing in that one.
+    if (root.get(HistoryState).unacknowledged.length > 0) this.saved = undefined
+  }
+
+  private async leaveProject(root: RootState): Promise<void> {
+    this.sync.hurry()
+    await this.sync.settle(openProjectOf(root))
+    this.askForSnapshot(root)
+  }
+
+  /** The next one to open the project then has no edits to repeat, and hears its latest mix. */
+  private askForSnapshot(root: RootState): void {
+    const { entries } = root.get(HistoryState)
+    // The project was opened from a snapshot: there are only the entries after that.
+    if (entries.length === 0 || entries === this.saved) return
+    this.saved = entries
+    this.snapshotApi.saveSnapshotInfoForLatestVersion(openProjectOf(root))
+  }
+
+  /** Lets the browser ask whether to leave. */
+  private warn(event: BeforeUnloadEvent): void {
+    this.sync.hurry()
+    if (this.isAnythingAtRisk) event.preventDefault()
+  }
+}

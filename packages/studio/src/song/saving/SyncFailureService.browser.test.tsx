@@ -1,0 +1,90 @@
+import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { failToSave } from '@quavella/acp/sync/failToSave'
+import {
+  EndSaveFailure,
+  type SaveFailure,
+  SetSaveFailure,
+  SyncState,
+  syncInterpreter,
+  syncInvariant,
+} from '@quavella/acp/sync/SyncState'
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import { Slice } from '@quavella/freedux/Slice'
+import { OfflineException } from '@quavella/qapirequest/RemoteException'
+import { afterEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { ModalHost } from '../../ui/modal/ModalHost.tsx'
+import { closeModals } from '../../ui/modal/showModal.ts'
+import { SyncFailureService } from './SyncFailureService.tsx'
+
+class Saving extends Slice {
+  override readonly subStates = [SyncState.empty]
+  override readonly interpreters = [syncInterpreter]
+  override readonly invariants = [syncInvariant]
+}
+
+const error = new OfflineException({ message: '', uri: '', statusCode: 0 })
+
+async function open() {
+  const { store } = await createHistoryStore(new Saving())
+  const messages: string[] = []
+  const showSnackBar = async (message: string) => void messages.push(message)
+  const go = vi.fn(async () => {})
+  const lifecycleService = { isAnythingAtRisk: false }
+  new SyncFailureService({ lifecycleService, store, router: { go }, snackBarService: { showSnackBar } })
+  const screen = await render(<ModalHost />)
+  const fail = (edits: SaveFailure['edits']) =>
+    store.perform(new SetSaveFailure({ projectId: 'p', error, edits }))
+  const press = (name: string) => screen.getByRole('button', { name }).click()
+  return { store, messages, go, screen, fail, press }
+}
+
+afterEach(() => vi.useRealTimers())
+
+test('edits that wait are mentioned when that lasts, and again when they are saved', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const { store, messages, fail } = await open()
+  await fail('waiting')
+  vi.advanceTimersByTime(2000)
+  await store.perform(new EndSaveFailure('p'))
+  vi.advanceTimersByTime(10_000)
+  expect(messages).toEqual([])
+
+  await fail('waiting')
+  vi.advanceTimersByTime(3000)
+  expect(messages).toEqual([expect.stringContaining("aren't saved online yet")])
+  await store.perform(new EndSaveFailure('p'))
+  vi.advanceTimersByTime(3000)
+  expect(messages.slice(1)).toEqual(['All your changes are saved.'])
+})
+
+test('nobody who has lost a change hears that all are saved', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const { store, messages, fail, press } = await open()
+  await fail('waiting')
+  vi.advanceTimersByTime(3000)
+  await fail('refused')
+  await press('OK')
+  await vi.waitFor(() => expect(store.stateStream(SyncState).value.saveFailure).toBeUndefined())
+  vi.advanceTimersByTime(10_000)
+  expect(messages).toEqual([expect.stringContaining("aren't saved online yet")])
+})
+
+test('what is lost is told until the user has read it', async () => {
+  const { store, screen, fail, press, go } = await open()
+  await fail('refused')
+  const refusal = screen.getByRole('dialog', { name: /^A change couldn't be saved/ })
+  await expect.element(refusal).toBeVisible()
+  // As when the user is leaving the song.
+  closeModals()
+  await expect.element(refusal).toBeVisible()
+  expect(store.stateStream(SyncState).value.saveFailure).toBeDefined()
+  await store.perform(new LoadProject('p'))
+  await store.perform(failToSave({ projectId: 'p', error, edits: 'dropped' }))
+  await press('OK')
+  await expect.element(screen.getByRole('dialog', { name: /^This project has been deleted/ })).toBeVisible()
+  await press('OK')
+  await vi.waitFor(() => expect(go).toHaveBeenCalledWith('/'))
+  expect(store.stateStream(SyncState).value.saveFailure).toBeUndefined()
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
+})

@@ -1,0 +1,84 @@
+import { SetSaveFailure, SyncState } from '@quavella/acp/sync/SyncState'
+import type { BaseStore } from '@quavella/freedux/Store'
+import { Sequencer } from '@quavella/qutils/Sequencer'
+import { debounce, distinctUntilChanged, map, pairwise, startWith, timer } from 'rxjs'
+import { t } from '../../i18n/strings.ts'
+import { Button } from '../../ui/controls/Button.tsx'
+import { CtaDialog } from '../../ui/modal/Modal.ts'
+import { showModal } from '../../ui/modal/showModal.ts'
+import type { Router } from '../../ui/router/Router.ts'
+import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
+import type { LifecycleService } from './LifecycleService.ts'
+
+interface Needs {
+  readonly lifecycleService: Pick<LifecycleService, 'isAnythingAtRisk'>
+  readonly store: BaseStore
+  readonly router: Pick<Router, 'go'>
+  readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
+}
+
+/** In milliseconds. A short break in the connection is nobody's concern. */
+const patience = 3000
+
+/** Tells the user, wherever they are, that edits are not saved. */
+export class SyncFailureService {
+  private readonly needs: Needs
+  /** One after the other, each until the user has read it. */
+  private readonly notices = new Sequencer()
+
+  constructor(needs: Needs) {
+    this.needs = needs
+    const states = needs.store.stateStream(SyncState)
+    states.subscribe(() => void this.notices.run(() => this.tell()))
+    states
+      .pipe(
+        map(({ saveFailure }) => saveFailure?.edits),
+        distinctUntilChanged(),
+        debounce((edits) => timer(edits === undefined || edits === 'waiting' ? patience : 0)),
+        startWith(undefined),
+        distinctUntilChanged(),
+        pairwise(),
+      )
+      .subscribe(([before, edits]) => {
+        if (edits === 'waiting') this.mention(this.waitingMessage)
+        // After a loss that would not be true.
+        else if (before === 'waiting' && !edits) this.mention(t.common.changesSaved)
+      })
+  }
+
+  private get waitingMessage(): string {
+    const { changesAtRisk, changesWaiting } = t.common
+    return this.needs.lifecycleService.isAnythingAtRisk ? changesAtRisk : changesWaiting
+  }
+
+  private mention(message: string): void {
+    void this.needs.snackBarService.showSnackBar(message, { duration: 5000 })
+  }
+
+  private async tell(): Promise<void> {
+    const { store, router } = this.needs
+    const states = store.stateStream(SyncState)
+    const { saveFailure } = states.value
+    if (!saveFailure || saveFailure.edits === 'waiting') return
+    const isDeleted = saveFailure.edits === 'dropped'
+    await showNotice(isDeleted ? t.common.projectDeleted : t.common.changeRefused)
+    // It has been closed, so there is nothing left to see of it.
+    if (isDeleted && states.value.loadFailure?.projectId === saveFailure.projectId) await router.go('/')
+    // There may be a newer one.
+    if (states.value.saveFailure === saveFailure) await store.perform(new SetSaveFailure(undefined))
+  }
+}
+
+/** Done when the user has read it. A page that comes on screen closes it, and then it opens anew. */
+async function showNotice(message: string): Promise<void> {
+  const notice = new CtaDialog<'read'>({
+    title: message,
+    content: () => undefined,
+    actions: (close) => (
+      <Button primary onPress={() => close('read')}>
+        {t.organizer.ok}
+      </Button>
+    ),
+  })
+  while (!(await showModal(notice, { isPersistent: true })));
+}

@@ -1,0 +1,29 @@
+import { type Command, empty } from '@quavella/freedux/Command'
+import { GetState, GetState2 } from '@quavella/freedux/meta_commands'
+import {
+  CompositionAreaState,
+  SetSelectedRegion,
+  SetSelectedTrack,
+} from './CompositionAreaState.ts'
+import { ClearStudioEditors, isTool, SetStudioSheet, type StudioSheet, StudioState } from './StudioState.ts'
+
+/** While an editor is open the sheet stays as it is, also when it should close. */
+export const setStudioSheetIfNoEditor = (sheet: StudioSheet | undefined): Command =>
+  new GetState(StudioState)
+    .map(({ studioEditors }) => studioEditors.length === 0)
+    .ifCommand(new SetStudioSheet(sheet))
+
+/** Brings back the inspector that fits the selection, unless a tool is at work. */
+export const restoreInspectorForSelection: Command = new GetState2(CompositionAreaState, StudioState).bind(
+  ([{ selectedRegionId, selectedTrackId }, { studioSheet }]) => {
+    if (isTool(studioSheet)) return empty
+    if (selectedRegionId !== undefined) return setStudioSheetIfNoEditor('regionInspector')
+    return setStudioSheetIfNoEditor(selectedTrackId === undefined ? undefined : 'trackInspector')
+  },
+)
+
+/** Leaves nothing selected and nothing open. */
+export const clearStudio: Command = new SetSelectedRegion(undefined)
+  .andThen(new SetSelectedTrack(undefined))
+  .andThen(new ClearStudioEditors())
+  .andThen(new SetStudioSheet(undefined))

@@ -1,0 +1,56 @@
+import { RemoteException } from '@quavella/qapirequest/RemoteException'
+import { simpleBackoff } from '@quavella/qutils/TaskRetry'
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { t } from '../../i18n/strings.ts'
+import { ErrorClass } from '../error_reporting/ErrorClass.ts'
+import { useRouterIfAny } from '../router/useRouter.ts'
+import { AsyncTextButton } from '../controls/AsyncTextButton.tsx'
+import { Button } from '../controls/Button.tsx'
+import { StatusPage } from './StatusPage.tsx'
+import type { Press } from '../controls/usePreventDoublePress.ts'
+
+interface Props {
+  onRetry: Press
+  error: unknown
+  errorReporting: { reportException(error: unknown): void }
+}
+
+/** In milliseconds: how soon to try again where the network seems to be there, and the longest that this grows to. */
+const firstPause = 2000
+const longestPause = 30_000
+
+function describe(error: unknown) {
+  const errorClass = ErrorClass.fromError(error)
+  const isOffline = error instanceof RemoteException && !navigator.onLine
+  return {
+    picture: isOffline || errorClass === ErrorClass.noNetwork ? 'no-connection' : 'load-failed',
+    message: isOffline ? t.common.offline : errorClass.userFacingDescription,
+  } as const
+}
+
+/** Stands for what could not be loaded, and reports why. When there was no network it tries again once there is one. */
+export function LoadFailed({ onRetry, error, errorReporting }: Props) {
+  const router = useRouterIfAny()
+  useEffect(() => errorReporting.reportException(error), [error, errorReporting])
+  const retry = useEffectEvent(() => void onRetry())
+  const pause = useRef(firstPause)
+  useEffect(() => {
+    if (ErrorClass.fromError(error) !== ErrorClass.noNetwork) return
+    addEventListener('online', retry)
+    // That event may have come while this was being loaded, or before anything could be reached.
+    const timer = navigator.onLine ? setTimeout(retry, pause.current) : undefined
+    if (timer) pause.current = simpleBackoff(pause.current, longestPause)
+    return () => {
+      removeEventListener('online', retry)
+      clearTimeout(timer)
+    }
+  }, [error])
+  return (
+    <StatusPage title={t.common.errorLoading} {...describe(error)}>
+      <Button primary onPress={onRetry}>
+        {t.common.retry}
+      </Button>
+      {router && <AsyncTextButton onPress={() => router.go('/')}>{t.common.cancel}</AsyncTextButton>}
+    </StatusPage>
+  )
+}

@@ -1,0 +1,29 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { LoadFailed } from './LoadFailed.tsx'
+import { LoadIndicator } from '../controls/LoadIndicator.tsx'
+import styles from './LoadFrame.module.css'
+import type { Loaded } from '../loading/useLoaded.ts'
+
+interface Props<Value> extends Pick<ComponentProps<typeof LoadFailed>, 'errorReporting'> {
+  loaded: Loaded<Value>
+  children: (value: Value) => ReactNode
+}
+
+/**
+ * The frame of every screen that waits for the service: it shows the content once that is there, and keeps it
+ * while it is loaded anew. Until then it waits, or offers to try again. Quick answers make nothing flash.
+ */
+export function LoadFrame<Value>({ loaded, errorReporting, children }: Props<Value>) {
+  const { answer, isLoading, reload } = loaded
+  if (answer && 'value' in answer) return children(answer.value)
+  return (
+    <div className={styles.frame}>
+      {answer && <LoadFailed error={answer.error} errorReporting={errorReporting} onRetry={reload} />}
+      {isLoading && (
+        <div className={answer && styles.cover}>
+          <LoadIndicator />
+        </div>
+      )}
+    </div>
+  )
+}

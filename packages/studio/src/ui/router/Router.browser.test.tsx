@@ -1,0 +1,192 @@
+import { useState } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { TranslationProvider } from '../../i18n/TranslationProvider.tsx'
+import type { Place } from './Page.ts'
+import { Router } from './Router.ts'
+import { RouterView } from '../../main/RouterView.tsx'
+import { useBackButton, useRouter } from './useRouter.ts'
+
+const base = '/app/'
+const errorReporting = { reportException: vi.fn(), unexpectedErrorShown: vi.fn(), openProjectId: undefined }
+let router: Router | undefined
+
+function Screen({ place }: { place: Place }) {
+  const { pop } = useRouter()
+  return (
+    <>
+      <h1>
+        {place.path + place.query} {JSON.stringify(place.extra)}
+      </h1>
+      <input aria-label={`Notes on ${place.path}`} />
+      <a href={`${base}linked?a=1`}>All about links</a>
+      <button type="button" onClick={() => pop('result')}>
+        Done
+      </button>
+    </>
+  )
+}
+
+async function open(options: Partial<ConstructorParameters<typeof Router>[0]> = {}) {
+  const built: string[] = []
+  router = new Router({
+    base,
+    redirect: async (place) => place,
+    keep: () => undefined,
+    async build(place) {
+      built.push(place.path)
+      return <Screen place={place} />
+    },
+    ...options,
+  })
+  const screen = await render(
+    <TranslationProvider>
+      <RouterView router={router} errorReporting={errorReporting} />
+    </TranslationProvider>,
+  )
+  await router.start('/')
+  const title = screen.getByRole('heading')
+  return { ...router, screen, built, title, router }
+}
+
+/** The browser's own buttons. */
+const press = (direction: 'back' | 'forward') => history[direction]()
+
+afterEach(() => router?.dispose())
+
+test('a pushed page answers what it is popped with, and the page below keeps its state', async () => {
+  const { push, screen, title, built } = await open()
+  await screen.getByLabelText('Notes on /').fill('my words')
+  const result = push('/invite?to=anna')
+  await expect.element(title).toHaveTextContent('/invite?to=anna')
+  expect(location.pathname + location.search).toBe('/app/invite?to=anna')
+  await screen.getByRole('button').click()
+  expect(await result).toBe('result')
+  await expect.element(screen.getByLabelText('Notes on /')).toHaveValue('my words')
+  expect(location.pathname).toBe(base)
+
+  const dismissed = push('/invite')
+  await expect.element(title).toHaveTextContent('/invite')
+  press('back')
+  expect(await dismissed).toBeUndefined()
+  press('forward')
+  await expect.element(title).toHaveTextContent('/invite')
+  expect(built).toEqual(['/', '/invite', '/invite', '/invite'])
+})
+
+test('going somewhere replaces all pages: what lies below the first one is not the app', async () => {
+  const { go, push, pop, title, read } = await open()
+  const before = navigation.currentEntry?.index
+  const left = push('/login')
+  await vi.waitFor(() => expect(read()).toHaveLength(2))
+  void push('/help')
+  await vi.waitFor(() => expect(read()).toHaveLength(3))
+  await go('/home')
+  expect(await left).toBeUndefined()
+  expect(read().map(({ place }) => place.path)).toEqual(['/home'])
+  expect(navigation.currentEntry?.index).toBe(before)
+  await pop()
+  await expect.element(title).toHaveTextContent('/')
+  expect(navigation.currentEntry?.index).toBe(before)
+})
+
+test('a link within the app opens a page on top, and its fragment none', async () => {
+  const { screen, title, read } = await open()
+  await screen.getByRole('link').click()
+  await expect.element(title).toHaveTextContent('/linked?a=1')
+  expect(read()).toHaveLength(2)
+  location.hash = 'part'
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(read()).toHaveLength(2)
+})
+
+test('whoever may not go somewhere is taken elsewhere, also through the history', async () => {
+  let isSignedIn = true
+  const start: Place = { path: '/', query: '', extra: undefined }
+  const { go, push, title } = await open({
+    redirect: async (place) => (isSignedIn || place.path !== '/home' ? place : start),
+  })
+  void push('/home')
+  await expect.element(title).toHaveTextContent('/home')
+  press('back')
+  await expect.element(title).not.toHaveTextContent('/home')
+  isSignedIn = false
+  press('forward')
+  await vi.waitFor(() => expect(location.pathname).toBe(base))
+  await go('/home')
+  expect(location.pathname).toBe(base)
+  await expect.element(title).not.toHaveTextContent('/home')
+})
+
+test('what lies open on a page is closed before that is left, one after the other', async () => {
+  function Layers() {
+    const [count, setCount] = useState(2)
+    useBackButton(count > 0 ? () => setCount(count - 1) : undefined)
+    return <p>{count} open</p>
+  }
+  const { push, screen, read } = await open({
+    build: async ({ path }) => (path === '/' ? <p /> : <Layers />),
+  })
+  void push('/home')
+  // It asks for the same as the back button of Android, which nobody can press here.
+  for (const count of [2, 1, 0]) {
+    await expect.element(screen.getByText(`${count} open`)).toBeVisible()
+    await userEvent.keyboard('{Escape}')
+  }
+  expect(read()).toHaveLength(2)
+  press('back')
+  await vi.waitFor(() => expect(read()).toHaveLength(1))
+})
+
+test('only what may be kept outlives the page, and a secret in the address does not', async () => {
+  const { router, go, read } = await open({
+    hidesQuery: ({ path }) => path === '/studio',
+    keep: ({ extra }) => extra && { projectId: (extra as { projectId: string }).projectId },
+  })
+  await go('/studio?token=secret' as string, { projectId: '7', onClose: () => {} })
+  expect(read()[0]?.place.query).toBe('?token=secret')
+  expect(location.search).toBe('')
+
+  router.dispose()
+  const reloaded = new Router({
+    base,
+    redirect: async (place) => place,
+    keep: () => undefined,
+    build: async () => <p />,
+  })
+  await reloaded.start()
+  expect(reloaded.read()[0]?.place).toEqual({ path: '/studio', query: '', extra: { projectId: '7' } })
+  reloaded.dispose()
+})
+
+test('the last wish counts, however long the way to an earlier one is', async () => {
+  const slow = Promise.withResolvers<void>()
+  const { go, title } = await open({
+    async redirect(place) {
+      if (place.path === '/slow') await slow.promise
+      return place
+    },
+  })
+  const overtaken = go('/slow')
+  await go('/quick')
+  slow.resolve()
+  await overtaken
+  await expect.element(title).toHaveTextContent('/quick')
+})
+
+test('a screen that cannot be built says so, and is built again on demand', async () => {
+  let isDown = true
+  const { go, screen } = await open({
+    async build(place) {
+      if (place.path === '/home' && isDown) throw new Error('No answer')
+      return <p>{place.path}</p>
+    },
+  })
+  await go('/home')
+  const retry = screen.getByRole('button', { name: 'Retry' })
+  await expect.element(retry).toBeVisible()
+  isDown = false
+  await retry.click()
+  await expect.element(screen.getByText('/home')).toBeVisible()
+})

@@ -1,0 +1,205 @@
+import { ignored } from '@quavella/qutils/promises'
+import { Listeners } from '@quavella/qutils/Listeners'
+import { type BuildScreen, Page, type Place } from './Page.ts'
+import type { ExtraFor } from './RouteExtras.ts'
+
+interface Options {
+  /** The folder that the app is served from, with its closing slash. */
+  readonly base: string
+  /** Where somebody who wants to open a place is taken. */
+  redirect(wanted: Place): Promise<Place>
+  readonly build: BuildScreen
+  /** What of a place's extra may lie in the browser's history: it outlives the page, and it lies on disk. */
+  keep(place: Place): object | undefined
+  /** Whether a place's query is a secret, and stays out of the address bar and the history. */
+  hidesQuery?(place: Place): boolean
+}
+
+/** What the browser keeps with each page. */
+interface Kept {
+  /** How many pages lie below it. */
+  readonly depth: number
+  readonly extra?: object | undefined
+}
+
+/** What the router tells itself with a navigation that it starts. */
+interface Errand {
+  readonly opens?: Page
+  /** What the page on top is left with. */
+  readonly result?: unknown
+  /** The page on screen stays there. */
+  readonly isSilent?: boolean
+}
+
+/** In milliseconds. A quick screen takes the place of the one before without anything in between. */
+const patience = 300
+
+const keptWith = (entry: NavigationHistoryEntry | NavigationDestination | null): Kept => ({
+  depth: 0,
+  ...(entry?.getState() as Kept | undefined),
+})
+
+/** Done when the navigation is, also when another one has overtaken it. */
+const navigated = ({ finished }: NavigationResult) => ignored(Promise.resolve(finished))
+
+/**
+ * The open pages, which lie on each other. `push` lays one on top, which `pop` and the browser's back button take
+ * away again; `go` opens one in place of all. Its operations may be handed on as functions.
+ */
+export class Router {
+  private readonly options: Options
+  private readonly changes = new Listeners()
+  private readonly holds = new Set<() => void>()
+  private pages: readonly Page[] = []
+  private attempts = 0
+  private isDisposed = false
+
+  constructor(options: Options) {
+    this.options = options
+    navigation.addEventListener('navigate', this.follow)
+  }
+
+  /** The lowest page first. The last one is on screen. */
+  readonly read = (): readonly Page[] => this.pages
+  /** Calls back whenever another page comes on screen. */
+  readonly subscribe = (listener: () => void): (() => void) => this.changes.add(listener)
+
+  /** Opens the first page: that of the address bar, unless another one is given. */
+  async start(address?: string, extra?: object): Promise<void> {
+    if (address !== undefined) await this.go(address, extra)
+    else await this.open(this.placeOf(navigation.currentEntry), 'replace', this.depth)
+  }
+
+  /** An address is a path of the app, with or without a query. */
+  readonly go = async <Address extends string>(
+    address: Address,
+    ...[extra]: ExtraFor<Address>
+  ): Promise<void> => {
+    await this.open(this.placeAt(address, extra), 'replace', 0)
+  }
+
+  /** Answers what the page is popped with, once it has been left. */
+  readonly push = async <Address extends string>(
+    address: Address,
+    ...[extra]: ExtraFor<Address>
+  ): Promise<unknown> => {
+    const page = await this.open(this.placeAt(address, extra), 'push', this.depth + 1)
+    return page?.result
+  }
+
+  /** What lies below the first page is not the app: from there it leads to the start page. */
+  readonly pop = async (result?: unknown): Promise<void> => {
+    if (this.depth === 0) return this.go('/')
+    const info: Errand = { result }
+    await navigated(navigation.back({ info }))
+  }
+
+  /**
+   * Calls back in place of leaving the page on top by the browser's back button, until the returned function is called.
+   * Browsers let a page do so only once after each touch.
+   */
+  readonly holdBack = (listener: () => void): (() => void) => {
+    this.holds.add(listener)
+    return () => void this.holds.delete(listener)
+  }
+
+  /** Nothing leads anywhere any more. */
+  dispose(): void {
+    this.isDisposed = true
+    navigation.removeEventListener('navigate', this.follow)
+  }
+
+  private get depth(): number {
+    return keptWith(navigation.currentEntry).depth
+  }
+
+  private placeAt(address: string, extra: object | undefined): Place {
+    const [path = '', ...query] = address.split(/(?=\?)/)
+    return { path, query: query.join(''), extra }
+  }
+
+  private placeOf(entry: NavigationHistoryEntry | NavigationDestination | null): Place {
+    const { pathname, search } = new URL(entry?.url ?? location.href)
+    return { path: pathname.slice(this.options.base.length - 1), query: search, extra: keptWith(entry).extra }
+  }
+
+  /** Answers nothing when the user has gone elsewhere meanwhile. */
+  private async open(wanted: Place, history: 'push' | 'replace', depth: number): Promise<Page | undefined> {
+    const attempt = ++this.attempts
+    const place = await this.options.redirect(wanted)
+    if (attempt !== this.attempts || this.isDisposed) return undefined
+    if (history === 'replace' && this.depth > depth) await this.leaveSilently(this.depth - depth)
+
+    const page = new Page(place, depth, this.options.build)
+    const { base, keep, hidesQuery } = this.options
+    const state: Kept = { depth, extra: keep(place) }
+    const info: Errand = { opens: page }
+    const address = base + place.path.slice(1) + (hidesQuery?.(place) ? '' : place.query)
+    await navigated(navigation.navigate(address, { history, state, info }))
+    if (this.pages.includes(page)) return page
+    page.leave()
+    return undefined
+  }
+
+  private async leaveSilently(count: number) {
+    const { currentEntry } = navigation
+    const entry = navigation.entries()[(currentEntry?.index ?? 0) - count]
+    // To a page from before a reload of another kind, the browser would load everything anew.
+    if (!entry?.sameDocument) return
+    const info: Errand = { isSilent: true }
+    await navigated(navigation.traverseTo(entry.key, { info }))
+  }
+
+  private readonly follow = (event: NavigateEvent) => {
+    const { destination, navigationType, canIntercept, hashChange, downloadRequest, signal } = event
+    const isWithin = new URL(destination.url).pathname.startsWith(this.options.base)
+    if (!canIntercept || !isWithin || hashChange || downloadRequest !== null || navigationType === 'reload')
+      return
+
+    const errand = event.info as Errand | undefined
+    if (errand?.isSilent) return event.intercept()
+    const { opens } = errand ?? {}
+    if (opens) return event.intercept({ handler: () => this.show(opens, signal) })
+    if (navigationType !== 'traverse') {
+      // Whoever sets the address by code wants to load the app anew.
+      if (!event.userInitiated) return
+      // A link. It is opened as everything else is.
+      event.preventDefault()
+      void this.open(
+        this.placeOf(destination),
+        navigationType,
+        this.depth + Number(navigationType === 'push'),
+      )
+      return
+    }
+    const { depth } = keptWith(destination)
+    const hold = [...this.holds].at(-1)
+    if (!errand && hold && depth < this.depth && event.cancelable) {
+      event.preventDefault()
+      return hold()
+    }
+    const lower = depth < this.depth && this.pages.find((page) => page.depth === depth)
+    const handler = lower
+      ? () => this.show(lower, signal, errand?.result)
+      : () => this.reopen(this.placeOf(destination), depth, signal)
+    event.intercept({ handler })
+  }
+
+  /** For a page of the history that is not open any more. */
+  private async reopen(wanted: Place, depth: number, signal: AbortSignal) {
+    const place = await this.options.redirect(wanted)
+    if (signal.aborted) return
+    if (place.path === wanted.path) return this.show(new Page(place, depth, this.options.build), signal)
+    void this.open(place, 'replace', depth)
+  }
+
+  private async show(page: Page, signal: AbortSignal, result?: unknown) {
+    await Promise.race([page.screen.ready, new Promise((resolve) => setTimeout(resolve, patience))])
+    if (signal.aborted) return
+    const left = this.pages.filter((other) => other.depth >= page.depth && other !== page)
+    this.pages = [...this.pages.filter((other) => other.depth < page.depth), page]
+    this.changes.call()
+    left.pop()?.leave(result)
+    for (const other of left) other.leave()
+  }
+}
