@@ -1,4 +1,6 @@
+import { TrackFreezeState } from '@quavella/acp/audio/freezing/TrackFreezeState'
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import type { AudioStreamEvent } from '@quavella/acp/audio/state/AudioStreamEvent'
 import {
   GetTransportState,
   SetCycleState,
@@ -9,21 +11,23 @@ import {
   UpdateTransportState,
 } from '@quavella/acp/audio/state/audioCommands'
 import { Capabilities } from '@quavella/acp/audio/state/Capabilities'
+import { CycleState } from '@quavella/acp/audio/state/CycleState'
 import type { DeviceDescription } from '@quavella/acp/audio/state/DeviceDescription'
+import type {
+  AudioBlobPreviewData,
+  KorvaneAudioApi,
+  StopType,
+} from '@quavella/acp/audio/state/KorvaneAudioApi'
 import type {
   LiveAudioBindingsInfo,
   LiveAudioBindingsState,
 } from '@quavella/acp/audio/state/LiveAudioBindingsState'
-import { TrackFreezeState } from '@quavella/acp/audio/freezing/TrackFreezeState'
-import type { AudioBlobPreviewData, KorvaneAudioApi, StopType } from '@quavella/acp/audio/state/KorvaneAudioApi'
+import type { MetronomeState } from '@quavella/acp/audio/state/MetronomeState'
 import type { ProjectMixdownEvent } from '@quavella/acp/audio/state/ProjectMixdownEvent'
 import type { ProjectMixdownOptions } from '@quavella/acp/audio/state/ProjectMixdownOptions'
-import type { AudioStreamEvent } from '@quavella/acp/audio/state/AudioStreamEvent'
 import type { TrackRouting } from '@quavella/acp/audio/state/TrackRouting'
-import { CycleState } from '@quavella/acp/audio/state/CycleState'
-import { constrainSeekPosition } from '@quavella/acp/audio/transport/constrainSeekPosition'
-import type { MetronomeState } from '@quavella/acp/audio/state/MetronomeState'
 import type { TransportState } from '@quavella/acp/audio/state/TransportState'
+import { constrainSeekPosition } from '@quavella/acp/audio/transport/constrainSeekPosition'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { canPlay } from '@quavella/acp/sampler/canPlay'
 import { UserState } from '@quavella/acp/user/UserState'

@@ -1,8 +1,4 @@
-import {
-  ChannelDescription,
-  DeviceDescription,
-  DeviceUid,
-} from '@quavella/acp/audio/state/DeviceDescription'
+import { ChannelDescription, DeviceDescription, DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import type { LiveAudioBindingsInfo } from '@quavella/acp/audio/state/LiveAudioBindingsState'
 import { Engine } from '@quavella/engine/runtime/Engine'
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
 import { readSeed } from '@quavella/service/catalogue/Seed'
+import { expect, test } from 'vitest'
 import { measure } from './matchLoudness.ts'
 
 const { presets } = readSeed()

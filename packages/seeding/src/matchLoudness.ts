@@ -1,7 +1,7 @@
 import type { SeedPreset } from '@quavella/service/catalogue/Seed'
+import { loudnessOf, peakOf } from '@quavella/service/sound/measuring'
 import { playPattern } from '@quavella/service/sound/playPattern'
 import { instrumentFolder } from './keyMaps.ts'
-import { loudnessOf, peakOf } from '@quavella/service/sound/measuring'
 import type { PresetDraft } from './presets/PresetDraft.ts'
 import { phrase } from './presets/phrases.ts'
 

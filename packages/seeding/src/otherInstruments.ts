@@ -1,7 +1,7 @@
+import { centsOff, loudnessOf } from '@quavella/service/sound/measuring'
 import { readSound } from '@quavella/service/sound/soundFiles'
 import { type LongBass, longBass } from './drumMachine.ts'
 import { type KeySample, pitchName } from './keyMaps.ts'
-import { centsOff, loudnessOf } from '@quavella/service/sound/measuring'
 import { cc0Sound, packageFile } from './packages.ts'
 import { even, heldOnset, keysAround, loopIt } from './recordInstrument.ts'
 import { cut, fadeOut, normalize, trim } from './shaping.ts'

@@ -1,6 +1,6 @@
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { type KeySample, pitchName } from './keyMaps.ts'
 import { centsOff, loudnessOf, peakOf } from '@quavella/service/sound/measuring'
+import { type KeySample, pitchName } from './keyMaps.ts'
 import type { RecordedInstrument } from './recordedInstruments.ts'
 import { SoundBank } from './SoundBank.ts'
 import { cut, fadeOut, findLoop, normalize, thinOut, trim } from './shaping.ts'

@@ -1,5 +1,5 @@
-import { type KeySample, pitchName } from './keyMaps.ts'
 import { loudnessOf } from '@quavella/service/sound/measuring'
+import { type KeySample, pitchName } from './keyMaps.ts'
 import { previewTempo } from './presets/phrases.ts'
 import { even, heldOnset, keysAround, loopIt } from './recordInstrument.ts'
 import { cut, fadeOut, normalize, trim } from './shaping.ts'

@@ -8,8 +8,8 @@ import { StoredFiles } from './content/StoredFiles.ts'
 import { Uploads } from './content/Uploads.ts'
 import { Journal } from './journal/Journal.ts'
 import { Mixes } from './mixes/Mixes.ts'
-import type { Database } from './storage/Database.ts'
 import { Projects } from './projects/Projects.ts'
+import type { Database } from './storage/Database.ts'
 
 /** The little song that newcomers find among their projects, to play with and to change. */
 export class FirstSong {

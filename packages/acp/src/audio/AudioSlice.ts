@@ -1,12 +1,9 @@
 import { Slice } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { StorageApi } from '../storage/StorageApi.ts'
-import { AudioState } from './state/AudioState.ts'
-import { audioInterpreter, UpdateCapabilities } from './state/audioCommands.ts'
 import { DeviceEnumerationService } from './devices/DeviceEnumerationService.ts'
 import { TrackFreezeState, trackFreezeInterpreter } from './freezing/TrackFreezeState.ts'
 import { UnfreezeInvariant } from './freezing/UnfreezeInvariant.ts'
-import type { KorvaneAudioApi } from './state/KorvaneAudioApi.ts'
 import { AudioPreviewController, type SaveAudioBlob } from './mixdown/AudioPreviewController.ts'
 import { NotePlaybackController } from './notes/NotePlaybackController.ts'
 import type { NoteSource } from './notes/NoteSource.ts'
@@ -16,6 +13,9 @@ import { PluginScanState, pluginScanInterpreter } from './plugins/PluginScanStat
 import { RecorderService } from './recording/RecorderService.ts'
 import { RecordingController } from './recording/RecordingController.ts'
 import { TrackRoutingState, trackRoutingInterpreter } from './routing/TrackRoutingState.ts'
+import { AudioState } from './state/AudioState.ts'
+import { audioInterpreter, UpdateCapabilities } from './state/audioCommands.ts'
+import type { KorvaneAudioApi } from './state/KorvaneAudioApi.ts'
 import { AudioController } from './transport/AudioController.ts'
 
 interface Options {

@@ -4,6 +4,7 @@ import {
   ChannelSettingsMigrator,
   migrateQuickControls,
 } from '@quavella/qproject/channels/ChannelSettingsMigrator'
+import { QuickControl } from '@quavella/qproject/channels/QuickControl'
 import { Engine } from '@quavella/qproject/instruments/Engine'
 import {
   type InstrumentProfile,
@@ -12,7 +13,6 @@ import {
 } from '@quavella/qproject/instruments/InstrumentProfile'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { PresetMetadata, readPresetStatus } from '@quavella/qproject/presets/PresetMetadata'
-import { QuickControl } from '@quavella/qproject/channels/QuickControl'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { Preset1 } from '@quavella/qv_api_client/catalogues/Preset1'
 import { instrumentFolder } from '@quavella/qv_api_client/contract/catalogue'

@@ -3,8 +3,8 @@ import type { PersistLevel } from '@quavella/freedux/StoreHistoryManager'
 import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
 import type { Codec } from '@quavella/qutils/codecs'
 import type { TaskRetry } from '@quavella/qutils/TaskRetry'
-import type { ResourceType } from './ResourcesState.ts'
 import type { StorageManager } from '../storage/StorageManager.ts'
+import type { ResourceType } from './ResourcesState.ts'
 
 /** One resource on its way, and what it takes along. */
 export interface Transfer<Resource> {

@@ -1,8 +1,8 @@
 import { type Controller, Slice } from '@quavella/freedux/Slice'
-import { ResourceLoaderService } from './ResourceLoaderService.ts'
-import { projectResourcesInvariant, ResourcesState, resourceInterpreter } from './ResourcesState.ts'
 import type { StorageApi } from '../storage/StorageApi.ts'
 import type { StorageManagerFactory } from '../storage/StorageManager.ts'
+import { ResourceLoaderService } from './ResourceLoaderService.ts'
+import { projectResourcesInvariant, ResourcesState, resourceInterpreter } from './ResourcesState.ts'
 
 /** What is known of the open project's content, and the way by which all of it comes and goes. */
 export class ResourceSlice extends Slice {

@@ -1,8 +1,8 @@
 import { Logger } from '@quavella/qlogger/Logger'
 import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
 import { decodeWithExtraLogs, encodeJson } from '@quavella/qutils/json'
-import type { KeptForm } from './ResourceKind.ts'
 import { type StorageApi, StorageKey } from '../storage/StorageApi.ts'
+import type { KeptForm } from './ResourceKind.ts'
 
 const logger = new Logger('UnsentResources', { scope: 'ACP' })
 const folder = 'unsent content'

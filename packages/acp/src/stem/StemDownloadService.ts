@@ -17,11 +17,11 @@ import { FreezeChecksum } from '../audio/freezing/FreezeChecksum.ts'
 import { FreezeState, MaterializeTrackFreeze, TrackFreezeState } from '../audio/freezing/TrackFreezeState.ts'
 import { FxDefinitionsState } from '../fx_registry/FxDefinitionsState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
-import { preferredAudioFormat } from '../storage/AudioFileFormat.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import type { DownloadKind, Transfer } from '../resources/ResourceKind.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
 import { ResourcesState } from '../resources/ResourcesState.ts'
+import { preferredAudioFormat } from '../storage/AudioFileFormat.ts'
 import { keyOf, StemAudioResource } from './StemResource.ts'
 
 const logger = new Logger('StemDownloadService', { scope: 'ACP' })

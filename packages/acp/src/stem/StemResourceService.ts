@@ -12,10 +12,10 @@ import type { Stem1 } from '@quavella/qv_api_client/content/StemApi'
 import { combineLatest, debounceTime, type Subscription } from 'rxjs'
 import { TrackFreezeState } from '../audio/freezing/TrackFreezeState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
-import { fileExtension, preferredAudioFormat } from '../storage/AudioFileFormat.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import type { Transfer, UploadKind } from '../resources/ResourceKind.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
+import { fileExtension, preferredAudioFormat } from '../storage/AudioFileFormat.ts'
 import { keyOf, StemResource } from './StemResource.ts'
 
 const logger = new Logger('StemResourceService', { scope: 'ACP' })

@@ -1,8 +1,8 @@
 import type { Controller } from '@quavella/freedux/Slice'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
-import type { AudioFileFormat } from '../storage/AudioFileFormat.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
+import type { AudioFileFormat } from '../storage/AudioFileFormat.ts'
 import { keyOf } from './audioFiles.ts'
 
 /** Takes audio files of the user into the open project. */

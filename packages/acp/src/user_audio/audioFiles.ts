@@ -1,8 +1,8 @@
 import { type AudioBlob, BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { optional, text } from '@quavella/qutils/codecs'
-import { AudioFileFormat } from '../storage/AudioFileFormat.ts'
 import type { Transfer } from '../resources/ResourceKind.ts'
+import { AudioFileFormat } from '../storage/AudioFileFormat.ts'
 import { StorageKey } from '../storage/StorageApi.ts'
 import type { StorageManager } from '../storage/StorageManager.ts'
 

@@ -1,5 +1,5 @@
-import { type DeviceDescription, DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import { DeviceList } from '@quavella/acp/audio/devices/DeviceList'
+import { type DeviceDescription, DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import { expect, test } from 'vitest'
 import { describeDevices, toBrowserId, toDeviceUid } from './audioDevices.ts'
 

@@ -1,8 +1,4 @@
-import {
-  ChannelDescription,
-  DeviceDescription,
-  DeviceUid,
-} from '@quavella/acp/audio/state/DeviceDescription'
+import { ChannelDescription, DeviceDescription, DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 
 export const sampleRate = 48000
 export const blockSize = 1024

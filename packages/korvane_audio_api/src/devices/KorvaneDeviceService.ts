@@ -1,21 +1,21 @@
-import { AudioState } from '@quavella/acp/audio/state/AudioState'
-import { UpdateLiveAudioBindingsState } from '@quavella/acp/audio/state/audioCommands'
-import type { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import {
   DeviceUnavailableException,
   NoOutputDeviceException,
 } from '@quavella/acp/audio/devices/DeviceException'
 import { DeviceList } from '@quavella/acp/audio/devices/DeviceList'
-import type {
-  LiveAudioBindingsInfo,
-  LiveAudioBindingsState,
-} from '@quavella/acp/audio/state/LiveAudioBindingsState'
-import type { TrackRouting } from '@quavella/acp/audio/state/TrackRouting'
 import {
   RemoveTrackRouting,
   SetTrackRouting,
   TrackRoutingState,
 } from '@quavella/acp/audio/routing/TrackRoutingState'
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { UpdateLiveAudioBindingsState } from '@quavella/acp/audio/state/audioCommands'
+import type { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
+import type {
+  LiveAudioBindingsInfo,
+  LiveAudioBindingsState,
+} from '@quavella/acp/audio/state/LiveAudioBindingsState'
+import type { TrackRouting } from '@quavella/acp/audio/state/TrackRouting'
 import { traverseCommand } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'

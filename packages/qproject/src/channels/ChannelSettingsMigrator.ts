@@ -8,8 +8,8 @@ import { list, object } from '@quavella/qutils/codecs'
 import type { Json, JsonObject } from '@quavella/qutils/json'
 import { parseInteger } from '@quavella/qutils/numbers'
 import { md5 } from 'js-md5'
-import type { QuickControl } from './QuickControl.ts'
 import { ChannelSettings } from './ChannelSettings.ts'
+import type { QuickControl } from './QuickControl.ts'
 
 /** An old control's value; 0 when there is none. */
 type OldControl = (name: string) => number

@@ -2,7 +2,6 @@ import { ChannelParamPath, FxParamPath, ParamPath } from '@quavella/qparam/Param
 import { encodeJson, type Json } from '@quavella/qutils/json'
 import { md5 } from 'js-md5'
 import { describe, expect, test } from 'vitest'
-import { QuickControl } from './QuickControl.ts'
 import { BusChannelId, InputChannelId, MasterChannelId, TrackChannelId } from './ChannelId.ts'
 import { ChannelSettings } from './ChannelSettings.ts'
 import {
@@ -12,6 +11,7 @@ import {
 } from './ChannelSettingsMigrator.ts'
 import { FxInfo } from './FxInfo.ts'
 import { channelParamPathSend0, MixerChannelState } from './MixerChannelState.ts'
+import { QuickControl } from './QuickControl.ts'
 
 const chorus = FxInfo.fromJson({ name: 'chorusfx', id: 'c', controls: { mix: 0.5, 10: 1, 9: 2 } })
 

@@ -8,9 +8,9 @@ import {
   ChannelSettingsMigrator,
   migrateQuickControlsForSettings,
 } from '../channels/ChannelSettingsMigrator.ts'
+import { QuickControl } from '../channels/QuickControl.ts'
 import { type InstrumentProfile, parsePatchText } from '../instruments/InstrumentProfile.ts'
 import { PresetMetadata } from './PresetMetadata.ts'
-import { QuickControl } from '../channels/QuickControl.ts'
 import { TrackPreset } from './TrackPreset.ts'
 
 /** A stored sound for a track or the master: channel settings, perhaps an instrument, and quick controls. */

@@ -2,8 +2,8 @@ import { test } from 'vitest'
 import { BufferAudioBlob } from '../content/AudioBlob.ts'
 import { AudioData } from '../content/AudioData.ts'
 import { AudioRegion } from '../regions/AudioRegion.ts'
-import { Track } from '../tracks/Track.ts'
 import { TrackType } from '../TrackType.ts'
+import { Track } from '../tracks/Track.ts'
 import { Project } from './Project.ts'
 
 const { tempo } = Project.empty

@@ -9,13 +9,13 @@ import { NoteData } from '../content/NoteData.ts'
 import { TrackPreset } from '../presets/TrackPreset.ts'
 import { AudioRegion } from '../regions/AudioRegion.ts'
 import { NoteRegion } from '../regions/NoteRegion.ts'
+import { TrackType } from '../TrackType.ts'
 import { Track } from '../tracks/Track.ts'
 import {
   DrumLaneLayoutTrackMetadata,
   readTrackMetadata,
   UnknownTrackMetadata,
 } from '../tracks/TrackMetadata.ts'
-import { TrackType } from '../TrackType.ts'
 import { ActiveProcess } from './ActiveProcess.ts'
 import { MasteringPreference } from './MasteringPreference.ts'
 import { Part } from './Part.ts'

@@ -11,8 +11,8 @@ import { AudioRegion } from '../regions/AudioRegion.ts'
 import { NoteRegion } from '../regions/NoteRegion.ts'
 import { compareRegions, type Region } from '../regions/Region.ts'
 import type { VideoRegion } from '../regions/VideoRegion.ts'
-import type { TrackMetadata, TrackMetadataType } from './TrackMetadata.ts'
 import type { TrackType } from '../TrackType.ts'
+import type { TrackMetadata, TrackMetadataType } from './TrackMetadata.ts'
 
 interface Defaulted {
   mixerChannelState: MixerChannelState

@@ -8,7 +8,13 @@ import { CombinedInterpreter } from '@quavella/freedux/CombinedInterpreter'
 import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
 import { RootState } from '@quavella/freedux/RootState'
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { type Seed, type SeedPreset, type SeedSong, seedFolder, songFolder } from '@quavella/service/catalogue/Seed'
+import {
+  type Seed,
+  type SeedPreset,
+  type SeedSong,
+  seedFolder,
+  songFolder,
+} from '@quavella/service/catalogue/Seed'
 import { playPattern } from '@quavella/service/sound/playPattern'
 import { soundTasks } from '@quavella/service/sound/soundTasks'
 import { instrumentFolder } from '../keyMaps.ts'

@@ -1,9 +1,9 @@
 import { isObject } from '@quavella/qutils/json'
 import { csrfHeader, sessionCookie } from '@quavella/qv_api_client/contract/account'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { ServiceError } from '../ServiceError.ts'
 import { isAuthToken, type Session, type Sessions } from './Sessions.ts'
 import type { User } from './User.ts'
-import { ServiceError } from '../ServiceError.ts'
 
 declare module 'fastify' {
   interface FastifyContextConfig {

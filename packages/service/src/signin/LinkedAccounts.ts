@@ -1,5 +1,5 @@
-import type { Database } from '../storage/Database.ts'
 import { type User, userColumns } from '../accounts/User.ts'
+import type { Database } from '../storage/Database.ts'
 
 /** By which accounts elsewhere users sign in: at providers, or at learning platforms. */
 export class LinkedAccounts {

@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
-import { Conversations } from '../messages/Conversations.ts'
 import { Invites } from '../collaboration/Invites.ts'
+import { Conversations } from '../messages/Conversations.ts'
 import { drawDocument } from '../pages/drawDocument.ts'
 import { type Html, html } from '../pages/html.ts'
 import { icon, isInApp } from '../pages/parts.ts'

@@ -4,8 +4,8 @@ import { ErrorBoundary } from '../ui/pages/ErrorBoundary.tsx'
 import { LoadFrame } from '../ui/pages/LoadFrame.tsx'
 import type { Page } from '../ui/router/Page.ts'
 import type { Router } from '../ui/router/Router.ts'
-import styles from './RouterView.module.css'
 import { RouterContext } from '../ui/router/useRouter.ts'
+import styles from './RouterView.module.css'
 
 type ErrorReporting = ComponentProps<typeof LoadFrame>['errorReporting'] &
   ComponentProps<typeof ErrorBoundary>['errorReporting']

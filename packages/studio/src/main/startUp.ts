@@ -1,9 +1,9 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import { ignored } from '@quavella/qutils/promises'
-import { createContainer } from '../services/createContainer.ts'
-import { type GetService, getNamed, type Named } from '../services/Services.ts'
-import type { EntryServices } from '../services/rootServices.ts'
 import { LocaleChangeObserver } from '../i18n/locale_activation.ts'
+import { createContainer } from '../services/createContainer.ts'
+import type { EntryServices } from '../services/rootServices.ts'
+import { type GetService, getNamed, type Named } from '../services/Services.ts'
 
 /** What the root screen shows once the app has started. */
 export type StartedApp = Named<'Router' | 'SnackBarMessenger'>

@@ -1,9 +1,9 @@
-import type { Factories, Get } from './ServiceContainer.ts'
 import type { AccountServices } from './accountServices.ts'
 import type { AppServices } from './appServices.ts'
 import type { OrganizerServices } from './organizerServices.ts'
 import type { PlatformServices } from './platformServices.ts'
 import type { RootServices } from './rootServices.ts'
+import type { Factories, Get } from './ServiceContainer.ts'
 import type { StudioServices } from './studioServices.ts'
 
 /** All services of the app, by the names of their types. */

@@ -1,10 +1,10 @@
-import { ServiceContainer } from './ServiceContainer.ts'
-import type { Services } from './Services.ts'
 import { accountServices } from './accountServices.ts'
 import { appServices } from './appServices.ts'
 import { organizerServices } from './organizerServices.ts'
 import { platformServices } from './platformServices.ts'
 import { type EntryServices, rootServices } from './rootServices.ts'
+import { ServiceContainer } from './ServiceContainer.ts'
+import type { Services } from './Services.ts'
 import { studioServices } from './studioServices.ts'
 
 export function createContainer(entry: EntryServices): ServiceContainer<Services> {

@@ -5,12 +5,12 @@ import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import type { CollaboratorService } from '../song/collaboration/CollaboratorService.ts'
 import { DiscussionService } from '../song/collaboration/DiscussionService.ts'
 import { InviteService } from '../song/collaboration/InviteService.ts'
+import type { ExportService } from '../song/mixes/ExportService.tsx'
 import { StreamClient } from '../song/mixes/StreamClient.ts'
 import type { AudioPlayerHandler } from '../song/playlist/AudioPlayerHandler.ts'
 import type { PlaylistPlaybackService } from '../song/playlist/PlaylistPlaybackService.ts'
 import { ProjectClient } from '../song/projects/ProjectClient.ts'
 import type { ProjectListService } from '../song/projects/ProjectListService.ts'
-import type { ExportService } from '../song/mixes/ExportService.tsx'
 import { type FactoriesOf, service } from './Services.ts'
 
 /** Projects, folders, and people who make music together. */
@@ -55,8 +55,7 @@ export const organizerServices: FactoriesOf<OrganizerServices> = {
   ),
   InviteService: async (get) => new InviteService(await get('HttpClient')),
   PlaylistPlaybackService: service(
-    async () =>
-      (await import('../song/playlist/PlaylistPlaybackService.ts')).PlaylistPlaybackService,
+    async () => (await import('../song/playlist/PlaylistPlaybackService.ts')).PlaylistPlaybackService,
     'AudioEngineService',
     'AudioPlayerHandler',
     'ErrorReportingService',

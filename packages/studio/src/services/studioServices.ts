@@ -1,6 +1,7 @@
 import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
 import type { AudioEngineService } from '../song/audio_engine/AudioEngineService.ts'
 import type { FileImportService } from '../song/import/FileImportService.ts'
+import type { LoopOnboardingStateMachine } from '../song/loop_onboarding/LoopOnboardingStateMachine.ts'
 import type { FavouriteLoopsService } from '../song/loops/FavouriteLoopsService.ts'
 import type { LoopOrderClient } from '../song/loops/LoopOrderClient.ts'
 import type { LoopRecommendationClient } from '../song/loops/LoopRecommendationClient.ts'
@@ -11,7 +12,6 @@ import type { DecodeToBlobService } from '../song/previews/DecodeToBlobService.t
 import type { TakeKeeper } from '../song/recording/TakeKeeper.ts'
 import type { TimestretchService } from '../song/timestretch/TimestretchService.ts'
 import type { TransportService } from '../song/transport/TransportService.ts'
-import type { LoopOnboardingStateMachine } from '../song/loop_onboarding/LoopOnboardingStateMachine.ts'
 import { type FactoriesOf, service } from './Services.ts'
 
 /** The open project, its sound and its screens. */
@@ -68,8 +68,7 @@ export const studioServices: FactoriesOf<StudioServices> = {
   ),
   LoopOnboardingStateMachine: service(
     async () =>
-      (await import('../song/loop_onboarding/LoopOnboardingStateMachine.ts'))
-        .LoopOnboardingStateMachine,
+      (await import('../song/loop_onboarding/LoopOnboardingStateMachine.ts')).LoopOnboardingStateMachine,
     'AudioEngineService',
     'ExperimentationService',
     'Preferences',
@@ -84,8 +83,7 @@ export const studioServices: FactoriesOf<StudioServices> = {
     return new LoopRecommendationClient(await get('HttpClient'))
   },
   LoopRecommendationService: service(
-    async () =>
-      (await import('../song/loops/LoopRecommendationService.ts')).LoopRecommendationService,
+    async () => (await import('../song/loops/LoopRecommendationService.ts')).LoopRecommendationService,
     'AudioEngineService',
     'LoopRecommendationClient',
   ),

@@ -6,8 +6,8 @@ import { latestAsyncListen } from '@quavella/qutils/streams'
 import { distinctUntilChanged, map, merge, type Subscription, skip } from 'rxjs'
 import { AudioState } from '../state/AudioState.ts'
 import { UpdateOutputDevices } from '../state/audioCommands.ts'
-import type { KorvaneAudioApi } from '../state/KorvaneAudioApi.ts'
 import type { DeviceDescription } from '../state/DeviceDescription.ts'
+import type { KorvaneAudioApi } from '../state/KorvaneAudioApi.ts'
 import { DeviceList } from './DeviceList.ts'
 
 const logger = new Logger('DeviceEnumerationService', { scope: 'ACP' })

@@ -2,8 +2,8 @@ import { Project } from '@quavella/qproject/project/Project'
 import { equals } from '@quavella/qutils/equals'
 import { expect, test, vi } from 'vitest'
 import { createAudioStore } from '../../testing/audioStore.ts'
-import { AudioController } from '../transport/AudioController.ts'
 import { ChannelDescription, DeviceDescription, DeviceUid } from '../state/DeviceDescription.ts'
+import { AudioController } from '../transport/AudioController.ts'
 import { DeviceList } from './DeviceList.ts'
 
 const channels = (count: number) =>

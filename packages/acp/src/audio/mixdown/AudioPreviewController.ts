@@ -3,9 +3,9 @@ import type { LatestValueStream } from '@quavella/freedux/StateStream'
 import { type AudioBlob, BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { lastValueFrom, map, type Observable, toArray } from 'rxjs'
 import type { AudioBlobPreviewData, KorvaneAudioApi } from '../state/KorvaneAudioApi.ts'
-import type { TransportState } from '../state/TransportState.ts'
 import type { ProjectMixdownEvent } from '../state/ProjectMixdownEvent.ts'
 import type { ProjectMixdownOptions } from '../state/ProjectMixdownOptions.ts'
+import type { TransportState } from '../state/TransportState.ts'
 
 export interface StoreAudioStreamOptions {
   /** The name under which the audio is kept. */

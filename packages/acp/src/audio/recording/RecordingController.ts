@@ -4,7 +4,11 @@ import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { type Observable, Subject, type Subscription } from 'rxjs'
-import type { AudioStreamEvent, AudioStreamFrameEvent, AudioStreamStartEvent } from '../state/AudioStreamEvent.ts'
+import type {
+  AudioStreamEvent,
+  AudioStreamFrameEvent,
+  AudioStreamStartEvent,
+} from '../state/AudioStreamEvent.ts'
 import type { RecordingEvent } from './RecordingEvent.ts'
 
 const logger = new Logger('RecordingController', { scope: 'ACP' })

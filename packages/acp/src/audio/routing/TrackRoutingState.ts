@@ -6,8 +6,8 @@ import type { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { data } from '@quavella/qutils/data'
 import { equals } from '@quavella/qutils/equals'
 import { SortedMap } from '@quavella/qutils/SortedMap'
-import type { DeviceUid } from '../state/DeviceDescription.ts'
 import { DeviceUnavailableException } from '../devices/DeviceException.ts'
+import type { DeviceUid } from '../state/DeviceDescription.ts'
 import type { TrackRouting } from '../state/TrackRouting.ts'
 
 /** The input routings of the tracks that have one. */

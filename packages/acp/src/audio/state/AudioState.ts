@@ -1,11 +1,11 @@
 import { SubState } from '@quavella/freedux/SubState'
 import { data } from '@quavella/qutils/data'
 import type { Capabilities } from './Capabilities.ts'
+import { CycleState } from './CycleState.ts'
 import type { DeviceDescription } from './DeviceDescription.ts'
 import { LiveAudioBindingsState } from './LiveAudioBindingsState.ts'
-import { RecordingState } from './RecordingState.ts'
-import { CycleState } from './CycleState.ts'
 import { MetronomeState } from './MetronomeState.ts'
+import { RecordingState } from './RecordingState.ts'
 import { TransportState } from './TransportState.ts'
 
 interface Defaulted {

@@ -1,18 +1,18 @@
 import { INumRange } from '@quavella/qparam/INumRange'
 import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { Project } from '@quavella/qproject/project/Project'
-import { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/TrackType'
+import { Track } from '@quavella/qproject/tracks/Track'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createAudioStore } from '../../testing/audioStore.ts'
-import { DeviceUid } from '../state/DeviceDescription.ts'
 import { RecordingController } from '../recording/RecordingController.ts'
 import type { RecordingEvent } from '../recording/RecordingEvent.ts'
-import { TrackRouting, Wire } from '../state/TrackRouting.ts'
 import { TrackRoutingState } from '../routing/TrackRoutingState.ts'
-import { AudioController } from './AudioController.ts'
 import { ComposedPlayheadPositionState } from '../state/ComposedPlayheadPositionState.ts'
 import { CycleState } from '../state/CycleState.ts'
+import { DeviceUid } from '../state/DeviceDescription.ts'
+import { TrackRouting, Wire } from '../state/TrackRouting.ts'
+import { AudioController } from './AudioController.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -5,8 +5,8 @@ import {
   migrateQuickControls,
 } from '@quavella/qproject/channels/ChannelSettingsMigrator'
 import { QuickControl } from '@quavella/qproject/channels/QuickControl'
-import { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/TrackType'
+import { Track } from '@quavella/qproject/tracks/Track'
 import { integer, list, object, optional, text } from '@quavella/qutils/codecs'
 import { encodeJson, type Json, type JsonObject } from '@quavella/qutils/json'
 import { parseInteger } from '@quavella/qutils/numbers'

@@ -1,9 +1,9 @@
 import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { User1 } from '@quavella/qv_api_client/users/User1'
-import type { StudioToggleService } from './StudioToggleService.ts'
 import type { Router } from '../../ui/router/Router.ts'
 import type { QuavellaWebService } from './QuavellaWebService.ts'
+import type { StudioToggleService } from './StudioToggleService.ts'
 
 interface Needs {
   readonly preferences: StorageApi<string>

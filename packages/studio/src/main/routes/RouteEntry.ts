@@ -1,7 +1,7 @@
 import { type ComponentType, createElement, type ReactElement } from 'react'
+import { type GetService, getNamed, type Named, type ServiceName } from '../../services/Services.ts'
 import type { Place } from '../../ui/router/Page.ts'
 import type { RouteExtras } from '../../ui/router/RouteExtras.ts'
-import { type GetService, getNamed, type Named, type ServiceName } from '../../services/Services.ts'
 
 /** A place as the screen of one route sees it. */
 type PlaceOn<Path extends string> = Omit<Place, 'extra'> & {

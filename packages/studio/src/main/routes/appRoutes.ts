@@ -10,7 +10,9 @@ export const appRoutes = [
     async builder(get) {
       const trackingService = await get('TrackingService')
       trackingService.logEvent('Notification Dialog', { action: 'shown' })
-      const { PushPrimerContainer } = await import('../../screens/account/push_primer/PushPrimerContainer.tsx')
+      const { PushPrimerContainer } = await import(
+        '../../screens/account/push_primer/PushPrimerContainer.tsx'
+      )
       return createElement(PushPrimerContainer, {
         trackingService,
         navigationService: await get('NavigationService'),

@@ -1,6 +1,6 @@
+import type { GetService } from '../../services/Services.ts'
 import type { Place } from '../../ui/router/Page.ts'
 import { Router } from '../../ui/router/Router.ts'
-import type { GetService } from '../../services/Services.ts'
 import { createRedirect } from './redirect.ts'
 import { routeTable } from './routeTable.ts'
 

@@ -42,8 +42,7 @@ export const organizerRoutes = [
     requires: ['folderId'],
     keeps: ['folderId'],
     builder: screen(
-      async () =>
-        (await import('../../screens/organizer/projects/FolderContainer.tsx')).FolderContainer,
+      async () => (await import('../../screens/organizer/projects/FolderContainer.tsx')).FolderContainer,
       projectList,
       ({ extra: { folderId } }) => ({ folderId }),
     ),
@@ -52,8 +51,7 @@ export const organizerRoutes = [
     allowAnonymous: false,
     allowDeeplink: true,
     builder: screen(
-      async () =>
-        (await import('../../screens/organizer/invites/InvitesContainer.tsx')).InvitesContainer,
+      async () => (await import('../../screens/organizer/invites/InvitesContainer.tsx')).InvitesContainer,
       ['ErrorReportingService', 'InviteService', 'QuavellaWebService', 'SnackBarService', 'TrackingService'],
     ),
   }),

@@ -1,6 +1,6 @@
-import type { Place } from '../../ui/router/Page.ts'
-import type { GetService } from '../../services/Services.ts'
 import { shouldForceUpdate } from '../../app/device/app_update.ts'
+import type { GetService } from '../../services/Services.ts'
+import type { Place } from '../../ui/router/Page.ts'
 import type { RouteEntry } from './RouteEntry.ts'
 
 const at = (path: string): Place => ({ path, query: '', extra: undefined })

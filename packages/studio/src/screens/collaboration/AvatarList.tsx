@@ -1,5 +1,5 @@
-import { CollaboratorState, keyOf, nameOf } from '../../song/collaboration/CollaboratorState.ts'
 import { t } from '../../i18n/strings.ts'
+import { CollaboratorState, keyOf, nameOf } from '../../song/collaboration/CollaboratorState.ts'
 import { Avatar } from '../../ui/avatar/Avatar.tsx'
 import { ScrollIndicator } from '../../ui/controls/ScrollIndicator.tsx'
 import { SheetWithHeader } from '../../ui/controls/SheetWithHeader.tsx'

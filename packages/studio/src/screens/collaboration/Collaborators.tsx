@@ -1,6 +1,6 @@
 import { UserState } from '@quavella/acp/user/UserState'
-import { CollaboratorState, nameOf } from '../../song/collaboration/CollaboratorState.ts'
 import { t } from '../../i18n/strings.ts'
+import { CollaboratorState, nameOf } from '../../song/collaboration/CollaboratorState.ts'
 import { AvatarGroup } from '../../ui/avatar/AvatarGroup.tsx'
 import { IconTextButton } from '../../ui/controls/IconTextButton.tsx'
 import { Pressable } from '../../ui/controls/Pressable.tsx'

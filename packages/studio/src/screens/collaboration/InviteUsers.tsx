@@ -1,6 +1,6 @@
 import type { User1 } from '@quavella/qv_api_client/users/User1'
-import { CollaboratorState } from '../../song/collaboration/CollaboratorState.ts'
 import { t } from '../../i18n/strings.ts'
+import { CollaboratorState } from '../../song/collaboration/CollaboratorState.ts'
 import { Avatar } from '../../ui/avatar/Avatar.tsx'
 import { AsyncButton } from '../../ui/controls/AsyncButton.tsx'
 import { ScrollIndicator } from '../../ui/controls/ScrollIndicator.tsx'

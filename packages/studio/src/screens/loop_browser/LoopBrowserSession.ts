@@ -1,5 +1,5 @@
-import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import type { AudioPreviewController } from '@quavella/acp/audio/mixdown/AudioPreviewController'
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import type { LoopsController } from '@quavella/acp/loops/LoopsController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'

@@ -1,6 +1,6 @@
 import { t } from '../../i18n/strings.ts'
-import type { TutorialStep } from '../../ui/tutorial_overlay/TutorialStep.ts'
 import type { LoopOnboardingCue } from '../../song/loop_onboarding/LoopOnboardingStateMachine.ts'
+import type { TutorialStep } from '../../ui/tutorial_overlay/TutorialStep.ts'
 import { OnboardingKeys } from './OnboardingKeys.ts'
 
 type Hint = Pick<TutorialStep, 'target' | 'message' | 'placement' | 'showBarrier'> & {

@@ -2,13 +2,16 @@ import { UserState } from '@quavella/acp/user/UserState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { TrackingService } from '../../app/tracking/TrackingService.ts'
 import { CollaboratorState } from '../../song/collaboration/CollaboratorState.ts'
+import type {
+  LoopOnboardingCue,
+  LoopOnboardingStateMachine,
+} from '../../song/loop_onboarding/LoopOnboardingStateMachine.ts'
 import { DynamicSizeSheet } from '../../ui/modal/Modal.ts'
 import { showModal } from '../../ui/modal/showModal.ts'
 import { TutorialOverlayEngine } from '../../ui/tutorial_overlay/TutorialOverlayEngine.ts'
 import type { Timeline } from '../arranger/timeline/Timeline.ts'
-import { FirstSongCelebrationSheet } from './FirstSongCelebrationSheet.tsx'
 import type { TrackCreationService } from '../studio_session/TrackCreationService.ts'
-import type { LoopOnboardingCue, LoopOnboardingStateMachine } from '../../song/loop_onboarding/LoopOnboardingStateMachine.ts'
+import { FirstSongCelebrationSheet } from './FirstSongCelebrationSheet.tsx'
 import { LoopOnboardingSteps } from './LoopOnboardingSteps.ts'
 
 interface Needs {

@@ -1,6 +1,6 @@
+import { t } from '../../i18n/strings.ts'
 import { NoteState, SetNoteScale } from '../../song/note_entry/NoteState.ts'
 import { type NoteScale, scaleNames } from '../../song/note_entry/note_scale.ts'
-import { t } from '../../i18n/strings.ts'
 import { ItemScrollWheel } from '../../ui/scroll_wheel/ItemScrollWheel.tsx'
 import { StandardScrollWheelItem } from '../../ui/scroll_wheel/StandardScrollWheelItem.tsx'
 import { useStore, useSubState } from '../../ui/store/useSubState.ts'

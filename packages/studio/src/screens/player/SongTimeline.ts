@@ -1,10 +1,10 @@
+import { Listeners } from '@quavella/qutils/Listeners'
 import type { AudioPlayerHandler } from '../../song/playlist/AudioPlayerHandler.ts'
 import type { PlaylistPlaybackService } from '../../song/playlist/PlaylistPlaybackService.ts'
 import type { ProjectListItemData } from '../../song/projects/ProjectListService.ts'
-import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
-import { Listeners } from '@quavella/qutils/Listeners'
-import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { CompositionAreaState } from '../../song/workspace/CompositionAreaState.ts'
+import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
+import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { Timeline, type TimelineContent } from '../arranger/timeline/Timeline.ts'
 
 interface Parts {

@@ -1,6 +1,6 @@
 import type { ProjectListItemData } from '../../song/projects/ProjectListService.ts'
-import { getTrackThemeSetByColorIndex } from '../../ui/themes/track_colors.ts'
 import { themedColor } from '../../ui/themes/tamaroColor.ts'
+import { getTrackThemeSetByColorIndex } from '../../ui/themes/track_colors.ts'
 import { regionsOn } from '../arranger/timeline/Timeline.ts'
 import { tracksInOrder } from '../arranger/timeline/trackRows.ts'
 

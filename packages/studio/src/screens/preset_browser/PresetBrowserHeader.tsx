@@ -1,12 +1,12 @@
-import { type PresetTopCategory, presetTopCategories } from '../../song/presets/PresetTopCategory.ts'
 import { t } from '../../i18n/strings.ts'
+import { type PresetTopCategory, presetTopCategories } from '../../song/presets/PresetTopCategory.ts'
 import { AnimatedStackFade } from '../../ui/controls/AnimatedStackFade.tsx'
 import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
 import { IconButton } from '../../ui/controls/IconButton.tsx'
 import { SearchInput } from '../../ui/controls/SearchInput.tsx'
+import { SplitViewCloseButton } from '../../ui/controls/SplitViewCloseButton.tsx'
 import { MenuButton } from '../../ui/menu/Menu.tsx'
 import { MenuChoices } from '../../ui/menu/MenuItem.tsx'
-import { SplitViewCloseButton } from '../../ui/controls/SplitViewCloseButton.tsx'
 import styles from './PresetBrowser.module.css'
 
 interface Props {

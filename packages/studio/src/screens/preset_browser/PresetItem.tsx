@@ -1,7 +1,7 @@
 import type { Preset } from '@quavella/qproject/presets/Preset'
 import { memo } from 'react'
-import type { PreviewState } from '../../song/previews/Previews.ts'
 import { t } from '../../i18n/strings.ts'
+import type { PreviewState } from '../../song/previews/Previews.ts'
 import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
 import { Pressable } from '../../ui/controls/Pressable.tsx'
 import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'

@@ -1,11 +1,11 @@
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import { topCategoryFromTrack } from '../../song/presets/searchPresets.ts'
 import { t } from '../../i18n/strings.ts'
+import { topCategoryFromTrack } from '../../song/presets/searchPresets.ts'
+import { PushStudioEditor } from '../../song/workspace/StudioState.ts'
 import { Picker } from '../../ui/controls/Picker.tsx'
 import { usePreventDoublePress } from '../../ui/controls/usePreventDoublePress.ts'
 import { useStore, useSubState } from '../../ui/store/useSubState.ts'
-import { PushStudioEditor } from '../../song/workspace/StudioState.ts'
 import { stepPreset } from './changePreset.ts'
 
 /** The sound of a track on one line, with a way to the next and the previous one. */

@@ -4,12 +4,12 @@ import { SyncState } from '@quavella/acp/sync/SyncState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { useEffect, useState } from 'react'
 import type { Named } from '../../services/Services.ts'
-import { LoadFailed } from '../../ui/pages/LoadFailed.tsx'
-import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
-import { StoreContext, useStore, useSubState } from '../../ui/store/useSubState.ts'
-import { StudioScreen } from './page/StudioScreen.tsx'
-import { type StudioNeeds, StudioSession } from '../studio_session/StudioSession.ts'
 import { clearStudio } from '../../song/workspace/studio_commands.ts'
+import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
+import { LoadFailed } from '../../ui/pages/LoadFailed.tsx'
+import { StoreContext, useStore, useSubState } from '../../ui/store/useSubState.ts'
+import { type StudioNeeds, StudioSession } from '../studio_session/StudioSession.ts'
+import { StudioScreen } from './page/StudioScreen.tsx'
 
 interface Props extends StudioNeeds, Named<'StudioService'> {
   projectId: string

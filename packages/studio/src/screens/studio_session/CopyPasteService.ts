@@ -9,12 +9,12 @@ import type { Region } from '@quavella/qproject/regions/Region'
 import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { t } from '../../i18n/strings.ts'
 import { onlyIn } from '../../song/edit/onlyIn.ts'
 import { buildPasteRegionCommand, removeRegion } from '../../song/edit/track_util.ts'
 import type { TransportService } from '../../song/transport/TransportService.ts'
-import { t } from '../../i18n/strings.ts'
-import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { type ClipboardRegion, SetClipboardRegion } from '../../song/workspace/CompositionAreaState.ts'
+import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 
 interface Parts {
   readonly store: BaseStore

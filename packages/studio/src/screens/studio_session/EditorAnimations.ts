@@ -1,6 +1,6 @@
+import type { StudioEditor } from '../../song/workspace/StudioState.ts'
 import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
 import { easeInQuad, easeOutQuad } from '../../ui/motion/curves.ts'
-import type { StudioEditor } from '../../song/workspace/StudioState.ts'
 
 /** The movements of the editors: the first one slides up over the timeline, further ones over those below them. */
 export class EditorAnimations {

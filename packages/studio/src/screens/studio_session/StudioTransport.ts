@@ -1,6 +1,6 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
-import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { ComposedPlayheadPositionState } from '@quavella/acp/audio/state/ComposedPlayheadPositionState'
+import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'

@@ -10,28 +10,28 @@ import type { Command } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import type { TrackingService } from '../../app/tracking/TrackingService.ts'
+import { t } from '../../i18n/strings.ts'
 import { duplicateTrack } from '../../song/edit/track_copies.ts'
 import type { FileImportService } from '../../song/import/FileImportService.ts'
 import { SetNoteScale } from '../../song/note_entry/NoteState.ts'
 import { detectScale } from '../../song/note_entry/note_scale.ts'
 import type { TransportService } from '../../song/transport/TransportService.ts'
-import { t } from '../../i18n/strings.ts'
-import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
-import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import {
   CompositionAreaState,
   SetSelectedRegion,
   SetSelectedTrack,
 } from '../../song/workspace/CompositionAreaState.ts'
-import { selectedTrack } from '../../song/workspace/scale.ts'
-import { isSilent } from '../arranger/timeline/TrackHeaders.tsx'
-import type { MicrophoneAccess } from './MicrophoneAccess.tsx'
 import {
   PushStudioEditor,
   SetStudioSheet,
   type StudioEditor,
   type StudioSheet,
 } from '../../song/workspace/StudioState.ts'
+import { selectedTrack } from '../../song/workspace/scale.ts'
+import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
+import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
+import { isSilent } from '../arranger/timeline/TrackHeaders.tsx'
+import type { MicrophoneAccess } from './MicrophoneAccess.tsx'
 
 interface Parts {
   readonly store: BaseStore

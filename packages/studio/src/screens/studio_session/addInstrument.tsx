@@ -1,10 +1,10 @@
 import { SetSelectedTagNames } from '../../song/loops/LoopBrowserState.ts'
+import { PushStudioEditor } from '../../song/workspace/StudioState.ts'
 import { DynamicSizeSheet } from '../../ui/modal/Modal.ts'
 import { showModal } from '../../ui/modal/showModal.ts'
-import type { StudioSession } from './StudioSession.ts'
-import { PushStudioEditor } from '../../song/workspace/StudioState.ts'
 import { EditorOptionsSheet, type EditorOptionType } from './EditorOptionsSheet.tsx'
 import { type Instrument, instruments } from './instruments.ts'
+import type { StudioSession } from './StudioSession.ts'
 
 const askHowToBegin = (instrument: Instrument): Promise<EditorOptionType | undefined> =>
   showModal(

@@ -4,8 +4,8 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import { distinctUntilChanged, filter, map } from 'rxjs'
 import { CompositionAreaState } from '../../song/workspace/CompositionAreaState.ts'
 import { selectedRegion, selectedTrack } from '../../song/workspace/scale.ts'
-import type { EditorAnimations } from './EditorAnimations.ts'
 import { clearStudio } from '../../song/workspace/studio_commands.ts'
+import type { EditorAnimations } from './EditorAnimations.ts'
 
 /** Whether the selected track or region is no longer in the song: an undo or somebody else may have removed it. */
 function hasLostSelection(root: RootState): boolean {

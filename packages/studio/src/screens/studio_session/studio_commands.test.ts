@@ -2,7 +2,6 @@ import { RemoveNoteRegion } from '@quavella/acp/project_management/commands/regi
 import { RemoveTrack, SetTrackName } from '@quavella/acp/project_management/commands/trackCommands'
 import type { Command } from '@quavella/freedux/Command'
 import { expect, test, vi } from 'vitest'
-import { notes, openSong } from '../../testing/studioStore.ts'
 import {
   CompositionAreaState,
   SetJamRegionId,
@@ -15,10 +14,19 @@ import {
   cleanupJamGhostRegion,
   setSelectedTrackAndRegion,
 } from '../../song/workspace/composition_area_commands.ts'
-import { EditorAnimations } from './EditorAnimations.ts'
+import {
+  PopStudioEditor,
+  PushStudioEditor,
+  SetStudioSheet,
+  StudioState,
+} from '../../song/workspace/StudioState.ts'
+import {
+  restoreInspectorForSelection,
+  setStudioSheetIfNoEditor,
+} from '../../song/workspace/studio_commands.ts'
+import { notes, openSong } from '../../testing/studioStore.ts'
 import { closeWithSelection } from './closeWithSelection.ts'
-import { PopStudioEditor, PushStudioEditor, SetStudioSheet, StudioState } from '../../song/workspace/StudioState.ts'
-import { restoreInspectorForSelection, setStudioSheetIfNoEditor } from '../../song/workspace/studio_commands.ts'
+import { EditorAnimations } from './EditorAnimations.ts'
 
 /** Two tracks with a region each: `a1` on `a`, `b1` on `b`. */
 async function openStudio() {

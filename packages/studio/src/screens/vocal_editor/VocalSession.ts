@@ -1,11 +1,11 @@
-import { AudioState } from '@quavella/acp/audio/state/AudioState'
-import type { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import type { RecordingController } from '@quavella/acp/audio/recording/RecordingController'
 import type {
   RecordingCompletedEvent,
   RecordingEvent,
   RecordingFrameEvent,
 } from '@quavella/acp/audio/recording/RecordingEvent'
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import type { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import { TrackRouting, Wire } from '@quavella/acp/audio/state/TrackRouting'
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
@@ -17,11 +17,11 @@ import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import type { ITempo } from '@quavella/qtime/ITempo'
+import { t } from '../../i18n/strings.ts'
 import { PeakData } from '../../song/peaks/PeakData.ts'
 import { RemovePeakData, SetPeakData } from '../../song/peaks/PeakDataState.ts'
 import { commitTake } from '../../song/recording/commitTake.ts'
 import type { TakeKeeper, TakeWriter } from '../../song/recording/TakeKeeper.ts'
-import { t } from '../../i18n/strings.ts'
 import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { findVocalTuner, setVocalTunerStrength } from './vocal_tuner_commands.ts'

@@ -1,6 +1,6 @@
 import type { ReactNode, Ref } from 'react'
-import { SafeAppBar } from '../../ui/pages/SafeAppBar.tsx'
 import { ThemedSafeArea } from '../../ui/controls/ThemedSafeArea.tsx'
+import { SafeAppBar } from '../../ui/pages/SafeAppBar.tsx'
 import styles from './QuavellaWeb.module.css'
 
 interface Props {

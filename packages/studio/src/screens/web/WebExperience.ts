@@ -1,6 +1,6 @@
 import { Origins } from '@quavella/qapirequest/Origins'
-import type { Named } from '../../services/Services.ts'
 import { shouldForceUpdate } from '../../app/device/app_update.ts'
+import type { Named } from '../../services/Services.ts'
 import { mixFormats } from '../../song/mixes/StreamClient.ts'
 import type { Navigator } from '../../ui/router/useRouter.ts'
 import type { WebViewEvents } from './WebView.ts'

@@ -4,8 +4,8 @@ import { SetAutomation } from '@quavella/acp/project_management/commands/channel
 import { type Command, program } from '@quavella/freedux/Command'
 import { FxParamPath } from '@quavella/qparam/ParamPath'
 import type { Automation } from '@quavella/qproject/automation/Automation'
-import type { Track } from '@quavella/qproject/tracks/Track'
 import type { TrackType } from '@quavella/qproject/TrackType'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { addRegionsCommands } from './track_util.ts'
 

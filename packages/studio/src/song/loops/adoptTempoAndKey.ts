@@ -1,7 +1,7 @@
 import { MusicKey } from '@quavella/qpitch/MusicKey'
 import type { Project } from '@quavella/qproject/project/Project'
-import type { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/TrackType'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
 
 const cMajor = MusicKey.getByShortName('C')

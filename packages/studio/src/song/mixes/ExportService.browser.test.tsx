@@ -1,9 +1,9 @@
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { ExportSlice, ExportState } from './ExportState.ts'
 import { ModalHost } from '../../ui/modal/ModalHost.tsx'
 import { ExportService } from './ExportService.tsx'
+import { ExportSlice, ExportState } from './ExportState.ts'
 
 test('an export waits until the service has what was just sung', async () => {
   const { store } = await createHistoryStore(new ExportSlice())

@@ -1,8 +1,8 @@
 import { MusicKey } from '@quavella/qpitch/MusicKey'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import type { Note } from '@quavella/qproject/content/Note'
-import type { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/TrackType'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { t } from '../../i18n/strings.ts'
 import type { TamaroIconName } from '../../ui/themes/TamaroIconName.ts'
 

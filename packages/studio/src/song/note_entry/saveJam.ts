@@ -4,14 +4,11 @@ import { type Command, program } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { t } from '../../i18n/strings.ts'
 import { addRegionByExample } from '../edit/region_editing.ts'
 import { clearTrackSpace } from '../edit/track_util.ts'
-import { t } from '../../i18n/strings.ts'
 import { CompositionAreaState } from '../workspace/CompositionAreaState.ts'
-import {
-  cleanupJamGhostRegion,
-  setSelectedTrackAndRegion,
-} from '../workspace/composition_area_commands.ts'
+import { cleanupJamGhostRegion, setSelectedTrackAndRegion } from '../workspace/composition_area_commands.ts'
 
 /** Yields the id of the region, none when nothing was played. */
 const addPlayed = (jamRegionId: string, keepsEmpty: boolean): Command<string | undefined> =>

@@ -1,7 +1,7 @@
 import type { PresetsState } from '@quavella/acp/presets/PresetsState'
 import type { Preset } from '@quavella/qproject/presets/Preset'
-import type { Track } from '@quavella/qproject/tracks/Track'
 import { TrackType } from '@quavella/qproject/TrackType'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { filterListByString } from '../../ui/lists/filterListByString.ts'
 import { getTopCategoryByName, type PresetTopCategory, presetTopCategories } from './PresetTopCategory.ts'
 

@@ -1,10 +1,6 @@
 import { type Command, empty } from '@quavella/freedux/Command'
 import { GetState, GetState2 } from '@quavella/freedux/meta_commands'
-import {
-  CompositionAreaState,
-  SetSelectedRegion,
-  SetSelectedTrack,
-} from './CompositionAreaState.ts'
+import { CompositionAreaState, SetSelectedRegion, SetSelectedTrack } from './CompositionAreaState.ts'
 import { ClearStudioEditors, isTool, SetStudioSheet, type StudioSheet, StudioState } from './StudioState.ts'
 
 /** While an editor is open the sheet stays as it is, also when it should close. */

@@ -1,7 +1,7 @@
+import { Listeners } from '@quavella/qutils/Listeners'
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { displayClock } from '../motion/FrameClock.ts'
-import { Listeners } from '@quavella/qutils/Listeners'
 import { Canvas } from './Canvas.tsx'
 import type { Painter } from './connectPainter.ts'
 

@@ -1,5 +1,5 @@
-import { type ComponentProps, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { Listeners } from '@quavella/qutils/Listeners'
+import { type ComponentProps, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import styles from './Canvas.module.css'
 import { connectPainter, type Painter } from './connectPainter.ts'
 

@@ -1,5 +1,5 @@
-import { afterMovements } from '../motion/FrameClock.ts'
 import type { Listeners } from '@quavella/qutils/Listeners'
+import { afterMovements } from '../motion/FrameClock.ts'
 import { brightnessOf, onThemeChange } from '../themes/tamaroColor.ts'
 import { type ThemeColors, themeColors } from '../themes/themeColors.ts'
 

@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react'
-import { useModalTitleId } from './useModalTitleId.ts'
 import styles from './AppBar.module.css'
+import { useModalTitleId } from './useModalTitleId.ts'
 
 export interface AppBarProps {
   title: ReactNode

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { useModalTitleId } from './useModalTitleId.ts'
-import { SplitViewCloseButton } from './SplitViewCloseButton.tsx'
 import styles from './SheetWithHeader.module.css'
+import { SplitViewCloseButton } from './SplitViewCloseButton.tsx'
+import { useModalTitleId } from './useModalTitleId.ts'
 
 interface Props {
   title: string

@@ -2,9 +2,9 @@ import { ApiException } from '@quavella/qapirequest/ApiException'
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { RouterContext } from '../router/useRouter.ts'
 import { LoadFailed } from '../pages/LoadFailed.tsx'
 import { UnexpectedError } from '../pages/UnexpectedError.tsx'
+import { RouterContext } from '../router/useRouter.ts'
 
 const failure = { message: '', uri: '/api/projects' }
 const offline = new OfflineException({ ...failure, statusCode: 0 })

@@ -1,13 +1,13 @@
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { type ReactNode, useState } from 'react'
 import { AppUpdate } from '../pages/AppUpdate.tsx'
-import { Button } from './Button.tsx'
 import { ExternalWebView } from '../pages/ExternalWebView.tsx'
-import { ForgotPassword } from './ForgotPassword.tsx'
 import { LoadFailed } from '../pages/LoadFailed.tsx'
+import { UnexpectedError } from '../pages/UnexpectedError.tsx'
+import { Button } from './Button.tsx'
+import { ForgotPassword } from './ForgotPassword.tsx'
 import { Prompt } from './Prompt.tsx'
 import { SheetWithHeader } from './SheetWithHeader.tsx'
-import { UnexpectedError } from '../pages/UnexpectedError.tsx'
 
 const errorReporting = { reportException: () => {}, unexpectedErrorShown: () => {} }
 const offline = new OfflineException({ message: 'No answer', uri: '/api/projects', statusCode: 0 })

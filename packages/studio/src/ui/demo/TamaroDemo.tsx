@@ -4,8 +4,8 @@ import { LocaleSettings } from '../../i18n/strings.ts'
 import { TranslationProvider, useLocale } from '../../i18n/TranslationProvider.tsx'
 import { Picker } from '../controls/Picker.tsx'
 import { PillToggle } from '../controls/PillToggle.tsx'
-import styles from './TamaroDemo.module.css'
 import type { ThemeMode } from '../themes/ThemeService.ts'
+import styles from './TamaroDemo.module.css'
 
 type Sections = Record<string, ComponentType>
 

@@ -5,11 +5,11 @@ import { render } from 'vitest-browser-react'
 import { LocaleSettings, t } from '../../i18n/strings.ts'
 import { middleOf, swipe } from '../../testing/fingers.ts'
 import { Prompt } from '../controls/Prompt.tsx'
+import { useModalTitleId } from '../controls/useModalTitleId.ts'
 import { CtaDialog, Dialog, DynamicSizeSheet, FullScreenSheet, Modal } from './Modal.ts'
 import { ModalHost } from './ModalHost.tsx'
 import { ProgressIndicatorArea } from './ProgressIndicatorArea.tsx'
 import { closeModals, openModal, showModal, shownModals } from './showModal.ts'
-import { useModalTitleId } from '../controls/useModalTitleId.ts'
 
 afterEach(() => expect.poll(shownModals.read).toEqual([]))
 

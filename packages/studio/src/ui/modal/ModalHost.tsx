@@ -1,10 +1,10 @@
 import { Drawer } from '@base-ui/react/drawer'
 import { useEffect, useEffectEvent, useId, useSyncExternalStore } from 'react'
 import { LocaleSettings } from '../../i18n/strings.ts'
+import { ModalTitleContext } from '../controls/useModalTitleId.ts'
 import { CtaDialog, DynamicSizeSheet, FullScreenSheet, type Modal } from './Modal.ts'
 import styles from './ModalHost.module.css'
 import { type ShownModal, shownModals } from './showModal.ts'
-import { ModalTitleContext } from '../controls/useModalTitleId.ts'
 
 const classOf = (modal: Modal<unknown>) => {
   if (modal instanceof FullScreenSheet) return styles.fullScreenSheet

@@ -1,13 +1,13 @@
 import { useState } from 'react'
 import { Button } from '../controls/Button.tsx'
 import { Prompt } from '../controls/Prompt.tsx'
+import { useModalTitleId } from '../controls/useModalTitleId.ts'
+import { OverlayHosts } from '../snack_bar/OverlayHosts.tsx'
 import { SnackBarMessenger } from '../snack_bar/SnackBarMessenger.ts'
 import { SnackBarService } from '../snack_bar/SnackBarService.tsx'
 import { type CloseModal, CtaDialog, Dialog, DynamicSizeSheet, FullScreenSheet, type Modal } from './Modal.ts'
-import { OverlayHosts } from '../snack_bar/OverlayHosts.tsx'
 import { ProgressIndicatorArea } from './ProgressIndicatorArea.tsx'
 import { type ModalOptions, showModal } from './showModal.ts'
-import { useModalTitleId } from '../controls/useModalTitleId.ts'
 
 const messenger = new SnackBarMessenger()
 const studio = {

@@ -2,10 +2,10 @@ import { Progress } from '@base-ui/react/progress'
 import { useEffect, useState } from 'react'
 import { t } from '../../i18n/strings.ts'
 import { Button } from '../controls/Button.tsx'
+import { useModalTitleId } from '../controls/useModalTitleId.ts'
 import { DynamicSizeSheet } from './Modal.ts'
 import styles from './ProgressIndicatorArea.module.css'
 import { openModal } from './showModal.ts'
-import { useModalTitleId } from '../controls/useModalTitleId.ts'
 
 interface Props {
   /** From 0 to 1. */

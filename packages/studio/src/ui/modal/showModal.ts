@@ -1,5 +1,5 @@
-import type { CSSProperties } from 'react'
 import { Listeners } from '@quavella/qutils/Listeners'
+import type { CSSProperties } from 'react'
 import type { Modal } from './Modal.ts'
 
 export interface ModalOptions {

@@ -1,8 +1,8 @@
+import { Listeners } from '@quavella/qutils/Listeners'
 import { clamp } from '@quavella/qutils/numbers'
 import type { Curve } from './curves.ts'
 import { displayClock, type FrameClock } from './FrameClock.ts'
 import { FrameLoop } from './FrameLoop.ts'
-import { Listeners } from '@quavella/qutils/Listeners'
 import { spring } from './simulations.ts'
 
 /** Resting at 0, on the way up, on the way down, resting at 1. */

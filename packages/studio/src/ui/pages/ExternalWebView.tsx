@@ -1,8 +1,8 @@
 import { t } from '../../i18n/strings.ts'
+import { ThemedSafeArea } from '../controls/ThemedSafeArea.tsx'
 import { TamaroIcon } from '../themes/TamaroIcon.tsx'
 import styles from './ExternalWebView.module.css'
 import { SafeAppBar } from './SafeAppBar.tsx'
-import { ThemedSafeArea } from '../controls/ThemedSafeArea.tsx'
 
 /** The service's forms for what users think of the app. */
 export type ExternalWebPage = 'nativeRating' | 'nativeLeaveFeedback'

@@ -2,12 +2,12 @@ import { RemoteException } from '@quavella/qapirequest/RemoteException'
 import { simpleBackoff } from '@quavella/qutils/TaskRetry'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { t } from '../../i18n/strings.ts'
-import { ErrorClass } from '../error_reporting/ErrorClass.ts'
-import { useRouterIfAny } from '../router/useRouter.ts'
 import { AsyncTextButton } from '../controls/AsyncTextButton.tsx'
 import { Button } from '../controls/Button.tsx'
-import { StatusPage } from './StatusPage.tsx'
 import type { Press } from '../controls/usePreventDoublePress.ts'
+import { ErrorClass } from '../error_reporting/ErrorClass.ts'
+import { useRouterIfAny } from '../router/useRouter.ts'
+import { StatusPage } from './StatusPage.tsx'
 
 interface Props {
   onRetry: Press

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { LoadFrame } from './LoadFrame.tsx'
 import { type Loaded, useLoaded } from '../loading/useLoaded.ts'
+import { LoadFrame } from './LoadFrame.tsx'
 
 /** A screen whose service answers when the test says so. */
 async function renderScreen() {

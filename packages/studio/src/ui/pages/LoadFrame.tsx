@@ -1,8 +1,8 @@
 import type { ComponentProps, ReactNode } from 'react'
-import { LoadFailed } from './LoadFailed.tsx'
 import { LoadIndicator } from '../controls/LoadIndicator.tsx'
-import styles from './LoadFrame.module.css'
 import type { Loaded } from '../loading/useLoaded.ts'
+import { LoadFailed } from './LoadFailed.tsx'
+import styles from './LoadFrame.module.css'
 
 interface Props<Value> extends Pick<ComponentProps<typeof LoadFailed>, 'errorReporting'> {
   loaded: Loaded<Value>

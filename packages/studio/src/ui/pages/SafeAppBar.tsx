@@ -1,7 +1,7 @@
 import { t } from '../../i18n/strings.ts'
-import { useRouter } from '../router/useRouter.ts'
 import { AppBar, type AppBarProps } from '../controls/AppBar.tsx'
 import { IconButton } from '../controls/IconButton.tsx'
+import { useRouter } from '../router/useRouter.ts'
 
 /** An app bar whose back button never leaves the app. */
 export function SafeAppBar(props: Omit<AppBarProps, 'leading'>) {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { StatusPicture, type StatusPictureName } from '../themes/StatusPicture.tsx'
 import { ScrollingScaffold } from '../controls/ScrollingScaffold.tsx'
+import { StatusPicture, type StatusPictureName } from '../themes/StatusPicture.tsx'
 import styles from './StatusPage.module.css'
 
 interface Props {

@@ -1,7 +1,7 @@
 import { t } from '../../i18n/strings.ts'
+import { Button } from '../controls/Button.tsx'
 import { ErrorClass } from '../error_reporting/ErrorClass.ts'
 import { useRouterIfAny } from '../router/useRouter.ts'
-import { Button } from '../controls/Button.tsx'
 import { StatusPage } from './StatusPage.tsx'
 
 interface Props {

@@ -1,5 +1,5 @@
-import { ignored } from '@quavella/qutils/promises'
 import { Listeners } from '@quavella/qutils/Listeners'
+import { ignored } from '@quavella/qutils/promises'
 import { type BuildScreen, Page, type Place } from './Page.ts'
 import type { ExtraFor } from './RouteExtras.ts'
 

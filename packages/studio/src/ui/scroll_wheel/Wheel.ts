@@ -1,8 +1,8 @@
 import { equals } from '@quavella/qutils/equals'
+import { Listeners } from '@quavella/qutils/Listeners'
 import { selectionClick } from '../gestures/haptics.ts'
 import { linear } from '../motion/curves.ts'
 import { displayClock, type FrameClock } from '../motion/FrameClock.ts'
-import { Listeners } from '@quavella/qutils/Listeners'
 import { Scroller } from '../scrolling/Scroller.ts'
 
 /** Which value lies at which offset of a wheel. */

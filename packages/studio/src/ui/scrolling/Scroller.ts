@@ -1,8 +1,8 @@
+import { Listeners } from '@quavella/qutils/Listeners'
 import { clamp } from '@quavella/qutils/numbers'
 import type { Curve } from '../motion/curves.ts'
 import { displayClock, type FrameClock } from '../motion/FrameClock.ts'
 import { FrameLoop } from '../motion/FrameLoop.ts'
-import { Listeners } from '@quavella/qutils/Listeners'
 import { bounce, friction, projectedEnd, restSpeed, type Simulation, spring } from '../motion/simulations.ts'
 
 /** Where to rest instead of at `end`, where a movement from `start` with that velocity would end by itself. */

@@ -1,5 +1,5 @@
-import type { ReactNode } from 'react'
 import { Listeners } from '@quavella/qutils/Listeners'
+import type { ReactNode } from 'react'
 import type { ThemeSet } from '../themes/tamaroTokens.ts'
 
 interface SnackBar {

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { Button } from '../controls/Button.tsx'
+import { SplitViewCloseButton } from '../controls/SplitViewCloseButton.tsx'
 import { AnimationValue } from '../motion/AnimationValue.ts'
 import { easeInQuad, easeOutQuad } from '../motion/curves.ts'
 import { SplitView as View } from './SplitView.tsx'
 import { SplitViewBottomScaffold } from './SplitViewBottomScaffold.tsx'
-import { SplitViewCloseButton } from '../controls/SplitViewCloseButton.tsx'
 
 export function SplitView() {
   const [resizeAnimationController] = useState(() => new AnimationValue())

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import { formatTime } from './time.ts'
 import styles from './TransportPosition.module.css'
+import { formatTime } from './time.ts'
 
 /** As much of a stream as the readout needs. */
 interface Positions {

@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
-import { SafeAppBar } from '../../../ui/pages/SafeAppBar.tsx'
 import { ScrollingScaffold } from '../../../ui/controls/ScrollingScaffold.tsx'
+import { SafeAppBar } from '../../../ui/pages/SafeAppBar.tsx'
 import styles from './AccountPage.module.css'
 
 interface Props {

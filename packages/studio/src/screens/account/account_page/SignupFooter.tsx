@@ -1,5 +1,5 @@
-import type { Named } from '../../../services/Services.ts'
 import { t } from '../../../i18n/strings.ts'
+import type { Named } from '../../../services/Services.ts'
 import { FullScreenSheet } from '../../../ui/modal/Modal.ts'
 import { showModal } from '../../../ui/modal/showModal.ts'
 import { Licenses } from './Licenses.tsx'

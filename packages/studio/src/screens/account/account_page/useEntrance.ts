@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { AuthenticationResult } from '../../../app/authentication/AuthenticationResult.ts'
-import type { Named } from '../../../services/Services.ts'
 import { t } from '../../../i18n/strings.ts'
+import type { Named } from '../../../services/Services.ts'
 import { ErrorClass } from '../../../ui/error_reporting/ErrorClass.ts'
 import { useRouter } from '../../../ui/router/useRouter.ts'
 import { forgetDrafts } from './drafts.ts'

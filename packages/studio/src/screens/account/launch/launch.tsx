@@ -1,8 +1,8 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import { or, record, text } from '@quavella/qutils/codecs'
 import { type ReactElement, useEffect } from 'react'
-import type { Named } from '../../../services/Services.ts'
 import { t } from '../../../i18n/strings.ts'
+import type { Named } from '../../../services/Services.ts'
 import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
 
 type Needs = Named<

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import type { Named } from '../../../services/Services.ts'
 import { t } from '../../../i18n/strings.ts'
+import type { Named } from '../../../services/Services.ts'
 import { useDraft } from '../account_page/drafts.ts'
 import { type EntranceServices, useEntrance } from '../account_page/useEntrance.ts'
 import { Login } from './Login.tsx'

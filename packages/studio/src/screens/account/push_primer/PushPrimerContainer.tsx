@@ -1,9 +1,9 @@
+import type { PushNotificationService } from '../../../app/push/PushNotificationService.ts'
+import type { TrackingService } from '../../../app/tracking/TrackingService.ts'
 import { t } from '../../../i18n/strings.ts'
 import { AsyncTextButton } from '../../../ui/controls/AsyncTextButton.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { StatusPage } from '../../../ui/pages/StatusPage.tsx'
-import type { TrackingService } from '../../../app/tracking/TrackingService.ts'
-import type { PushNotificationService } from '../../../app/push/PushNotificationService.ts'
 
 interface PushPrimerProps {
   onTurnOn: () => Promise<unknown>

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import type { Named } from '../../../services/Services.ts'
 import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
-import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
 import { useLoaded } from '../../../ui/loading/useLoaded.ts'
+import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
 import { useRouter } from '../../../ui/router/useRouter.ts'
 import { Settings } from './Settings.tsx'
 

@@ -1,5 +1,5 @@
-import type { Named } from '../../../services/Services.ts'
 import { t } from '../../../i18n/strings.ts'
+import type { Named } from '../../../services/Services.ts'
 import { useRouter } from '../../../ui/router/useRouter.ts'
 import { useDraft } from '../account_page/drafts.ts'
 import { SignupFooter, type SignupFooterServices } from '../account_page/SignupFooter.tsx'

@@ -1,6 +1,6 @@
 import type { Named } from '../../../services/Services.ts'
-import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
 import { useLoaded } from '../../../ui/loading/useLoaded.ts'
+import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
 import { useRouter } from '../../../ui/router/useRouter.ts'
 import { Start } from './Start.tsx'
 

@@ -1,15 +1,15 @@
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
+import { Listeners } from '@quavella/qutils/Listeners'
 import { clamp } from '@quavella/qutils/numbers'
 import type { PeakDataState } from '../../../song/peaks/PeakDataState.ts'
+import type { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import { type StudioEditor, type StudioSheet, traitsOf } from '../../../song/workspace/StudioState.ts'
 import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
 import { easeInOutQuad, easeOutQuad } from '../../../ui/motion/curves.ts'
-import { Listeners } from '@quavella/qutils/Listeners'
 import { Scroller } from '../../../ui/scrolling/Scroller.ts'
 import { topHeightOf } from '../../../ui/split_view/splitHeights.ts'
-import { type StudioEditor, type StudioSheet, traitsOf } from '../../../song/workspace/StudioState.ts'
-import type { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import type { CycleRange } from './paint/paintRuler.ts'
 import {
   foldedRow,

@@ -5,8 +5,6 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { clamp } from '@quavella/qutils/numbers'
 import { saveJam } from '../../../song/note_entry/saveJam.ts'
-import { type StudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
-import { setStudioSheetIfNoEditor } from '../../../song/workspace/studio_commands.ts'
 import {
   CompositionAreaState,
   SetSelectedRegion,
@@ -15,6 +13,8 @@ import {
   SetViewportInSeconds,
 } from '../../../song/workspace/CompositionAreaState.ts'
 import { setSelectedTrackAndRegion } from '../../../song/workspace/composition_area_commands.ts'
+import { type StudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
+import { setStudioSheetIfNoEditor } from '../../../song/workspace/studio_commands.ts'
 
 export type RegionTool = Extract<StudioSheet, 'moveTool' | 'repeatTool' | 'trimStartTool' | 'trimEndTool'>
 

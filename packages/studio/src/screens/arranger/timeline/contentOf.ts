@@ -2,8 +2,8 @@ import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { RootState } from '@quavella/freedux/RootState'
 import { PeakDataState } from '../../../song/peaks/PeakDataState.ts'
-import { StudioState } from '../../../song/workspace/StudioState.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import { StudioState } from '../../../song/workspace/StudioState.ts'
 import type { TimelineContent } from './Timeline.ts'
 
 /** What the timeline shows of a state of the store. */

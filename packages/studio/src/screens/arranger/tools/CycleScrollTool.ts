@@ -1,6 +1,6 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
-import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import type { CycleState } from '@quavella/acp/audio/state/CycleState'
+import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Playhead } from './Playhead.ts'
 import type { SheetTool } from './SheetTools.ts'

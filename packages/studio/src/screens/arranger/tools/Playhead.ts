@@ -1,8 +1,8 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { ITempo } from '@quavella/qtime/ITempo'
-import { StudioState } from '../../../song/workspace/StudioState.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import { StudioState } from '../../../song/workspace/StudioState.ts'
 import { snapBeatToGrid, toolSnapResolution } from '../../../song/workspace/scale.ts'
 import type { Timeline } from '../timeline/Timeline.ts'
 

@@ -1,10 +1,10 @@
 import { t } from '../../../i18n/strings.ts'
+import { StudioState } from '../../../song/workspace/StudioState.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Switch } from '../../../ui/controls/Switch.tsx'
 import { Tool } from '../../../ui/controls/Tool.tsx'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import { TamaroIcon } from '../../../ui/themes/TamaroIcon.tsx'
-import { StudioState } from '../../../song/workspace/StudioState.ts'
 import type { SheetTools } from './SheetTools.ts'
 import styles from './ToolSheets.module.css'
 

@@ -3,6 +3,7 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { distinctUntilChanged, map } from 'rxjs'
+import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import {
   isTool,
   SetSheetSnapToGrid,
@@ -10,7 +11,6 @@ import {
   type StudioSheet,
   StudioState,
 } from '../../../song/workspace/StudioState.ts'
-import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import type { Timeline } from '../timeline/Timeline.ts'
 import type { RegionTool } from '../timeline/TimelineActions.ts'
 import { CycleScrollTool } from './CycleScrollTool.ts'

@@ -3,9 +3,9 @@ import { SetRegionStartBeat } from '@quavella/acp/project_management/commands/re
 import type { RegionRef } from '@quavella/acp/project_management/editing'
 import { type Command, empty } from '@quavella/freedux/Command'
 import type { Region } from '@quavella/qproject/regions/Region'
+import { t } from '../../../i18n/strings.ts'
 import { repeatRegion, trimRegion } from '../../../song/edit/region_util.ts'
 import { clearTrackSpace } from '../../../song/edit/track_util.ts'
-import { t } from '../../../i18n/strings.ts'
 import { endOfFirstPass, type RegionTool } from '../timeline/TimelineActions.ts'
 
 interface EditOptions {

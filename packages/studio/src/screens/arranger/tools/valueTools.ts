@@ -7,8 +7,8 @@ import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
-import { setFadeBeatsPushing } from '../../../song/edit/region_util.ts'
 import { t } from '../../../i18n/strings.ts'
+import { setFadeBeatsPushing } from '../../../song/edit/region_util.ts'
 import { ValueTool } from './ValueTool.ts'
 
 /** Somebody else may remove what the tool is for while it is open. */

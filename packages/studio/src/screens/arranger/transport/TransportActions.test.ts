@@ -4,8 +4,8 @@ import { SetBpm } from '@quavella/acp/project_management/commands/projectCommand
 import { SetTrackName } from '@quavella/acp/project_management/commands/trackCommands'
 import { INumRange } from '@quavella/qparam/INumRange'
 import { expect, test } from 'vitest'
-import { notes, openSong } from '../../../testing/studioStore.ts'
 import { setSelectedTrackAndRegion } from '../../../song/workspace/composition_area_commands.ts'
+import { notes, openSong } from '../../../testing/studioStore.ts'
 import { TransportActions } from './TransportActions.ts'
 
 async function openTransport() {

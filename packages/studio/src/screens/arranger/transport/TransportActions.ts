@@ -1,6 +1,6 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
-import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
+import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import {
   GetFirstRedoableJournalEntry,
   GetLastUndoableJournalEntry,

@@ -1,8 +1,8 @@
-import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import type { NotePlaybackController } from '@quavella/acp/audio/notes/NotePlaybackController'
-import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { ComposedPlayheadPositionState } from '@quavella/acp/audio/state/ComposedPlayheadPositionState'
 import type { TransportState } from '@quavella/acp/audio/state/TransportState'
+import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
@@ -16,23 +16,23 @@ import { roundToPrecision } from '@quavella/qutils/numbers'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
+import { t } from '../../../i18n/strings.ts'
 import { addTrackByExample } from '../../../song/edit/track_copies.ts'
+import { saveJam } from '../../../song/note_entry/saveJam.ts'
 import { touchVelocity } from '../../../song/note_entry/touchVelocity.ts'
 import type { TransportService } from '../../../song/transport/TransportService.ts'
-import { t } from '../../../i18n/strings.ts'
 import {
   CompositionAreaState,
   SetSelectedRegion,
   SetSelectedTrack,
 } from '../../../song/workspace/CompositionAreaState.ts'
 import { cleanupJamGhostRegion } from '../../../song/workspace/composition_area_commands.ts'
-import { selectedTrack } from '../../../song/workspace/scale.ts'
 import { PushStudioEditor } from '../../../song/workspace/StudioState.ts'
+import { selectedTrack } from '../../../song/workspace/scale.ts'
 import { restoreInspectorForSelection } from '../../../song/workspace/studio_commands.ts'
 import { addNoteToJam, createGhostRegion } from './jam_commands.ts'
 import { type JamStage, jamStageOf } from './jamStage.ts'
 import { placeNote } from './placeNote.ts'
-import { saveJam } from '../../../song/note_entry/saveJam.ts'
 
 const silenceBeforeNudge = 3000
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { NoteState, SetJamStartOctave } from '../../../song/note_entry/NoteState.ts'
 import { t } from '../../../i18n/strings.ts'
+import { NoteState, SetJamStartOctave } from '../../../song/note_entry/NoteState.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { SheetWithHeader } from '../../../ui/controls/SheetWithHeader.tsx'
 import { useStore, useSubState } from '../../../ui/store/useSubState.ts'

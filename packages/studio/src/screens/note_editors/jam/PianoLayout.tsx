@@ -1,8 +1,8 @@
 import type { Pitch } from '@quavella/qpitch/Pitch'
 import { useEffect, useRef } from 'react'
 import { connectFingers, keyOf } from '../connectFingers.ts'
-import styles from './Jam.module.css'
 import type { PlayingFingers } from '../PlayingFingers.ts'
+import styles from './Jam.module.css'
 
 export interface KeysProps {
   fingers: PlayingFingers

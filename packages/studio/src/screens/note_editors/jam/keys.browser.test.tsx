@@ -4,9 +4,9 @@ import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { pitchesOf } from '../../../song/note_entry/note_scale.ts'
 import { type Finger, fingers, middleOf } from '../../../testing/fingers.ts'
+import { PlayingFingers } from '../PlayingFingers.ts'
 import { DrumLayout } from './DrumLayout.tsx'
 import { PianoLayout } from './PianoLayout.tsx'
-import { PlayingFingers } from '../PlayingFingers.ts'
 
 const keysFrom = (startOctave: number) => pitchesOf('pentatonic', { startOctave, octaves: 2 })
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import { t } from '../../../i18n/strings.ts'
 import { NoteState, SetSequencerTemplate } from '../../../song/note_entry/NoteState.ts'
 import { sequencerTemplates } from '../../../song/note_entry/sequencer_template.ts'
-import { t } from '../../../i18n/strings.ts'
 import { SheetWithHeader } from '../../../ui/controls/SheetWithHeader.tsx'
 import { ItemScrollWheel } from '../../../ui/scroll_wheel/ItemScrollWheel.tsx'
 import { StandardScrollWheelItem } from '../../../ui/scroll_wheel/StandardScrollWheelItem.tsx'

@@ -9,10 +9,10 @@ import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { SetNoteScale, SetSequencerTemplate } from '../../../song/note_entry/NoteState.ts'
 import { quarterSequencerTemplate } from '../../../song/note_entry/sequencer_template.ts'
-import { useStream } from '../../../ui/store/useStream.ts'
-import { StoreContext, useSubState } from '../../../ui/store/useSubState.ts'
 import { type Finger, fingers, middleOf, swipe } from '../../../testing/fingers.ts'
 import { notes, openSong } from '../../../testing/studioStore.ts'
+import { useStream } from '../../../ui/store/useStream.ts'
+import { StoreContext, useSubState } from '../../../ui/store/useSubState.ts'
 import { StepSequencer } from './StepSequencer.tsx'
 
 const step = 33

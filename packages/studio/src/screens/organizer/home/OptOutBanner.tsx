@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import type { Named } from '../../../services/Services.ts'
 import { t } from '../../../i18n/strings.ts'
+import type { Named } from '../../../services/Services.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useRouter } from '../../../ui/router/useRouter.ts'
 import styles from './Home.module.css'

@@ -1,8 +1,8 @@
-import type { Invite } from '../../../song/collaboration/InviteService.ts'
 import { t } from '../../../i18n/strings.ts'
+import type { Invite } from '../../../song/collaboration/InviteService.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { useModalTitleId } from '../../../ui/controls/useModalTitleId.ts'
 import { SplitViewCloseButton } from '../../../ui/controls/SplitViewCloseButton.tsx'
+import { useModalTitleId } from '../../../ui/controls/useModalTitleId.ts'
 import styles from './Invites.module.css'
 
 interface Props {

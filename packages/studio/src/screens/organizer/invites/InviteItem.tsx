@@ -1,5 +1,5 @@
-import type { Invite } from '../../../song/collaboration/InviteService.ts'
 import { t } from '../../../i18n/strings.ts'
+import type { Invite } from '../../../song/collaboration/InviteService.ts'
 import { IconTile } from '../../../ui/lists/IconTile.tsx'
 import { ListRow } from '../../../ui/lists/ListRow.tsx'
 

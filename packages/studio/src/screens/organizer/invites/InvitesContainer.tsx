@@ -1,12 +1,12 @@
+import { t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
 import type { Invite } from '../../../song/collaboration/InviteService.ts'
-import { t } from '../../../i18n/strings.ts'
 import { Avatar } from '../../../ui/avatar/Avatar.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { SafeAppBar } from '../../../ui/pages/SafeAppBar.tsx'
 import { EmptyState } from '../../../ui/lists/EmptyState.tsx'
-import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
 import { useLoaded } from '../../../ui/loading/useLoaded.ts'
+import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
+import { SafeAppBar } from '../../../ui/pages/SafeAppBar.tsx'
 import styles from './Invites.module.css'
 
 type Props = Named<

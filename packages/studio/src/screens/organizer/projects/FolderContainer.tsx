@@ -5,9 +5,9 @@ import { FoldersState } from '../../../song/projects/FoldersState.ts'
 import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
 import { useRouter } from '../../../ui/router/useRouter.ts'
 import { StoreContext, useSubState } from '../../../ui/store/useSubState.ts'
+import styles from './Folder.module.css'
 import { ProjectSearchBar } from './ProjectSearchBar.tsx'
 import { type ProjectListNeeds, ProjectsContainer } from './ProjectsContainer.tsx'
-import styles from './Folder.module.css'
 
 type Props = ProjectListNeeds & { folderId: number }
 

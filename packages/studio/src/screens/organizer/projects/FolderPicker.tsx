@@ -1,12 +1,12 @@
-import { FoldersState } from '../../../song/projects/FoldersState.ts'
 import { t } from '../../../i18n/strings.ts'
+import { FoldersState } from '../../../song/projects/FoldersState.ts'
+import { askForFolderName } from '../../../song/projects/namePrompts.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { SheetWithHeader } from '../../../ui/controls/SheetWithHeader.tsx'
 import { IconTile } from '../../../ui/lists/IconTile.tsx'
 import { ListRow } from '../../../ui/lists/ListRow.tsx'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import styles from './Folder.module.css'
-import { askForFolderName } from '../../../song/projects/namePrompts.tsx'
 
 interface Props {
   projectId: string

@@ -1,5 +1,5 @@
-import type { FolderSearchSkeleton } from '../../../song/projects/FoldersState.ts'
 import { t } from '../../../i18n/strings.ts'
+import type { FolderSearchSkeleton } from '../../../song/projects/FoldersState.ts'
 import { IconTile } from '../../../ui/lists/IconTile.tsx'
 import { ListRow } from '../../../ui/lists/ListRow.tsx'
 import { SwipeRow } from '../../../ui/swipe/SwipeRow.tsx'

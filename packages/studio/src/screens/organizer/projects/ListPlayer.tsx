@@ -4,10 +4,10 @@ import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
 import { DynamicSizeSheet, Modal } from '../../../ui/modal/Modal.ts'
 import { showModal } from '../../../ui/modal/showModal.ts'
 import { StoreContext, useStore } from '../../../ui/store/useSubState.ts'
-import { FolderPicker } from './FolderPicker.tsx'
 import { DetailedPlayer } from '../../player/DetailedPlayer.tsx'
 import { FloatingPlayer } from '../../player/FloatingPlayer.tsx'
 import type { PlayerNeeds, usePlayer } from '../../player/usePlayer.ts'
+import { FolderPicker } from './FolderPicker.tsx'
 
 export type ListPlayerNeeds = PlayerNeeds &
   Named<'DeviceService' | 'ExportService' | 'FoldersApi' | 'ProjectListService'>

@@ -1,12 +1,12 @@
 import type { BaseStore } from '@quavella/freedux/Store'
+import { t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
 import type { Invite } from '../../../song/collaboration/InviteService.ts'
+import { isNewcomer } from '../../../song/loop_onboarding/isNewcomer.ts'
 import type { FolderSearchSkeleton, ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
-import { t } from '../../../i18n/strings.ts'
+import { renameFolder, renameProject } from '../../../song/projects/namePrompts.tsx'
 import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
 import type { Navigator } from '../../../ui/router/useRouter.ts'
-import { isNewcomer } from '../../../song/loop_onboarding/isNewcomer.ts'
-import { renameFolder, renameProject } from '../../../song/projects/namePrompts.tsx'
 import { askAboutDiscussions, askAboutInvite, confirmDelete } from './questions.tsx'
 
 export type ProjectListActionNeeds = Named<

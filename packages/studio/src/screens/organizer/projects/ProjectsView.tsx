@@ -1,7 +1,7 @@
 import type { ReactNode, Ref } from 'react'
+import { t } from '../../../i18n/strings.ts'
 import type { Invite } from '../../../song/collaboration/InviteService.ts'
 import type { FolderSearchSkeleton, ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
-import { t } from '../../../i18n/strings.ts'
 import { PullToRefresh } from '../../../ui/controls/PullToRefresh.tsx'
 import { ScrollIndicator } from '../../../ui/controls/ScrollIndicator.tsx'
 import { EmptyState } from '../../../ui/lists/EmptyState.tsx'

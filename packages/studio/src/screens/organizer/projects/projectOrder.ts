@@ -1,5 +1,5 @@
-import type { ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
 import { t } from '../../../i18n/strings.ts'
+import type { ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
 
 type Projects = readonly ProjectSearchSkeleton[]
 

@@ -1,5 +1,5 @@
-import type { Invite } from '../../../song/collaboration/InviteService.ts'
 import { t } from '../../../i18n/strings.ts'
+import type { Invite } from '../../../song/collaboration/InviteService.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CtaDialog, DynamicSizeSheet } from '../../../ui/modal/Modal.ts'
 import { showModal } from '../../../ui/modal/showModal.ts'

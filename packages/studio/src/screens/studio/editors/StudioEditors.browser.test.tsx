@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { StoreContext } from '../../../ui/store/useSubState.ts'
-import { openSong } from '../../../testing/studioStore.ts'
-import type { StudioSession } from '../../studio_session/StudioSession.ts'
 import { PopStudioEditor, PushStudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
+import { openSong } from '../../../testing/studioStore.ts'
+import { StoreContext } from '../../../ui/store/useSubState.ts'
 import { EditorAnimations, StudioEditorController } from '../../studio_session/EditorAnimations.ts'
+import type { StudioSession } from '../../studio_session/StudioSession.ts'
 import { StudioEditors } from './StudioEditors.tsx'
 
 test('each editor rises over those below it, which stay where they are when it goes', async () => {

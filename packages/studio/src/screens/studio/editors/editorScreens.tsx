@@ -1,7 +1,7 @@
 import { type ComponentType, lazy } from 'react'
-import type { StudioSession } from '../../studio_session/StudioSession.ts'
 import type { StudioEditor } from '../../../song/workspace/StudioState.ts'
 import type { StudioEditorController } from '../../studio_session/EditorAnimations.ts'
+import type { StudioSession } from '../../studio_session/StudioSession.ts'
 
 /** What an editor gets: a panel of `SplitViewBottomScaffold` that closes by `editorController`. */
 export interface EditorProps {
@@ -23,7 +23,9 @@ export const editorScreens: Partial<Record<StudioEditor, Screen>> = {
   presetBrowser: screen(
     async () => (await import('../../preset_browser/PresetBrowserContainer.tsx')).PresetBrowserContainer,
   ),
-  sequencer: screen(async () => (await import('../../note_editors/sequencer/SequencerContainer.tsx')).SequencerContainer),
+  sequencer: screen(
+    async () => (await import('../../note_editors/sequencer/SequencerContainer.tsx')).SequencerContainer,
+  ),
   effectBrowser: screen(
     async () => (await import('../../effect_browser/EffectBrowserContainer.tsx')).EffectBrowserContainer,
   ),

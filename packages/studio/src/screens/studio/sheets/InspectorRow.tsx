@@ -1,10 +1,10 @@
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { t } from '../../../i18n/strings.ts'
+import type { ClipboardRegion } from '../../../song/workspace/CompositionAreaState.ts'
 import { IconOverLabel } from '../../../ui/lists/IconOverLabel.tsx'
 import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
 import type { TamaroIconName } from '../../../ui/themes/TamaroIconName.ts'
 import type { ColorToken } from '../../../ui/themes/tamaroTokens.ts'
-import type { ClipboardRegion } from '../../../song/workspace/CompositionAreaState.ts'
 import { canPaste } from '../../studio_session/CopyPasteService.ts'
 import { ScrollingBottomNavigationBar } from '../navigation/ScrollingBottomNavigationBar.tsx'
 

@@ -1,12 +1,12 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { t } from '../../../i18n/strings.ts'
-import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
-import { useSubState } from '../../../ui/store/useSubState.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { selectedRegion, selectedTrack } from '../../../song/workspace/scale.ts'
-import { type InspectorItem, InspectorRow, pasteItem } from './InspectorRow.tsx'
+import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
+import { useSubState } from '../../../ui/store/useSubState.ts'
 import type { RegionActions } from '../../studio_session/RegionActions.ts'
+import { type InspectorItem, InspectorRow, pasteItem } from './InspectorRow.tsx'
 
 interface Props {
   actions: RegionActions

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { RouterContext } from '../../../ui/router/useRouter.ts'
-import { StoreContext } from '../../../ui/store/useSubState.ts'
-import { notes, openSong } from '../../../testing/studioStore.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { setSelectedTrackAndRegion } from '../../../song/workspace/composition_area_commands.ts'
 import { SetStudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
+import { notes, openSong } from '../../../testing/studioStore.ts'
+import { RouterContext } from '../../../ui/router/useRouter.ts'
+import { StoreContext } from '../../../ui/store/useSubState.ts'
 import { StudioSheets } from './StudioSheets.tsx'
 
 test('the back button closes an open tool, and leaves the studio only after that', async () => {

@@ -1,11 +1,16 @@
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { type ReactNode, useEffect } from 'react'
 import type { TrackingService } from '../../../app/tracking/TrackingService.ts'
+import { SetSelectedRegion, SetSelectedTrack } from '../../../song/workspace/CompositionAreaState.ts'
+import {
+  SetStudioSheet,
+  type StudioSheet,
+  StudioState,
+  traitsOf,
+} from '../../../song/workspace/StudioState.ts'
 import { BottomSheet } from '../../../ui/bottom_sheet/BottomSheet.tsx'
 import { useBackButton } from '../../../ui/router/useRouter.ts'
 import { useStore, useSubState } from '../../../ui/store/useSubState.ts'
-import { SetSelectedRegion, SetSelectedTrack } from '../../../song/workspace/CompositionAreaState.ts'
-import { SetStudioSheet, type StudioSheet, StudioState, traitsOf } from '../../../song/workspace/StudioState.ts'
 
 /** In pixels. */
 const heights: Readonly<Record<StudioSheet, number>> = {

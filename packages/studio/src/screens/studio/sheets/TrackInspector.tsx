@@ -1,12 +1,12 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { t } from '../../../i18n/strings.ts'
-import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
-import { useSubState } from '../../../ui/store/useSubState.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { selectedTrack } from '../../../song/workspace/scale.ts'
+import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
+import { useSubState } from '../../../ui/store/useSubState.ts'
 import { isSilent } from '../../arranger/timeline/TrackHeaders.tsx'
-import { type InspectorItem, InspectorRow, pasteItem } from './InspectorRow.tsx'
 import type { TrackActions } from '../../studio_session/TrackActions.tsx'
+import { type InspectorItem, InspectorRow, pasteItem } from './InspectorRow.tsx'
 
 interface Props {
   actions: TrackActions

@@ -1,6 +1,6 @@
 import { regionFillsCycle } from '../../../../song/loops/loop_cycle_fill.ts'
-import { getTrackThemeSetByColorIndex } from '../../../../ui/themes/track_colors.ts'
 import type { ThemeColors } from '../../../../ui/themes/themeColors.ts'
+import { getTrackThemeSetByColorIndex } from '../../../../ui/themes/track_colors.ts'
 import type { Timeline } from '../Timeline.ts'
 import { previewRegionId, previewTrackId } from '../trackRows.ts'
 import type { Box } from './paintRegion.ts'
