@@ -4,13 +4,14 @@ import { LocaleChangeObserver } from '../i18n/locale_activation.ts'
 import { createContainer } from '../services/createContainer.ts'
 import type { EntryServices } from '../services/rootServices.ts'
 import { type GetService, getNamed, type Named } from '../services/Services.ts'
+import { createRouter } from './routes/createRouter.ts'
 
 /** What the root screen shows once the app has started. */
 export type StartedApp = Named<'Router' | 'SnackBarMessenger'>
 
 /** Begins from scratch each time, whatever has come of an earlier start. */
 export async function startUp(entry: EntryServices): Promise<StartedApp> {
-  const container = createContainer(entry)
+  const container = createContainer(entry, createRouter)
   const { get } = container
   try {
     await start(get, entry)

@@ -2,13 +2,12 @@ import { DeviceService } from '../app/device/DeviceService.ts'
 import { PermissionService } from '../app/device/PermissionService.ts'
 import { ErrorReportingService } from '../app/error_reporting/ErrorReportingService.ts'
 import { SentryService } from '../app/error_reporting/SentryService.ts'
-import { createRouter } from '../main/routes/createRouter.ts'
 import type { Router } from '../ui/router/Router.ts'
 import { SnackBarMessenger } from '../ui/snack_bar/SnackBarMessenger.ts'
 import { SnackBarService } from '../ui/snack_bar/SnackBarService.tsx'
 import { ThemeService } from '../ui/themes/ThemeService.ts'
 import type { ServiceContainer } from './ServiceContainer.ts'
-import type { FactoriesOf, Services } from './Services.ts'
+import type { FactoriesOf, GetService, Services } from './Services.ts'
 
 /** There before anything else, and whatever fails: they outlive a start that has to be tried again. */
 export interface EntryServices {
@@ -41,6 +40,7 @@ export function createEntryServices(): EntryServices {
 export const rootServices = (
   { get }: ServiceContainer<Services>,
   entry: EntryServices,
+  createRouter: (get: GetService) => Router,
 ): FactoriesOf<RootServices> => ({
   DeviceService: () => entry.DeviceService,
   ErrorReportingService: () => entry.ErrorReportingService,

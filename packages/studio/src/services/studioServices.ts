@@ -12,10 +12,12 @@ import type { DecodeToBlobService } from '../song/previews/DecodeToBlobService.t
 import type { TakeKeeper } from '../song/recording/TakeKeeper.ts'
 import type { TimestretchService } from '../song/timestretch/TimestretchService.ts'
 import type { TransportService } from '../song/transport/TransportService.ts'
+import type { createAppSlices } from './createAppSlices.ts'
 import { type FactoriesOf, service } from './Services.ts'
 
 /** The open project, its sound and its screens. */
 export interface StudioServices {
+  AppSlices: ReturnType<typeof createAppSlices>
   AudioEngineService: AudioEngineService
   DecodeToBlobService: DecodeToBlobService
   FavouriteLoopsService: FavouriteLoopsService
@@ -39,9 +41,11 @@ interface StudioService {
 }
 
 export const studioServices: FactoriesOf<StudioServices> = {
+  AppSlices: async () => (await import('./createAppSlices.ts')).createAppSlices(),
   AudioEngineService: service(
     async () => (await import('../song/audio_engine/AudioEngineService.ts')).AudioEngineService,
     'AppSettings',
+    'AppSlices',
     'HttpClient',
     'Preferences',
     'Router',

@@ -12,12 +12,12 @@ import { BehaviorSubject } from 'rxjs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { addRegionByExample } from '../../song/edit/region_editing.ts'
 import { LoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
+import { previewRegionId, previewTrackId } from '../../song/loops/previewTrack.ts'
 import { TransportService } from '../../song/transport/TransportService.ts'
 import { loopNamed } from '../../testing/loops.ts'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
 import { Scroller } from '../../ui/scrolling/Scroller.ts'
-import { previewRegionId, previewTrackId } from '../arranger/timeline/trackRows.ts'
 import { type LoopBrowserNeeds, LoopBrowserSession } from './LoopBrowserSession.ts'
 
 /** Whatever moves has arrived with the next frame, which comes at once. */

@@ -16,7 +16,7 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
 import { LoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
 import { resolveLoopCycleFill } from '../../song/loops/loop_cycle_fill.ts'
-import { previewRegionId, previewTrackId } from '../arranger/timeline/trackRows.ts'
+import { previewRegionId, previewTrackId } from '../../song/loops/previewTrack.ts'
 
 /** The tracks that are part of the song. */
 export const songTracksOf = ({ tracks }: Project): readonly Track[] =>

@@ -12,7 +12,7 @@ import { SplitViewCloseButton } from '../../ui/controls/SplitViewCloseButton.tsx
 import { SplitViewBottomScaffold } from '../../ui/split_view/SplitViewBottomScaffold.tsx'
 import { useSubState } from '../../ui/store/useSubState.ts'
 import { changePreset } from '../preset_browser/changePreset.ts'
-import type { EditorProps } from '../studio/editors/editorScreens.tsx'
+import type { EditorProps } from '../studio_session/EditorProps.ts'
 import { ActivePresetIndicator } from './ActivePresetIndicator.tsx'
 import { RecordingButton } from './RecordingButton.tsx'
 import styles from './VocalEditor.module.css'

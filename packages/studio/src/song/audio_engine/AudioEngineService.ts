@@ -3,7 +3,7 @@ import type { Tracker } from '@quavella/acp/resources/TrackingHelper'
 import type { StorageApi } from '@quavella/acp/storage/StorageApi'
 import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
 import { SetUser } from '@quavella/acp/user/UserState'
-import type { Controller } from '@quavella/freedux/Slice'
+import type { Controller, Slice } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
@@ -19,6 +19,7 @@ import { createPlatform } from './createPlatform.ts'
 
 interface Needs {
   readonly appSettings: Pick<AppSettings, 'permissionsPublicKey' | 'realtime'>
+  readonly appSlices: readonly Slice[]
   readonly httpClient: HttpClient
   readonly preferences: StorageApi<string>
   readonly router: Pick<Router, 'go' | 'subscribe'>

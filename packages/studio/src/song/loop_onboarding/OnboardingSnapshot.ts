@@ -1,8 +1,8 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { RootState } from '@quavella/freedux/RootState'
 import { valueData } from '@quavella/qutils/data'
-import { previewTrackId } from '../../screens/arranger/timeline/trackRows.ts'
 import { LoopBrowserState } from '../loops/LoopBrowserState.ts'
+import { previewTrackId } from '../loops/previewTrack.ts'
 import { StudioState } from '../workspace/StudioState.ts'
 
 /** What tells how a newcomer gets on. */

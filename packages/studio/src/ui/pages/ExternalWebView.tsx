@@ -1,11 +1,12 @@
 import { t } from '../../i18n/strings.ts'
 import { ThemedSafeArea } from '../controls/ThemedSafeArea.tsx'
+import type { RouteExtras } from '../router/RouteExtras.ts'
 import { TamaroIcon } from '../themes/TamaroIcon.tsx'
 import styles from './ExternalWebView.module.css'
 import { SafeAppBar } from './SafeAppBar.tsx'
 
 /** The service's forms for what users think of the app. */
-export type ExternalWebPage = 'nativeRating' | 'nativeLeaveFeedback'
+type ExternalWebPage = RouteExtras['/external_web_view']['page']
 
 interface Props {
   page: ExternalWebPage

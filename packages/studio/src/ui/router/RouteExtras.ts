@@ -1,4 +1,4 @@
-import type { ExternalWebPage } from '../pages/ExternalWebView.tsx'
+import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 
 /** What a sign-in provider said of a visitor. */
 export interface ProviderCredential {
@@ -21,7 +21,7 @@ export interface RouteExtras {
   '/quavella_web': { readonly path: string; readonly title?: string }
   '/folder': { readonly folderId: number }
   '/studio': { readonly projectId: string }
-  '/external_web_view': { readonly page: ExternalWebPage }
+  '/external_web_view': { readonly page: keyof AppSettings['surveys'] }
   '/unexpected_error': { readonly error: unknown }
 }
 

@@ -3,6 +3,7 @@ import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { Listeners } from '@quavella/qutils/Listeners'
 import { clamp } from '@quavella/qutils/numbers'
+import { previewTrackId } from '../../../song/loops/previewTrack.ts'
 import type { PeakDataState } from '../../../song/peaks/PeakDataState.ts'
 import type { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { type StudioEditor, type StudioSheet, traitsOf } from '../../../song/workspace/StudioState.ts'
@@ -10,11 +11,10 @@ import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
 import { easeInOutQuad, easeOutQuad } from '../../../ui/motion/curves.ts'
 import { Scroller } from '../../../ui/scrolling/Scroller.ts'
 import { topHeightOf } from '../../../ui/split_view/splitHeights.ts'
-import type { CycleRange } from './paint/paintRuler.ts'
+import type { CycleRange } from './trackRows.ts'
 import {
   foldedRow,
   layOutRows,
-  previewTrackId,
   rulerBand,
   rulerHeight,
   type TrackRow,

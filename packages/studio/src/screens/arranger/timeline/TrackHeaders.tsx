@@ -1,6 +1,7 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { memo, useRef } from 'react'
+import { previewTrackId } from '../../../song/loops/previewTrack.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import { TamaroIcon } from '../../../ui/themes/TamaroIcon.tsx'
@@ -8,7 +9,7 @@ import type { TamaroIconName } from '../../../ui/themes/TamaroIconName.ts'
 import styles from './Timeline.module.css'
 import type { Timeline } from './Timeline.ts'
 import type { TimelineActions } from './TimelineActions.ts'
-import { previewTrackId, tracksInOrder } from './trackRows.ts'
+import { tracksInOrder } from './trackRows.ts'
 import { useFrames } from './useFrames.ts'
 
 interface Props {

@@ -1,9 +1,12 @@
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Track } from '@quavella/qproject/tracks/Track'
+import { previewTrackId } from '../../../song/loops/previewTrack.ts'
 
-/** The track whose one region is the loop that is being heard. It has no header. */
-export const previewTrackId = 'preview-loop-track'
-export const previewRegionId = 'preview-loop-region'
+/** In beats. */
+export interface CycleRange {
+  readonly start: number
+  readonly end: number
+}
 
 export const rulerHeight = 24
 /** The ruler, and a gap below it. */

@@ -1,15 +1,6 @@
 import { type ComponentType, lazy } from 'react'
 import type { StudioEditor } from '../../../song/workspace/StudioState.ts'
-import type { StudioEditorController } from '../../studio_session/EditorAnimations.ts'
-import type { StudioSession } from '../../studio_session/StudioSession.ts'
-
-/** What an editor gets: a panel of `SplitViewBottomScaffold` that closes by `editorController`. */
-export interface EditorProps {
-  readonly session: StudioSession
-  readonly editorController: StudioEditorController
-  /** The selected track; the loop browser also opens without one. */
-  readonly trackId: string
-}
+import type { EditorProps } from '../../studio_session/EditorProps.ts'
 
 type Screen = ComponentType<EditorProps>
 

@@ -1,10 +1,10 @@
 import { regionFillsCycle } from '../../../../song/loops/loop_cycle_fill.ts'
+import { previewRegionId, previewTrackId } from '../../../../song/loops/previewTrack.ts'
 import type { ThemeColors } from '../../../../ui/themes/themeColors.ts'
 import { getTrackThemeSetByColorIndex } from '../../../../ui/themes/track_colors.ts'
 import type { Timeline } from '../Timeline.ts'
-import { previewRegionId, previewTrackId } from '../trackRows.ts'
+import type { CycleRange } from '../trackRows.ts'
 import type { Box } from './paintRegion.ts'
-import type { CycleRange } from './paintRuler.ts'
 
 interface Lane {
   readonly top: number

@@ -1,12 +1,7 @@
 import type { ITempo } from '@quavella/qtime/ITempo'
 import type { ThemeColors } from '../../../../ui/themes/themeColors.ts'
 import { canvasFont, typeScale } from '../../../../ui/themes/typeScale.ts'
-import { rulerHeight } from '../trackRows.ts'
-
-export interface CycleRange {
-  readonly start: number
-  readonly end: number
-}
+import { type CycleRange, rulerHeight } from '../trackRows.ts'
 
 export interface RulerLook {
   readonly tempo: ITempo
