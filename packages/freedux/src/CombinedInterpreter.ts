@@ -3,7 +3,7 @@ import { CommandResult, type SideEffect } from './CommandResult.ts'
 import type { CommandType, Context, Handler, Interpretation, SomeInterpreter } from './Interpreter.ts'
 import { AttemptCommand, Raise } from './meta_commands.ts'
 import type { RootState } from './RootState.ts'
-import { toError } from './UnknownError.ts'
+import { toError } from './toError.ts'
 
 type Handlers = ReadonlyMap<unknown, Handler>
 

@@ -54,6 +54,23 @@ export abstract class ValueCommand<Carried> extends Command {
   }
 }
 
+/** A command whose fields are given as one object. */
+export abstract class FieldsCommand<Value = void> extends Command<Value> {
+  constructor(fields: object) {
+    super()
+    Object.assign(this, fields)
+  }
+}
+
+/**
+ * The base of commands that carry several values and have no journal form:
+ * `class Move extends carrying<{ id: string; beats: number }>() {}`.
+ */
+export const carrying = <Fields extends object>() =>
+  FieldsCommand as unknown as abstract new (
+    fields: Fields,
+  ) => Command & Readonly<Fields>
+
 /** Interprets nothing and yields a value. */
 export class Pure<Value> extends Command<Value> {
   readonly value: Value

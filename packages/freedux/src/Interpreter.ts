@@ -2,7 +2,7 @@ import type { Command } from './Command.ts'
 import type { SideEffect } from './CommandResult.ts'
 import type { Lens } from './Lens.ts'
 import type { RootState } from './RootState.ts'
-import { toError } from './UnknownError.ts'
+import { toError } from './toError.ts'
 
 /** What the store hands to every handler besides the state: an object of the platform's own making. */
 export type Context = object
@@ -24,6 +24,7 @@ export class Run<Slice> {
     this.lens = lens
   }
 
+  /** @public For handlers that need what the maker of the store hands in. */
   get context(): Context {
     return this.interpretation.context
   }
@@ -44,7 +45,10 @@ export class Run<Slice> {
     this.setSlice(change(this.getSlice()))
   }
 
-  /** As `modifySlice`; whatever `change` throws fails the program as an `Error`. */
+  /**
+   * As `modifySlice`; whatever `change` throws fails the program as an `Error`.
+   * @public For changes made by code that throws other things than errors.
+   */
   tryModifySlice(change: (slice: Slice) => Slice): void {
     try {
       this.modifySlice(change)

@@ -14,6 +14,7 @@ export class Originator extends data<{ userId: number | undefined; name: string 
     return new Originator({ userId: userId.read(json.userId), name: name.read(json.name) })
   }
 
+  /** @public For whoever keeps a journal elsewhere. */
   toJson(): { userId: Json; name: Json } {
     return { userId: userId.write(this.userId), name: name.write(this.name) }
   }

@@ -39,6 +39,7 @@ export class RootState {
     return [...this.subStates.values()].filter((state): state is State => state instanceof family)
   }
 
+  /** @public For whoever compares two stores. */
   equals(other: unknown): boolean {
     return (
       other instanceof RootState &&

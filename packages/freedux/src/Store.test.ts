@@ -3,8 +3,7 @@ import { integer, text } from '@quavella/qutils/codecs'
 import { data } from '@quavella/qutils/data'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Command, pure } from './Command.ts'
-import { SideEffect } from './CommandResult.ts'
-import { CommittingHistory } from './CommittingHistory.ts'
+import { CommandResult, SideEffect } from './CommandResult.ts'
 import { Interpreter } from './Interpreter.ts'
 import type { Invariant } from './Invariant.ts'
 import { journaled, yields } from './journaled.ts'
@@ -13,7 +12,7 @@ import { RootState } from './RootState.ts'
 import { SideEffectHandler } from './SideEffectHandler.ts'
 import { Slice } from './Slice.ts'
 import { Store } from './Store.ts'
-import type { PersistLevel } from './StoreHistoryManager.ts'
+import type { PerformedCommand, PersistLevel, StoreHistoryManager } from './StoreHistoryManager.ts'
 import { SubState, UndoableSubState } from './SubState.ts'
 
 class Song extends data<{ title: string; length: number }>(UndoableSubState) {}
@@ -77,8 +76,29 @@ class SongSlice extends Slice {
   ]
 }
 
+/** Commits the song, and keeps no journal. */
+class SongHistory implements StoreHistoryManager {
+  isFrozen = false
+  private committed: readonly Song[] = []
+
+  getLastCommittedState(root: RootState): RootState {
+    return root.setAll(this.committed)
+  }
+
+  storeFrozen(_root: unknown, _commands: unknown, hasMarshallable: boolean, level: PersistLevel): boolean {
+    return this.isFrozen && hasMarshallable && level === 'persist'
+  }
+
+  async processCommands({ after, marshallable, current, persistLevel }: PerformedCommand) {
+    if (persistLevel !== 'transient' && marshallable.length > 0) this.committed = [after.get(Song)]
+    // A preview stays visible until the song changes.
+    const state = marshallable.length > 0 ? after : after.set(Song, current.get(Song))
+    return { state, result: CommandResult.EMPTY, isHistoryOperation: false }
+  }
+}
+
 let slice: SongSlice
-let history: CommittingHistory
+let history: SongHistory
 let store: Store
 const song = () => store.stateStream(Song).value
 const settled = () => new Promise((resolve) => setTimeout(resolve))
@@ -86,7 +106,7 @@ const settled = () => new Promise((resolve) => setTimeout(resolve))
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   slice = new SongSlice()
-  history = new CommittingHistory()
+  history = new SongHistory()
   store = await Store.fromSlices([slice], {}, () => history)
 })
 afterEach(() => {

@@ -1,6 +1,6 @@
 import { type Codec, type Members, named } from '@quavella/qutils/codecs'
 import type { Json, JsonObject } from '@quavella/qutils/json'
-import { Command } from './Command.ts'
+import { type Command, FieldsCommand } from './Command.ts'
 import { type Marshaller, marshaller } from './Marshaller.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: a codec both takes and gives its value, so only any covers all
@@ -13,7 +13,7 @@ type Values<Fields extends Codecs> = {
 }
 
 /** Says in a type what a command yields; there is nothing to it at run time. */
-export interface Yields<Value> {
+interface Yields<Value> {
   readonly value?: Value
 }
 export const yields = <Value>(): Yields<Value> => ({})
@@ -28,15 +28,10 @@ export const journaled = <Fields extends Codecs, Value = void>(
   fields: Fields,
   _yields?: Yields<Value>,
 ) => {
-  abstract class Journaled extends Command<Value> {
+  abstract class Journaled extends FieldsCommand<Value> {
     static get marshaller(): Marshaller {
       // biome-ignore lint/complexity/noThisInStatic: `this` is the class that extends this one
       return marshallerOf(this as unknown as JournaledClass, type, fields)
-    }
-
-    constructor(values: Values<Fields>) {
-      super()
-      Object.assign(this, values)
     }
   }
   return Journaled as unknown as (abstract new (

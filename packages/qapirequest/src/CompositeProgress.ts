@@ -2,7 +2,7 @@ import { Log } from '@quavella/qlogger/Log'
 import { type Observable, Subject } from 'rxjs'
 
 /** One step of a longer operation, from 0 to 100. */
-export class ProgressPart {
+class ProgressPart {
   private readonly name: string | undefined
   private readonly notify: () => void
   private percent = 0

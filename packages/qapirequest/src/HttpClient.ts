@@ -21,7 +21,7 @@ interface ResponseBodies {
 
 type ResponseType = keyof ResponseBodies
 
-export interface HttpResponse<Body> {
+interface HttpResponse<Body> {
   readonly status: number
   readonly headers: Headers
   readonly data: Body

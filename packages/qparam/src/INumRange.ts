@@ -1,6 +1,9 @@
 import { clamp } from '@quavella/qutils/numbers'
 
-/** A range of numbers from `start` to `end`. */
+/**
+ * A range of numbers from `start` to `end`.
+ * @public All of it, for whoever calculates with ranges.
+ */
 export class INumRange {
   readonly start: number
   readonly end: number

@@ -4,7 +4,7 @@ import { INumRange } from './INumRange.ts'
 import { type ParamSlope, paramSlopeLinear } from './ParamSlope.ts'
 import type { ValueScale } from './ValueScale.ts'
 
-export type ParamFactoryType = 'Num' | 'Bool'
+type ParamFactoryType = 'Num' | 'Bool'
 
 /** The current value of another parameter of the same effect, by its name. */
 export type ParamLookup = (name: string) => number | undefined

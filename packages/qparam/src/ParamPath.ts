@@ -43,6 +43,7 @@ export class ParamPath {
     return other instanceof ParamPath && this.key === other.key
   }
 
+  /** @public For lists of parameters. */
   compareTo(other: ParamPath): number {
     if (this.key === other.key) return 0
     return this.key < other.key ? -1 : 1

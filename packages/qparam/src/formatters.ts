@@ -14,7 +14,7 @@ export const formatter2 = fixed(2)
 export const formatter3 = fixed(3)
 export const formatter03: Formatter = (value) => value.toFixed(Math.abs(value) >= 10 ? 0 : 3)
 
-export const formatterPercent0Raw: Formatter = (value) => formatter0(value * 100)
+const formatterPercent0Raw: Formatter = (value) => formatter0(value * 100)
 export const formatterPercent0: Formatter = (value) => `${formatterPercent0Raw(value)} %`
 export const formatterPercent1: Formatter = (value) => `${formatter1(value * 100)} %`
 

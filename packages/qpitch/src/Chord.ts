@@ -18,7 +18,10 @@ export class Chord extends valueData<{ root: PitchClass; kind: ChordKind; bass?:
     return this.copy({ root: this.root.transpose(semitones), bass: this.bass?.transpose(semitones) })
   }
 
-  /** By root, kind and bass; a chord without a bass comes before those with one. */
+  /**
+   * By root, kind and bass; a chord without a bass comes before those with one.
+   * @public For lists of chords.
+   */
   compareTo(other: Chord): number {
     return (
       this.root.compareTo(other.root) ||

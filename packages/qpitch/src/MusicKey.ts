@@ -63,6 +63,7 @@ export class MusicKey {
     return this.tonic.semi
   }
 
+  /** @public For whoever sings higher or lower. */
   transpose(semitones: number): MusicKey {
     return MusicKey.getByPitch(this.tonic.transpose(semitones), this.majMin)
   }

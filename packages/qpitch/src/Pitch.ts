@@ -78,11 +78,15 @@ export class Pitch extends Constants {
     return found
   }
 
+  /** @public For notation, which chooses among spellings. */
   static getTwinsByMidiPitch(midiPitch: number): readonly Pitch[] | undefined {
     return Pitch.twins[midiPitch]
   }
 
-  /** All pitches that sound like this one, itself among them. */
+  /**
+   * All pitches that sound like this one, itself among them.
+   * @public For notation, which chooses among spellings.
+   */
   getTwins(): readonly Pitch[] {
     return Pitch.twins[this.midiPitch] as readonly Pitch[]
   }

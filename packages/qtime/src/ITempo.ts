@@ -32,10 +32,12 @@ export class ITempo {
     return (beat - this.startBeat) / this.beatsPerSecond
   }
 
+  /** @public For metronomes that know nothing but a tempo. */
   get feltBeatsPerBar(): number {
     return this.timeSignature.feltBeatsPerBar
   }
 
+  /** @public For whoever tries out tempos. */
   setBpm(bpm: number): ITempo {
     return new ITempo(bpm, this.startBeat, this.timeSignature)
   }

@@ -45,4 +45,5 @@ export class TimeSignature {
   }
 }
 
+/** @public For whoever needs a common metre by name. */
 export const [TS_4_4, TS_3_4, TS_6_8] = TimeSignature.values

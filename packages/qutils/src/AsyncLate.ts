@@ -1,4 +1,7 @@
-/** A value that is set later, and may be set again; readers wait for the first one. */
+/**
+ * A value that is set later, and may be set again; readers wait for the first one.
+ * @public For services that are asked before they are ready.
+ */
 export class AsyncLate<Value> {
   private latest: Value | undefined
   private readonly isSet = Promise.withResolvers<void>()

@@ -14,17 +14,17 @@ export type TaskTags = Readonly<Record<string, string>>
 /** How one attempt of a task ended. */
 export type TaskResult<Value> = TaskCompleted<Value> | TaskFailed | TaskAborted
 
-export interface TaskCompleted<Value> {
+interface TaskCompleted<Value> {
   readonly kind: 'completed'
   readonly value: Value
 }
 
-export interface TaskFailed {
+interface TaskFailed {
   readonly kind: 'failed'
   readonly error: unknown
 }
 
-export interface TaskAborted {
+interface TaskAborted {
   readonly kind: 'aborted'
   /** Whether the caller receives a `TaskAbortedException`, or else nothing. */
   readonly throwAbortException: boolean

@@ -1,4 +1,7 @@
-/** The outcome of an operation for a caller that must branch on it: a `Success` or a `Failure`. */
+/**
+ * The outcome of an operation for a caller that must branch on it: a `Success` or a `Failure`.
+ * @public For callers that go on after a failure.
+ */
 export abstract class Result<Value> {
   abstract fold<Outcome>(
     onSuccess: (value: Value) => Outcome,
@@ -20,6 +23,7 @@ export abstract class Result<Value> {
   }
 }
 
+/** @public As `Result`. */
 export class Success<Value> extends Result<Value> {
   readonly value: Value
 
@@ -33,6 +37,7 @@ export class Success<Value> extends Result<Value> {
   }
 }
 
+/** @public As `Result`. */
 export class Failure<Value = never> extends Result<Value> {
   readonly error: unknown
 

@@ -7,7 +7,7 @@ import {
 } from './OrchestratorTask.ts'
 import type { TaskRetry } from './TaskRetry.ts'
 
-export type TaskPriority = 'normal' | 'high'
+type TaskPriority = 'normal' | 'high'
 
 /** What becomes of a task whose id is already there: it is dropped, takes the other's place, or waits its turn. */
 export type EnqueueTaskPolicy = 'ignore' | 'replace' | 'enqueue'

@@ -42,12 +42,18 @@ export class TaskOrchestrator {
     return this.request(() => this.abortWhere(({ task }) => task.id === id).length > 0)
   }
 
-  /** Aborts the tasks of one project; completes when those that ran have ended. */
+  /**
+   * Aborts the tasks of one project; completes when those that ran have ended.
+   * @public For whoever closes a project for good.
+   */
   abortByTag(project: string): Promise<void> {
     return this.request(() => allEnded(this.abortWhere(({ metadata }) => metadata.tags.project === project)))
   }
 
-  /** Completes when the tasks that ran have ended. */
+  /**
+   * Completes when the tasks that ran have ended.
+   * @public For whoever starts anew with the same orchestrator.
+   */
   abortAll(): Promise<void> {
     return this.request(() => allEnded(this.abortWhere(() => true, { throwIfWaiting: true })))
   }
@@ -71,7 +77,10 @@ export class TaskOrchestrator {
     return this.running.has(id)
   }
 
-  /** Of the task that runs, waits for its turn or waits for a retry. */
+  /**
+   * Of the task that runs, waits for its turn or waits for a retry.
+   * @public For screens that show what is being done.
+   */
   taskMetadata(id: string): TaskMetadata | undefined {
     const hasId: Test = ({ task }) => task.id === id
     const attempt =

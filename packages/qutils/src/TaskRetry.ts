@@ -34,6 +34,7 @@ export class DefaultTaskRetry implements TaskRetry {
   }
 }
 
+/** @public For work that somebody else repeats. */
 export class NoTaskRetry extends DefaultTaskRetry {
   constructor() {
     super({ maxRetries: 0 })

@@ -12,7 +12,10 @@ interface Visits<State, Key, Value> {
   kept(key: Key, before: Value, after: Value): unknown
 }
 
-/** Visits what differs between two states: first all added keys, then the removed ones, then those in both. */
+/**
+ * Visits what differs between two states: first all added keys, then the removed ones, then those in both.
+ * @public For slices that follow a collection of another slice.
+ */
 export class VisitingStateDifference<State, Key, Value> {
   private readonly visits: Visits<State, Key, Value>
 

@@ -5,7 +5,7 @@ interface Copyable<Fields> {
   copy(changes: Partial<Fields>): this
 }
 
-export abstract class Data {
+abstract class Data {
   constructor(fields: object) {
     Object.assign(this, fields)
   }

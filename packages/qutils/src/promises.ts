@@ -10,7 +10,10 @@ export const whenFailed = <Value>(
     throw error
   })
 
-/** The same result; a failure is logged first. */
+/**
+ * The same result; a failure is logged first.
+ * @public For work that nobody waits for.
+ */
 export const withErrorLogging = <Value>(result: Promise<Value>): Promise<Value> =>
   whenFailed(result, (error) => Log.error('Unhandled error', error))
 

@@ -2,8 +2,8 @@ import { ParamFactory } from '@quavella/qparam/ParamFactory'
 import { data } from '@quavella/qutils/data'
 import { type ParamRows, toParams } from './paramRows.ts'
 
-export type FxCategory = 'amp' | 'distortion' | 'eq' | 'hidden' | 'modulation' | 'reverb' | 'utility'
-export type ReleaseLifecycle = 'alpha' | 'public'
+type FxCategory = 'amp' | 'distortion' | 'eq' | 'hidden' | 'modulation' | 'reverb' | 'utility'
+type ReleaseLifecycle = 'alpha' | 'public'
 
 interface Defaulted {
   lifecycle: ReleaseLifecycle

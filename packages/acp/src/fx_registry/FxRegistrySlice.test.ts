@@ -1,7 +1,7 @@
-import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
 import { Store } from '@quavella/freedux/Store'
 import { equals } from '@quavella/qutils/equals'
 import { expect, test } from 'vitest'
+import { CommittingHistory } from '../testing/CommittingHistory.ts'
 import { FxDefinition, PluginFxDefinition } from './FxDefinition.ts'
 import { FxDefinitionsState } from './FxDefinitionsState.ts'
 import { FxRegistrySlice, SetPluginFxDefinitionsCommand } from './FxRegistrySlice.ts'

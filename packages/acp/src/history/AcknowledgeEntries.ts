@@ -20,7 +20,7 @@ export class AcknowledgeEntries extends Program {
         const history = root.get(HistoryState)
         const snapshots = root.get(HistorySnapshots)
         const { merged, changedFrom } = merge(history, entries)
-        if (changedFrom === merged.entries.length) yield* new SetHistory(merged, snapshots)
+        if (changedFrom === merged.entries.length) yield* new SetHistory({ history: merged, snapshots })
         else yield* replay(merged, snapshots, changedFrom)
       }),
     )

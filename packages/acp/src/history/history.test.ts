@@ -5,6 +5,7 @@ import { ParamPath } from '@quavella/qparam/ParamPath'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { AddTrack } from '../project_management/commands/AddTrack.ts'
@@ -113,16 +114,9 @@ test.each([
 test('content stays loaded for whoever added it, also when it is brought back', async () => {
   await persist(addTrack('a'))
   const data = new AudioData({ id: 'd', blob: BufferAudioBlob.create(1000, 1, 1000) })
-  const window = { dataStart: 0, dataEnd: 1, startBeat: 0, length: 2, fadeInBeats: 0, fadeOutBeats: 0 }
-  const place = {
-    trackId: 'a',
-    regionId: 'r',
-    name: '',
-    muted: false,
-    transcript: undefined,
-    regionMetadata: [],
-  }
-  await persist(new AddAudioRegion({ ...place, ...window, data }))
+  const window = { dataStart: 0, dataEnd: 1, startBeat: 0, length: 2 }
+  const place = { trackId: 'a', regionId: 'r' }
+  await persist(new AddAudioRegion({ ...plainAudioRegion, ...place, ...window, data }))
   expect(project().audioRegions[0]?.audioData).toBe(data)
   await undo()
   await redo()

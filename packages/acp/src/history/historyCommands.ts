@@ -1,4 +1,4 @@
-import { Command, Program, program, ValueCommand } from '@quavella/freedux/Command'
+import { Command, carrying, Program, program, ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter, rootLens } from '@quavella/freedux/Interpreter'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { journaled } from '@quavella/freedux/journaled'
@@ -41,20 +41,12 @@ export class Redo extends Program<string | undefined> {
   }
 }
 
+/** @public For whoever ends a song's history and stays in it. */
 export class ClearHistory extends Command {}
 
 export class SetHistoryFreeze extends ValueCommand<number | undefined> {}
 
-export class SetHistory extends Command {
-  readonly history: HistoryState
-  readonly snapshots: HistorySnapshots
-
-  constructor(history: HistoryState, snapshots: HistorySnapshots) {
-    super()
-    this.history = history
-    this.snapshots = snapshots
-  }
-}
+export class SetHistory extends carrying<{ history: HistoryState; snapshots: HistorySnapshots }>() {}
 
 /** Puts the undoable part of the state back to what it was. */
 export class RestoreUndoableStates extends ValueCommand<readonly UndoableSubState[]> {}

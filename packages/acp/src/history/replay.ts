@@ -36,10 +36,9 @@ export const replay = (history: HistoryState, snapshots: HistorySnapshots, from:
     if (project.id !== projectId || project.version !== version) {
       yield* new SetProject(project.copy({ id: projectId, version }))
     }
-    yield* new SetHistory(history, new HistorySnapshots({ before }))
+    yield* new SetHistory({ history, snapshots: new HistorySnapshots({ before }) })
     yield* new CommitState()
   })
 
 /** What an entry changed may be gone by now: then the command is passed over. */
-export const attempt = (command: Command<unknown>): Command<unknown> =>
-  new AttemptCommand(command, () => empty)
+const attempt = (command: Command<unknown>): Command<unknown> => new AttemptCommand(command, () => empty)

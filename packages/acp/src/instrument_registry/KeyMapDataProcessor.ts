@@ -27,7 +27,10 @@ export function getUpdatedInstrumentData(
   return whole ? keepLoadedSamples(whole, existing) : applyChanges(incoming, existing)
 }
 
-/** What turns `previous` into `updated`; none when either is not loaded or both are the same. */
+/**
+ * What turns `previous` into `updated`; none when either is not loaded or both are the same.
+ * @public For editors of key maps.
+ */
 export function buildDeltaInstrumentData(
   updated: KeyMapInstrumentData,
   previous: KeyMapInstrumentData,

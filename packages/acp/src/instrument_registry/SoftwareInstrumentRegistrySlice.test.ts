@@ -1,4 +1,3 @@
-import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
 import { Store } from '@quavella/freedux/Store'
 import { Log } from '@quavella/qlogger/Log'
 import { Engine } from '@quavella/qproject/instruments/Engine'
@@ -9,6 +8,7 @@ import {
 } from '@quavella/qproject/instruments/InstrumentProfile'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { expect, test, vi } from 'vitest'
+import { CommittingHistory } from '../testing/CommittingHistory.ts'
 import { SoftwareInstrumentDefinitionsState } from './SoftwareInstrumentDefinitionsState.ts'
 import { SoftwareInstrumentRegistrySlice } from './SoftwareInstrumentRegistrySlice.ts'
 

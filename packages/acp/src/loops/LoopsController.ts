@@ -6,6 +6,7 @@ import { AudioData } from '@quavella/qproject/content/AudioData'
 import type { Preset } from '@quavella/qproject/presets/Preset'
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Region } from '@quavella/qproject/regions/Region'
+import { plainAudioRegion, plainRegion } from '@quavella/qproject/regions/regionFields'
 import type { TrackType } from '@quavella/qproject/TrackType'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { roundToPrecision } from '@quavella/qutils/numbers'
@@ -44,8 +45,6 @@ export interface PlacedLoop {
 function pathOf({ id: loopId, bpm, targetChord }: Loop1): string {
   return pathTo(loopCalls.audio.path, { loopId, tempoAndChord: `${Math.round(bpm)}_${targetChord ?? ''}` })
 }
-
-const plain = { fadeInBeats: 0, fadeOutBeats: 0, muted: false, regionMetadata: [] }
 
 /** Fits loops into projects. */
 export class LoopsController implements Controller {
@@ -130,14 +129,13 @@ export class LoopsController implements Controller {
     return placeLoop(loop, preset, place, ({ isAudio }) =>
       isAudio
         ? new AddAudioRegion({
-            ...plain,
+            ...plainAudioRegion,
             ...place,
             data,
             dataStart: 0,
             dataEnd,
             length: place.length ?? roundToPrecision(dataEnd * beatsPerSecond),
             name: loop.nameWithBracketedChord,
-            transcript: undefined,
           })
         : undefined,
     )
@@ -158,7 +156,7 @@ export class LoopsController implements Controller {
     return placeLoop(loop, preset, place, ({ isNote }) =>
       isNote
         ? new AddNoteRegion({
-            ...plain,
+            ...plainRegion,
             ...place,
             noteData,
             dataStartBeat: 0,

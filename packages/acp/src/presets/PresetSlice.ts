@@ -19,10 +19,10 @@ import { AddViewInstruments } from '../instruments/InstrumentsSlice.ts'
 import { toPreset, toPreset1 } from './PresetConverter.ts'
 import { PresetsState } from './PresetsState.ts'
 
-export class AddViewPresets extends AddToView<Preset> {}
+class AddViewPresets extends AddToView<Preset> {}
 
 /** Takes a preset out of every view. */
-export class RemovePreset extends ValueCommand<string> {}
+class RemovePreset extends ValueCommand<string> {}
 
 /** The presets of the catalogue and the user's own. */
 export class PresetSlice extends Slice {
@@ -60,7 +60,10 @@ class PresetsService extends CatalogueService {
   }
 }
 
-/** Keeps the user's own presets on the service. */
+/**
+ * Keeps the user's own presets on the service.
+ * @public For screens in which users keep a sound under a name.
+ */
 export class PresetsController implements Controller {
   private readonly api: PresetApi
   private store!: BaseStore

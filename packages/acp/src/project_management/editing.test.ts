@@ -14,6 +14,7 @@ import { AnonymousInstrumentData } from '@quavella/qproject/instruments/Instrume
 import { parsePatchText } from '@quavella/qproject/instruments/InstrumentProfile'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import type { Project } from '@quavella/qproject/project/Project'
+import { plainAudioRegion, plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { SortedMap } from '@quavella/qutils/SortedMap'
@@ -36,7 +37,6 @@ const addTrack = (trackId: string, type = TrackType.loop) =>
   perform(new AddTrack(trackId, Preset.empty, type, { trackId }))
 
 const tenSeconds = new AudioData({ id: 'audio', blob: BufferAudioBlob.create(10_000, 1, 1000) })
-const placement = { fadeInBeats: 0, fadeOutBeats: 0, name: '', muted: false, regionMetadata: [] }
 /** The window covers the region once, unless it is given in beats. */
 const addAudio = (trackId: string, regionId: string, startBeat: number, length = 4, dataBeats = length) =>
   perform(
@@ -48,8 +48,7 @@ const addAudio = (trackId: string, regionId: string, startBeat: number, length =
       dataStart: 0,
       dataEnd: dataBeats / 2,
       data: tenSeconds,
-      transcript: undefined,
-      ...placement,
+      ...plainAudioRegion,
     }),
   )
 const addNotes = (trackId: string, regionId: string, startBeat: number) =>
@@ -62,7 +61,7 @@ const addNotes = (trackId: string, regionId: string, startBeat: number) =>
       dataStartBeat: 0,
       dataEndBeat: 4,
       noteData: NoteData.create('notes', undefined, [new Note({ beat: 2, pitch: Pitch.C3, velocity: 1 })]),
-      ...placement,
+      ...plainRegion,
     }),
   )
 const starts = (ids: readonly string[]) => ids.map((id) => current().getRegion(id)?.startBeat)

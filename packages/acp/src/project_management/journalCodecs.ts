@@ -8,19 +8,7 @@ import { Origin } from '@quavella/qproject/content/Origin'
 import { Transcript } from '@quavella/qproject/content/Transcript'
 import { VideoData } from '@quavella/qproject/content/VideoData'
 import { Preset } from '@quavella/qproject/presets/Preset'
-import { type RegionMetadata, readRegionMetadata } from '@quavella/qproject/regions/RegionMetadata'
-import {
-  type Codec,
-  flag,
-  integer,
-  list,
-  type Members,
-  number,
-  object,
-  optional,
-  or,
-  text,
-} from '@quavella/qutils/codecs'
+import { type Codec, flag, integer, list, number, object, optional, or, text } from '@quavella/qutils/codecs'
 import { isObject, type Json, type JsonObject } from '@quavella/qutils/json'
 
 /** A value with a stored form of its own. */
@@ -158,11 +146,4 @@ export const transcript: Codec<Transcript> = {
     const form = object.read(json)
     return Transcript.unloaded(text.read(form.clientId), optional(text).read(form.serverId))
   },
-}
-
-/** Left out when there is none. */
-export const regionMetadata: Members<readonly RegionMetadata[]> = {
-  toMembers: (entries) =>
-    entries.length === 0 ? {} : { regionMetadata: entries.map((entry) => entry.toJson()) },
-  fromMembers: (form) => (optional(list(object)).read(form.regionMetadata) ?? []).map(readRegionMetadata),
 }

@@ -13,8 +13,8 @@ export class Journey<Resource extends LoadableResource> {
   readonly isPrioritized: boolean
   /** Whether it would be lost with the app. */
   isAtRisk = false
-  /** Whether its resource went out of the project before it was sent. */
-  isDropped = false
+  /** Whether it need not be kept any more: it was sent, or its resource went out of the project before. */
+  isForgotten = false
   private readonly controller = new AbortController()
   private isRunning = false
 

@@ -2,6 +2,7 @@ import type { Store } from '@quavella/freedux/Store'
 import { BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { expect, test } from 'vitest'
@@ -18,9 +19,9 @@ async function openWith(regions: Readonly<Record<string, AudioData>>): Promise<S
   const store = await createProjectStore()
   await store.perform(new AddTrack('Take', Preset.empty, TrackType.vocals, { trackId: 'v' }), 'persist')
   for (const [regionId, data] of Object.entries(regions)) {
-    const window = { dataStart: 0, dataEnd: 1, startBeat: 0, length: 2, fadeInBeats: 0, fadeOutBeats: 0 }
-    const region = { trackId: 'v', regionId, data, ...window, name: '', muted: false, regionMetadata: [] }
-    await store.perform(new AddAudioRegion({ ...region, transcript: undefined }), 'persist')
+    const window = { dataStart: 0, dataEnd: 1, startBeat: 0, length: 2 }
+    const region = { ...plainAudioRegion, trackId: 'v', regionId, data, ...window }
+    await store.perform(new AddAudioRegion(region), 'persist')
   }
   return store
 }

@@ -1,4 +1,4 @@
-import { type Command, traverseCommand } from '@quavella/freedux/Command'
+import { traverseCommand } from '@quavella/freedux/Command'
 import type { Service } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { PersistLevel } from '@quavella/freedux/StoreHistoryManager'
@@ -8,35 +8,27 @@ import type { Project } from '@quavella/qproject/project/Project'
 import { partition } from '@quavella/qutils/iterables'
 import { TaskAbortedException } from '@quavella/qutils/OrchestratorTask'
 import { TaskOrchestrator } from '@quavella/qutils/TaskOrchestrator'
-import { distinctUntilChanged, map, type Subscription } from 'rxjs'
-import { HistoryState } from '../history/HistoryState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import type { StorageApi } from '../storage/StorageApi.ts'
 import type { StorageManager, StorageManagerFactory } from '../storage/StorageManager.ts'
-import { largestBatch } from '../sync/JournalUploader.ts'
 import { judgeRefusal } from '../sync/judgeRefusal.ts'
 import { pause } from '../sync/pause.ts'
-import { UserState } from '../user/UserState.ts'
 import { Arrivals, inProject } from './Arrivals.ts'
 import { Journey, Journeys } from './Journeys.ts'
 import type { DownloadKind, ResourceKind, Transfer, UploadKind } from './ResourceKind.ts'
 import { ResourcesState, SetResource, UpdateUploadProgress } from './ResourcesState.ts'
-import { UnsentResources } from './UnsentResources.ts'
+import { UnsentKeeper } from './UnsentKeeper.ts'
 
 const logger = new Logger('ResourceLoaderService', { scope: 'ACP' })
 
 /** Brings the resources that the open project lacks, and takes to the service those that it lacks. */
 export class ResourceLoaderService implements Service {
   private readonly factory: StorageManagerFactory
-  private readonly storage: StorageApi<string>
   private store!: BaseStore
   private arrivals!: Arrivals
-  private subscription: Subscription | undefined
   private readonly loading = new Journeys()
   private readonly sending = new Journeys()
-  private readonly resumed: UploadKind<LoadableResource>[] = []
-  /** Of who is signed in. */
-  private unsent: UnsentResources | undefined
+  private readonly unsent: UnsentKeeper
   /** What is on the device need not wait for the network. */
   private readonly reads = new TaskOrchestrator(16)
   /** By kind, so that notes need not wait for recordings. */
@@ -46,21 +38,23 @@ export class ResourceLoaderService implements Service {
   /** The storage is the device's preferences. */
   constructor(factory: StorageManagerFactory, storage: StorageApi<string>) {
     this.factory = factory
-    this.storage = storage
+    this.unsent = new UnsentKeeper(storage, {
+      prepare: (...content) => this.prepare(...content),
+      send: (kind, journey) => {
+        if (this.sending.add([journey]).length > 0) void this.send(kind, journey)
+      },
+      stop: () => this.sending.abort(() => true),
+    })
   }
 
   async init(store: BaseStore): Promise<void> {
     this.store = store
     this.arrivals = new Arrivals(store)
-    const userIds = store.stateStream(UserState).pipe(
-      map(({ user }) => user?.id),
-      distinctUntilChanged(),
-    )
-    this.subscription = userIds.subscribe((userId) => this.changeUser(userId))
+    await this.unsent.init(store)
   }
 
   async dispose(): Promise<void> {
-    this.subscription?.unsubscribe()
+    await this.unsent.dispose()
     this.arrivals.dispose()
     for (const journeys of [this.loading, this.sending]) journeys.abort(() => true)
     await Promise.all([this.reads, ...this.downloads.values(), this.uploads].map((tasks) => tasks.stop()))
@@ -103,29 +97,13 @@ export class ResourceLoaderService implements Service {
     resources: readonly Resource[],
   ): void {
     const wanted = resources.map((resource) => this.prepare(kind, projectId, resource))
-    const keys = new Set(wanted.map(({ key }) => key))
-    // What was made in another project still goes to the service, and so does what this one is only just loading.
-    const isOpen = this.project.version > 0
-    const gone = this.sending.abort(
-      (journey) =>
-        isOpen &&
-        journey.kind === kind &&
-        journey.transfer.projectId === projectId &&
-        !keys.has(journey.key) &&
-        !this.loading.has(journey) &&
-        !this.mayOthersKnow(journey.transfer.resource.id),
-    )
-    for (const journey of gone) {
-      journey.isDropped = true
-      this.forget(kind, journey.transfer)
-    }
-
+    this.abandonUploads(kind, projectId, new Set(wanted.map(({ key }) => key)))
     const [known, unknown] = partition(this.sending.add(wanted), ({ transfer }) =>
       isSent(this.findKnown(kind, transfer.resource)),
     )
     for (const journey of known) void this.share(kind, journey)
     if (unknown.length === 0) return
-    for (const journey of unknown) void this.keep(kind, journey).then(() => this.send(kind, journey))
+    for (const journey of unknown) void this.unsent.keep(kind, journey).then(() => this.send(kind, journey))
     // An undo may take them out of the project, and a redo bring them back.
     const remember = traverseCommand(unknown, ({ transfer }) => new SetResource(transfer.resource))
     void this.store.perform(inProject(projectId, remember))
@@ -133,59 +111,26 @@ export class ResourceLoaderService implements Service {
 
   /** From now on, what other runs of the app could not send goes on whenever its user signs in. */
   resumeUploads<Resource extends LoadableResource>(kind: UploadKind<Resource>): void {
-    this.resumed.push(kind)
-    void this.resume(kind)
+    this.unsent.resume(kind)
   }
 
-  private changeUser(userId: number | undefined): void {
-    // It is theirs to send who made it.
-    if (this.unsent) this.sending.abort(() => true)
-    this.unsent = userId === undefined ? undefined : new UnsentResources(this.storage, userId)
-    for (const kind of this.resumed) void this.resume(kind)
-  }
-
-  private async resume<Resource extends LoadableResource>(kind: UploadKind<Resource>): Promise<void> {
-    const { unsent } = this
-    const { keptForm } = kind
-    if (!unsent || !keptForm) return
-    for (const { projectId, resource } of await unsent.findAll(keptForm)) {
-      const { transfer } = this.prepare(kind, projectId, resource)
-      try {
-        const whole = resource.isLoaded ? resource : await kind.readFromStorage?.(transfer)
-        if (this.unsent !== unsent) return
-        if (!whole) this.forget(kind, transfer)
-        const [journey] = this.sending.add(whole ? [this.prepare(kind, projectId, whole)] : [])
-        if (journey) void this.send(kind, journey)
-      } catch (error) {
-        logger.warn(`${resource.id} can't be read, and is not sent yet`, error)
-      }
-    }
-  }
-
-  /** Whoever finds the kept form, perhaps another window, looks for the files: they are there before it. */
-  private async keep<Resource extends LoadableResource>(
-    kind: UploadKind<Resource>,
-    journey: Journey<Resource>,
-  ): Promise<void> {
-    const { unsent } = this
-    const { transfer } = journey
-    if (!unsent || !kind.keptForm) return
-    journey.isAtRisk = true
-    try {
-      if (kind.writeToStorage) await kind.writeToStorage(transfer)
-      if (!journey.isDropped) await unsent.keep(kind.keptForm, transfer)
-      journey.isAtRisk = false
-    } catch (error) {
-      // It is still sent while the app runs.
-      logger.warn(`${transfer.resource.id} could not be kept on this device`, error)
-    }
-  }
-
-  private forget<Resource extends LoadableResource>(
-    { keptForm }: UploadKind<Resource>,
-    transfer: Transfer<LoadableResource>,
+  /** Ends those of what has gone out of the open project. */
+  private abandonUploads(
+    kind: UploadKind<LoadableResource>,
+    projectId: string,
+    keys: ReadonlySet<string>,
   ): void {
-    if (keptForm) void this.unsent?.forget(keptForm, transfer)
+    // What this project is only just loading still goes to the service, and so does what was made in another.
+    if (this.project.version < 1) return
+    const gone = this.sending.abort(
+      (journey) =>
+        journey.kind === kind &&
+        journey.transfer.projectId === projectId &&
+        !keys.has(journey.key) &&
+        !this.loading.has(journey) &&
+        !this.unsent.mayOthersKnow(journey.transfer.resource.id),
+    )
+    for (const journey of gone) this.unsent.forget(kind, journey)
   }
 
   private prepare<Resource extends LoadableResource>(
@@ -196,7 +141,7 @@ export class ResourceLoaderService implements Service {
   ): Journey<Resource> {
     const storage = this.getStorage(projectId)
     const onProgress = (ratio: number) =>
-      void this.store.perform(new UpdateUploadProgress(resource.id, ratio))
+      void this.store.perform(new UpdateUploadProgress({ id: resource.id, progress: ratio }))
     return new Journey(kind, { resource, projectId, storage, onProgress }, isPrioritized)
   }
 
@@ -235,15 +180,14 @@ export class ResourceLoaderService implements Service {
     kind: DownloadKind<Resource>,
     journey: Journey<Resource>,
   ): Promise<Resource | undefined> {
-    const { projectId, resource } = journey.transfer
+    const { transfer } = journey
     try {
-      return await journey.run(this.reads, async () => {
-        const kept = kind.keptForm && (await this.unsent?.find(kind.keptForm, projectId, resource.id))
-        return kept?.isLoaded ? kept : kind.readFromStorage?.(journey.transfer)
-      })
+      return await journey.run(this.reads, () => this.unsent.read(kind, transfer))
     } catch (error) {
       if (error instanceof TaskAbortedException) throw error
-      logger.debug(`Storage cache read failed for ${resource.id}, falling through to download: ${error}`)
+      logger.debug(
+        `Storage cache read failed for ${transfer.resource.id}, falling through to download: ${error}`,
+      )
       return undefined
     }
   }
@@ -256,8 +200,7 @@ export class ResourceLoaderService implements Service {
     const onSettled = () => this.sending.end(journey)
     try {
       const sent = await journey.run(this.uploads, () => upload(kind, transfer), kind.uploadRetry)
-      journey.isAtRisk = false
-      this.forget(kind, transfer)
+      this.unsent.forget(kind, journey)
       if (sent) this.arrivals.add(kind, transfer.projectId, sent, { level: 'persist', onSettled })
       else onSettled()
     } catch (error) {
@@ -281,16 +224,6 @@ export class ResourceLoaderService implements Service {
     else this.arrivals.add(kind, projectId, known, { level: 'persist', onSettled })
   }
 
-  /**
-   * What others have seen they may have copied, and what they took away they may bring back. Only entries that are
-   * still far from their turn to be sent can't have been seen.
-   */
-  private mayOthersKnow(id: string): boolean {
-    const { entries, unacknowledged } = this.store.rootStateStream.value.get(HistoryState)
-    const first = entries.find(({ ops }) => ops.some((op) => names(op, id)))
-    return first === undefined || unacknowledged.indexOf(first) < largestBatch
-  }
-
   private findKnown<Resource extends LoadableResource>(
     { type }: ResourceKind<Resource>,
     { id }: Resource,
@@ -312,9 +245,5 @@ async function upload<Resource extends LoadableResource>(
     return undefined
   }
 }
-
-/** Whether an edit brings in the content with this id. */
-const names = (op: Command<unknown>, id: string): boolean =>
-  Object.values(op).some((value) => value === id || value?.id === id)
 
 const isSent = (known: LoadableResource | undefined): boolean => known?.isLoaded === true && !known.isDirty

@@ -1,4 +1,4 @@
-import { Command, ValueCommand } from '@quavella/freedux/Command'
+import { carrying, ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import type { Invariant } from '@quavella/freedux/Invariant'
 import { RootState } from '@quavella/freedux/RootState'
@@ -39,16 +39,7 @@ export class ResourcesState extends data<{
 
 export class SetResource extends ValueCommand<LoadableResource> {}
 
-export class UpdateUploadProgress extends Command {
-  readonly id: string
-  readonly progress: number
-
-  constructor(id: string, progress: number) {
-    super()
-    this.id = id
-    this.progress = progress
-  }
-}
+export class UpdateUploadProgress extends carrying<{ id: string; progress: number }>() {}
 
 export const resourceInterpreter = new Interpreter(RootState.lens(ResourcesState))
   .on(SetResource, ({ value: resource }, run) => {

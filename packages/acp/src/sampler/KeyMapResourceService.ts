@@ -20,9 +20,9 @@ import {
   SetTrackInstrumentData,
 } from '../project_management/commands/soundCommands.ts'
 import { committedProjects } from '../resources/committedProjects.ts'
-import { keyMapRetry } from '../resources/NotYetAvailableRetry.ts'
 import type { DownloadKind, Transfer } from '../resources/ResourceKind.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
+import { keyMapRetry } from '../resources/resourceRetries.ts'
 import { StorageKey } from '../storage/StorageApi.ts'
 import type { InstrumentFiles } from './InstrumentFiles.ts'
 import { keyMapDataOf, sampledProfileOf } from './sampledTracks.ts'

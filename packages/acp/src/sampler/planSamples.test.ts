@@ -12,6 +12,7 @@ import { Preset } from '@quavella/qproject/presets/Preset'
 import { PresetMetadata } from '@quavella/qproject/presets/PresetMetadata'
 import { Project } from '@quavella/qproject/project/Project'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { SortedMap } from '@quavella/qutils/SortedMap'
@@ -35,9 +36,9 @@ const { tempo } = Project.empty
 
 const notesAt = (startBeat: number, noteData: NoteData) =>
   new NoteRegion({
+    ...plainRegion,
     id: `${startBeat}`,
     ...{ startBeat, length: 4, dataStartBeat: 0, dataEndBeat: 4, noteData, tempo },
-    ...{ fadeInBeats: 0, fadeOutBeats: 0, name: '', muted: false, regionMetadata: [] },
   })
 const play = (...pitches: readonly Pitch[]) =>
   NoteData.create(

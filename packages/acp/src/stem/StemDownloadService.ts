@@ -148,7 +148,7 @@ export class StemDownloadService implements Service, DownloadKind<StemAudioResou
     logger.info(`materialize: freezing track ${trackId} from downloaded stem (checksum ${checksum})`)
     const startPosition = project.tempo.beatToPosition(startBeat)
     const freeze = new FreezeState({ freezeChecksum: checksum, data: audioData, startPosition })
-    void store.perform(new MaterializeTrackFreeze(trackId, freeze))
+    void store.perform(new MaterializeTrackFreeze({ trackId, freezeState: freeze }))
   }
 }
 

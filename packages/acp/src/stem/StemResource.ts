@@ -5,7 +5,7 @@ import type { Stem1 } from '@quavella/qv_api_client/content/StemApi'
 import { StorageKey } from '../storage/StorageApi.ts'
 
 /** A track in one of its states: the checksum is that of everything it sounds like. */
-export interface TrackVersion {
+interface TrackVersion {
   readonly trackId: string
   readonly checksum: string
 }

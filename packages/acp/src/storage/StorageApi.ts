@@ -33,6 +33,7 @@ export class StorageKey {
     return new StorageKey(...this.segments.with(-1, `${this.segments.at(-1)}.${extension}`))
   }
 
+  /** @public For whoever compares keys that were read. */
   equals(other: unknown): boolean {
     return other instanceof StorageKey && this.toString() === other.toString()
   }

@@ -29,6 +29,7 @@ export interface RealtimeProvider {
   enterChannel(data: string): Promise<void>
   /** Whether anybody else is connected. */
   channelHasMultipleConnections(channelName: string): Promise<boolean>
+  /** @public For whoever comes later than the last change of the stream. */
   readonly connectionState: ConnectionState
   readonly connectionStateStream: Observable<ConnectionState>
   readonly connectionId: string | undefined

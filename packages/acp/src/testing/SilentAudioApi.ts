@@ -157,7 +157,7 @@ export class SilentAudioApi implements KorvaneAudioApi {
   async setTrackRouting(channel: TrackChannelId, routing: TrackRouting): Promise<void> {
     const { outputDeviceUid } = this.audio.liveAudioBindingsState.current
     this.store.rootStateStream.value.get(TrackRoutingState).check(channel, routing, outputDeviceUid)
-    await this.store.perform(new SetTrackRouting(channel, routing))
+    await this.store.perform(new SetTrackRouting({ channelId: channel, routing }))
   }
 
   async removeTrackRouting(channel: TrackChannelId): Promise<void> {

@@ -1,4 +1,3 @@
-import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
 import { Store } from '@quavella/freedux/Store'
 import type { AudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { Project } from '@quavella/qproject/project/Project'
@@ -10,6 +9,7 @@ import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
 import { SetProject } from '../project_management/commands/projectCommands.ts'
 import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
 import type { StorageApi } from '../storage/StorageApi.ts'
+import { CommittingHistory } from './CommittingHistory.ts'
 import { MemoryStorage } from './MemoryStorage.ts'
 import { SilentAudioApi } from './SilentAudioApi.ts'
 

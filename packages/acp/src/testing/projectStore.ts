@@ -1,4 +1,3 @@
-import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
 import type { Slice } from '@quavella/freedux/Slice'
 import { Store } from '@quavella/freedux/Store'
 import type { Project } from '@quavella/qproject/project/Project'
@@ -6,6 +5,7 @@ import { FxRegistrySlice } from '../fx_registry/FxRegistrySlice.ts'
 import { SoftwareInstrumentRegistrySlice } from '../instrument_registry/SoftwareInstrumentRegistrySlice.ts'
 import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
+import { CommittingHistory } from './CommittingHistory.ts'
 
 /** A store that edits projects and keeps no journal. */
 export const createProjectStore = (...others: readonly Slice[]): Promise<Store> =>

@@ -5,11 +5,11 @@ import { encodeJson } from '@quavella/qutils/json'
 import { SetRegionTranscript } from '../project_management/commands/regionCommands.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import { downloadText } from '../resources/downloadText.ts'
-import { transcriptRetry } from '../resources/NotYetAvailableRetry.ts'
 import { RegionContent } from '../resources/RegionContent.ts'
 import { RegionContentSlice } from '../resources/RegionContentSlice.ts'
 import type { DownloadKind, Transfer, UploadKind } from '../resources/ResourceKind.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
+import { transcriptRetry } from '../resources/resourceRetries.ts'
 import { TrackingHelper } from '../resources/TrackingHelper.ts'
 
 /** What is said in the audio of the open project. */

@@ -4,6 +4,7 @@ import { answerFrom } from '@quavella/qapirequest/testing/answerFrom'
 import { BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { expect, onTestFinished, test } from 'vitest'
@@ -41,11 +42,10 @@ test('audio that nobody has any more is marked, and reported once unless it may 
   await store.perform(new AddTrack('Takes', Preset.empty, TrackType.vocals, { trackId: 'v' }), 'persist')
 
   const [gone, elsewhere] = [AudioData.unloaded(createUuid()), AudioData.unloaded(createUuid(), 's1')]
-  const window = { dataStart: 0, dataEnd: 1, startBeat: 0, length: 2, fadeInBeats: 0, fadeOutBeats: 0 }
-  const rest = { ...window, name: '', muted: false, regionMetadata: [], transcript: undefined }
+  const window = { dataStart: 0, dataEnd: 1, startBeat: 0, length: 2 }
   for (const data of [gone, gone, elsewhere]) {
     await store.perform(
-      new AddAudioRegion({ trackId: 'v', regionId: createUuid(), data, ...rest }),
+      new AddAudioRegion({ trackId: 'v', regionId: createUuid(), data, ...plainAudioRegion, ...window }),
       'persist',
     )
   }

@@ -6,6 +6,7 @@ import { Pitch } from '@quavella/qpitch/Pitch'
 import { Note } from '@quavella/qproject/content/Note'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { encodeJson } from '@quavella/qutils/json'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
@@ -51,9 +52,8 @@ async function open() {
   await perform(new AddTrack('Keys', Preset.empty, TrackType.keyboard, { trackId: 'keys' }), 'Add')
   const addRegion = (noteData: NoteData) => {
     const window = { dataStartBeat: 0, dataEndBeat: 4, startBeat: 0, length: 4 }
-    const rest = { fadeInBeats: 0, fadeOutBeats: 0, name: '', muted: false, regionMetadata: [] }
     return perform(
-      new AddNoteRegion({ trackId: 'keys', regionId: createUuid(), noteData, ...window, ...rest }),
+      new AddNoteRegion({ trackId: 'keys', regionId: createUuid(), noteData, ...plainRegion, ...window }),
       'Add',
     )
   }

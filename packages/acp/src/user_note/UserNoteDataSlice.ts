@@ -8,11 +8,11 @@ import { SetRegionData } from '../project_management/commands/regionCommands.ts'
 import { noteData } from '../project_management/journalCodecs.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import { downloadText } from '../resources/downloadText.ts'
-import { noteDataRetry } from '../resources/NotYetAvailableRetry.ts'
 import { RegionContent } from '../resources/RegionContent.ts'
 import { RegionContentSlice } from '../resources/RegionContentSlice.ts'
 import type { DownloadKind, Transfer, UploadKind } from '../resources/ResourceKind.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
+import { noteDataRetry } from '../resources/resourceRetries.ts'
 import { TrackingHelper } from '../resources/TrackingHelper.ts'
 
 /** The notes of the open project. */

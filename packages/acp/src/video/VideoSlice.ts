@@ -3,11 +3,11 @@ import { Logger } from '@quavella/qlogger/Logger'
 import { VideoData } from '@quavella/qproject/content/VideoData'
 import type { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
 import type { ContentClients } from '../resources/ContentClients.ts'
-import { audioDataRetry } from '../resources/NotYetAvailableRetry.ts'
 import { RegionContent } from '../resources/RegionContent.ts'
 import { RegionContentSlice } from '../resources/RegionContentSlice.ts'
 import type { DownloadKind, Transfer } from '../resources/ResourceKind.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
+import { audioDataRetry } from '../resources/resourceRetries.ts'
 
 const logger = new Logger('VideoDataResourceService', { scope: 'ACP' })
 

@@ -1,7 +1,7 @@
 import { ChannelDescription, DeviceDescription, DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 
 export const sampleRate = 48000
-export const blockSize = 1024
+const blockSize = 1024
 
 const backend = 'Web Audio'
 /** Stands for the device that the browser opens by itself, where it names none. */

@@ -12,6 +12,7 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
@@ -75,19 +76,14 @@ export const contentPage = {
     const data = new AudioData({ id: createUuid(), blob: new BufferAudioBlob([samples], 48000) })
     const [trackId, regionId] = [createUuid(), createUuid()]
     const region = {
+      ...plainAudioRegion,
       trackId,
       regionId,
       data,
       dataStart: 0,
       dataEnd: seconds,
-      transcript: undefined,
       startBeat: 0,
       length: 2 * seconds,
-      fadeInBeats: 0,
-      fadeOutBeats: 0,
-      name: '',
-      muted: false,
-      regionMetadata: [],
     }
     const addTrack = new AddTrack('Take', Preset.empty, TrackType.vocals, { trackId })
     await platform.store.perform(addTrack.andThen(new AddAudioRegion(region)), 'persist', 'Record')

@@ -89,7 +89,7 @@ export class KorvaneDeviceService {
         monitored,
         wires: armed ? wires.map(({ source, destination }) => ({ source, destination })) : [],
       })
-      await this.store.perform(new SetTrackRouting(channel, routing))
+      await this.store.perform(new SetTrackRouting({ channelId: channel, routing }))
     })
   }
 

@@ -1,6 +1,7 @@
 import type { FreezeState, TrackFreezeState } from '@quavella/acp/audio/freezing/TrackFreezeState'
 import type { Project } from '@quavella/qproject/project/Project'
 import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { SortedMap } from '@quavella/qutils/SortedMap'
@@ -55,17 +56,13 @@ function playFrozen(track: Track, { data, startPosition = 0 }: FreezeState, temp
   if (!data) return track
   const startBeat = tempo.positionToBeat(startPosition)
   const region = new AudioRegion({
+    ...plainRegion,
     id: `${track.id} frozen`,
     audioData: data,
     dataStart: 0,
     dataEnd: data.duration,
     startBeat,
     length: data.duration * tempo.beatsPerSecond,
-    fadeInBeats: 0,
-    fadeOutBeats: 0,
-    name: '',
-    muted: false,
-    regionMetadata: [],
     tempo,
   })
   return track.copy({

@@ -191,7 +191,7 @@ test('a frozen track plays its rendered audio through its own channel', async ()
     data: new AudioData({ id: 'stem', blob: impulses(second, 6000) }),
     startPosition: 0.5,
   })
-  await studio.store.perform(new MaterializeTrackFreeze('track 0', freezeState))
+  await studio.store.perform(new MaterializeTrackFreeze({ trackId: 'track 0', freezeState }))
   await studio.store.perform(volume(-20), 'persist')
   await studio.settle()
   await studio.api.play()

@@ -5,15 +5,16 @@ import { FxRegistrySlice } from '@quavella/acp/fx_registry/FxRegistrySlice'
 import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectManagementSlice } from '@quavella/acp/project_management/ProjectManagementSlice'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { CommittingHistory } from '@quavella/acp/testing/CommittingHistory'
 import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { UserSlice } from '@quavella/acp/user/UserState'
-import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
 import { Store } from '@quavella/freedux/Store'
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Project } from '@quavella/qproject/project/Project'
 import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { EngineAudioApi } from '../EngineAudioApi.ts'
@@ -109,17 +110,13 @@ type RegionFields = Partial<ConstructorParameters<typeof AudioRegion>[0]>
 /** A region over all of its audio at 120 beats per minute, from beat 0. */
 export const regionOf = (blob: BufferAudioBlob, fields: RegionFields = {}): AudioRegion =>
   new AudioRegion({
+    ...plainRegion,
     id: 'region',
     audioData: new AudioData({ id: 'audio', blob }),
     startBeat: 0,
     length: blob.duration * 2,
     dataStart: 0,
     dataEnd: blob.duration,
-    fadeInBeats: 0,
-    fadeOutBeats: 0,
-    name: '',
-    muted: false,
-    regionMetadata: [],
     tempo: Project.empty.tempo,
     ...fields,
   })

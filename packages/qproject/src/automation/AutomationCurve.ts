@@ -39,7 +39,7 @@ export function valueAtPositionInSegment(
 }
 
 /** How much of the change a bent segment has behind it at its middle. */
-export const midpointTension = (curve: number): number => (clamp(curve, -0.96, 0.96) + 1) / 2
+const midpointTension = (curve: number): number => (clamp(curve, -0.96, 0.96) + 1) / 2
 
 function bend(position: number, tension: number): number {
   const exponent = 2 * Math.log((1 - tension) / tension)

@@ -9,6 +9,7 @@ import { NoteData } from '../content/NoteData.ts'
 import { TrackPreset } from '../presets/TrackPreset.ts'
 import { AudioRegion } from '../regions/AudioRegion.ts'
 import { NoteRegion } from '../regions/NoteRegion.ts'
+import { plainRegion } from '../regions/regionFields.ts'
 import { TrackType } from '../TrackType.ts'
 import { Track } from '../tracks/Track.ts'
 import {
@@ -24,9 +25,9 @@ import { TrackGroup } from './TrackGroup.ts'
 
 const { tempo } = Project.empty
 const audio = new AudioData({ id: 'audio', blob: BufferAudioBlob.create(10_000, 1, 1000) })
-const common = { fadeInBeats: 0, fadeOutBeats: 0, muted: false, regionMetadata: [], tempo }
 const audioRegion = (id: string, startBeat: number, name = '', length = 4) =>
   new AudioRegion({
+    ...plainRegion,
     id,
     startBeat,
     name,
@@ -34,18 +35,18 @@ const audioRegion = (id: string, startBeat: number, name = '', length = 4) =>
     audioData: audio,
     dataStart: 0,
     dataEnd: length / 2,
-    ...common,
+    tempo,
   })
 const noteRegion = (id: string, startBeat: number) =>
   new NoteRegion({
+    ...plainRegion,
     id,
     startBeat,
     length: 4,
-    name: '',
     noteData: NoteData.create('notes', undefined, [new Note({ beat: 0, pitch: Pitch.C3, velocity: 1 })]),
     dataStartBeat: 0,
     dataEndBeat: 4,
-    ...common,
+    tempo,
   })
 
 const withTracks = (...ids: string[]) =>

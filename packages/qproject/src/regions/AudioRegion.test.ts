@@ -6,6 +6,7 @@ import { BufferAudioBlob } from '../content/AudioBlob.ts'
 import { AudioData } from '../content/AudioData.ts'
 import { Transcript, TranscriptBlob, WordInfo } from '../content/Transcript.ts'
 import { AudioRegion } from './AudioRegion.ts'
+import { plainRegion } from './regionFields.ts'
 
 const tempo = new ITempo(120)
 const tenSeconds = new AudioData({ id: 'audio', blob: BufferAudioBlob.create(10_000, 1, 1000) })
@@ -13,17 +14,13 @@ const tenSeconds = new AudioData({ id: 'audio', blob: BufferAudioBlob.create(10_
 type Fields = ConstructorParameters<typeof AudioRegion>[0]
 const region = (fields: Partial<Fields> = {}) =>
   new AudioRegion({
+    ...plainRegion,
     id: 'region',
     audioData: tenSeconds,
     dataStart: 0,
     dataEnd: 2,
     startBeat: 0,
     length: 4,
-    fadeInBeats: 0,
-    fadeOutBeats: 0,
-    name: '',
-    muted: false,
-    regionMetadata: [],
     tempo,
     ...fields,
   })

@@ -6,24 +6,18 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { AudioData } from '../content/AudioData.ts'
 import { renewContent } from '../content/LoadableResource.ts'
 import type { Transcript } from '../content/Transcript.ts'
-import { MediaRegion, type MediaWindow, readMediaFields } from './MediaRegion.ts'
-import {
-  type Contents,
-  checkVersion,
-  minLength,
-  type RegionData,
-  type RegionFields,
-  writeMetadata,
-} from './Region.ts'
+import { type MediaFields, MediaRegion, readMediaRegion } from './MediaRegion.ts'
+import { type Contents, findContent, minLength, type RegionData, storedMetadata } from './Region.ts'
+import { mediaFields, writeFields } from './regionFields.ts'
 
-interface AudioRegionFields extends RegionFields, MediaWindow {
-  audioData: AudioData
+interface AudioRegionFields extends MediaFields {
+  readonly audioData: AudioData
   /** What is said in the audio. */
-  transcript?: Transcript | undefined
+  readonly transcript?: Transcript | undefined
 }
 
 /** A window of audio on the time line. */
-export class AudioRegion extends MediaRegion {
+export class AudioRegion extends MediaRegion<AudioRegionFields> {
   readonly audioData: AudioData
   readonly transcript: Transcript | undefined
 
@@ -40,30 +34,14 @@ export class AudioRegion extends MediaRegion {
     audioDatas: Contents<AudioData>,
     tempo: ITempo,
   ): AudioRegion {
-    checkVersion(json)
-    const dataId = text.read(json.data_id)
-    const audioData = audioDatas.get(dataId)
-    if (!audioData) throw new ReferenceError(`data missing: ${dataId}`)
+    const fields = readMediaRegion(json)
     const transcriptId = optional(text).read(json.transcript_client_id)
     return new AudioRegion({
-      id: text.read(json.id),
-      audioData,
-      ...readMediaFields(json),
+      ...fields,
+      audioData: findContent(audioDatas, json.data_id),
       transcript: transcriptId === undefined ? undefined : transcripts.get(transcriptId),
       tempo,
     })
-  }
-
-  override copy(changes: Partial<AudioRegionFields>): this {
-    return super.copy(changes)
-  }
-
-  override set(changes: Partial<AudioRegionFields>): this {
-    return super.set(changes)
-  }
-
-  override modify(changes: Partial<AudioRegionFields>): this {
-    return super.modify(changes)
   }
 
   get data(): AudioData {
@@ -124,9 +102,9 @@ export class AudioRegion extends MediaRegion {
       v: 1,
       id: this.id,
       data_id: this.audioData.id,
-      ...this.windowJson(),
+      ...writeFields(mediaFields, this),
       ...(this.transcript && { transcript_client_id: this.transcript.id }),
-      ...writeMetadata(this),
+      ...storedMetadata.toMembers(this.regionMetadata),
     }
   }
 }

@@ -1,19 +1,20 @@
+import { number, type Values } from '@quavella/qutils/codecs'
 import type { JsonObject } from '@quavella/qutils/json'
 import { clamp, roundToPrecision } from '@quavella/qutils/numbers'
-import { minLength, Region, type RegionFields, readNameMutedMetadata, readNumbers } from './Region.ts'
+import { minLength, Region, type RegionFields, readRegion } from './Region.ts'
+import { mediaFields } from './regionFields.ts'
 
-/** The window of the data that one pass plays, in seconds of the data. */
-export interface MediaWindow {
-  dataStart: number
-  dataEnd: number
-}
+export type MediaFields = RegionFields & Values<typeof mediaFields>
 
 /** A region over content that runs in seconds: audio or video. */
-export abstract class MediaRegion extends Region implements MediaWindow {
+export abstract class MediaRegion<Fields extends MediaFields = MediaFields>
+  extends Region<MediaFields | Fields>
+  implements MediaFields
+{
   readonly dataStart: number
   readonly dataEnd: number
 
-  constructor(fields: RegionFields & MediaWindow) {
+  constructor(fields: MediaFields) {
     super(fields)
     this.dataStart = fields.dataStart
     this.dataEnd = fields.dataEnd
@@ -21,18 +22,6 @@ export abstract class MediaRegion extends Region implements MediaWindow {
 
   /** Where the content ends, in its own seconds; none when that is not known. */
   protected abstract readonly mediaEnd: number | undefined
-
-  override copy(changes: Partial<RegionFields & MediaWindow>): this {
-    return super.copy(changes)
-  }
-
-  override set(changes: Partial<RegionFields & MediaWindow>): this {
-    return super.set(changes)
-  }
-
-  override modify(changes: Partial<RegionFields & MediaWindow>): this {
-    return super.modify(changes)
-  }
 
   get dataDuration(): number {
     return this.dataEnd - this.dataStart
@@ -94,38 +83,11 @@ export abstract class MediaRegion extends Region implements MediaWindow {
     const ratio = length / present
     return this.modify({ dataStart: this.dataStart * ratio, dataEnd: this.dataEnd * ratio, length })
   }
-
-  protected windowJson(): JsonObject {
-    return {
-      data_start: this.dataStart,
-      data_end: this.dataEnd,
-      start_beat: this.startBeat,
-      length: this.length,
-      fade_in_beats: this.fadeInBeats,
-      fade_out_beats: this.fadeOutBeats,
-      name: this.name,
-      muted: this.muted,
-    }
-  }
 }
 
-export function readMediaFields(json: JsonObject): MediaWindow & Omit<RegionFields, 'id' | 'tempo'> {
-  const read = readNumbers(
-    json,
-    'data_start',
-    'data_end',
-    'start_beat',
-    'length',
-    'fade_in_beats',
-    'fade_out_beats',
-  )
-  return {
-    dataStart: read.data_start,
-    dataEnd: read.data_end,
-    startBeat: read.start_beat,
-    length: read.length,
-    fadeInBeats: read.fade_in_beats,
-    fadeOutBeats: read.fade_out_beats,
-    ...readNameMutedMetadata(json),
-  }
+export function readMediaRegion(json: JsonObject) {
+  const fields = readRegion(mediaFields, json)
+  // Only notes were ever stored without fades.
+  for (const fade of [json.fade_in_beats, json.fade_out_beats]) number.read(fade)
+  return fields
 }

@@ -8,6 +8,7 @@ import { NoteData } from '../content/NoteData.ts'
 import { VideoData } from '../content/VideoData.ts'
 import { NoteRegion } from './NoteRegion.ts'
 import { DrummerRegionMetadata, NoteTempoMetadata, readRegionMetadata } from './RegionMetadata.ts'
+import { plainRegion } from './regionFields.ts'
 import { VideoRegion } from './VideoRegion.ts'
 
 const tempo = new ITempo(120)
@@ -20,16 +21,7 @@ const drummer = new DrummerRegionMetadata({
   drummerControls: SortedMap.empty,
 })
 
-const common = {
-  startBeat: 0,
-  length: 4,
-  fadeInBeats: 0,
-  fadeOutBeats: 0,
-  name: '',
-  muted: false,
-  regionMetadata: [],
-  tempo,
-}
+const common = { ...plainRegion, startBeat: 0, length: 4, tempo }
 type Fields = ConstructorParameters<typeof NoteRegion>[0]
 const region = (fields: Partial<Fields> = {}) =>
   new NoteRegion({ id: 'region', noteData: notes, dataStartBeat: 0, dataEndBeat: 4, ...common, ...fields })

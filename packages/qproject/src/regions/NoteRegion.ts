@@ -1,5 +1,5 @@
 import { ITempo } from '@quavella/qtime/ITempo'
-import { number, optional, text } from '@quavella/qutils/codecs'
+import type { Values } from '@quavella/qutils/codecs'
 import type { JsonObject } from '@quavella/qutils/json'
 import { clamp } from '@quavella/qutils/numbers'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
@@ -7,25 +7,26 @@ import { renewContent } from '../content/LoadableResource.ts'
 import { NoteData } from '../content/NoteData.ts'
 import {
   type Contents,
-  checkVersion,
+  findContent,
   minLength,
   Region,
   type RegionData,
   type RegionFields,
-  readNameMutedMetadata,
-  readNumbers,
-  writeMetadata,
+  readRegion,
+  storedMetadata,
 } from './Region.ts'
+import { noteFields, plainRegion, writeFields } from './regionFields.ts'
 
-interface NoteRegionFields extends RegionFields {
-  noteData: NoteData
-  /** The window of the notes that one pass plays, in beats of the note data; it may begin before them. */
-  dataStartBeat: number
-  dataEndBeat: number
+interface NoteRegionFields extends RegionFields, Values<typeof noteFields> {
+  readonly noteData: NoteData
 }
 
+/** Songs have the length of notes before their start. */
+const { dataStartBeat, dataEndBeat, length, ...others } = noteFields
+const storedFields = { dataStartBeat, dataEndBeat, length, ...others }
+
 /** A window of notes on the time line. */
-export class NoteRegion extends Region {
+export class NoteRegion extends Region<NoteRegionFields> {
   readonly noteData: NoteData
   readonly dataStartBeat: number
   readonly dataEndBeat: number
@@ -40,52 +41,24 @@ export class NoteRegion extends Region {
   /** The shortest region, without notes. */
   static empty(): NoteRegion {
     return new NoteRegion({
+      ...plainRegion,
       id: createUuid(),
       noteData: NoteData.create(createUuid()),
       dataStartBeat: 0,
       dataEndBeat: 0,
       startBeat: 0,
       length: 0,
-      fadeInBeats: 0,
-      fadeOutBeats: 0,
-      name: '',
-      muted: false,
-      regionMetadata: [],
       tempo: new ITempo(),
     }).constrain()
   }
 
   /** Refuses a region whose notes are not among `noteDatas`. */
   static fromJson(json: JsonObject, noteDatas: Contents<NoteData>, tempo: ITempo): NoteRegion {
-    checkVersion(json)
-    const dataId = text.read(json.data_id)
-    const noteData = noteDatas.get(dataId)
-    if (!noteData) throw new ReferenceError(`data missing: ${dataId}`)
-    const read = readNumbers(json, 'data_start_beat', 'data_end_beat', 'length', 'start_beat')
     return new NoteRegion({
-      id: text.read(json.id),
-      noteData,
-      dataStartBeat: read.data_start_beat,
-      dataEndBeat: read.data_end_beat,
-      startBeat: read.start_beat,
-      length: read.length,
-      fadeInBeats: optional(number).read(json.fade_in_beats) ?? 0,
-      fadeOutBeats: optional(number).read(json.fade_out_beats) ?? 0,
-      ...readNameMutedMetadata(json),
+      ...readRegion(noteFields, json),
+      noteData: findContent(noteDatas, json.data_id),
       tempo,
     })
-  }
-
-  override copy(changes: Partial<NoteRegionFields>): this {
-    return super.copy(changes)
-  }
-
-  override set(changes: Partial<NoteRegionFields>): this {
-    return super.set(changes)
-  }
-
-  override modify(changes: Partial<NoteRegionFields>): this {
-    return super.modify(changes)
   }
 
   get data(): NoteData {
@@ -213,15 +186,8 @@ export class NoteRegion extends Region {
       v: 1,
       id: this.id,
       data_id: this.noteData.id,
-      data_start_beat: this.dataStartBeat,
-      data_end_beat: this.dataEndBeat,
-      length: this.length,
-      start_beat: this.startBeat,
-      fade_in_beats: this.fadeInBeats,
-      fade_out_beats: this.fadeOutBeats,
-      name: this.name,
-      muted: this.muted,
-      ...writeMetadata(this),
+      ...writeFields(storedFields, this),
+      ...storedMetadata.toMembers(this.regionMetadata),
     }
   }
 }

@@ -1,12 +1,13 @@
 import type { ITempo } from '@quavella/qtime/ITempo'
-import { flag, list, number, object, optional, text } from '@quavella/qutils/codecs'
+import { text, type Values } from '@quavella/qutils/codecs'
 import { equals, sameFields } from '@quavella/qutils/equals'
-import type { JsonObject } from '@quavella/qutils/json'
+import type { Json, JsonObject } from '@quavella/qutils/json'
 import { clamp } from '@quavella/qutils/numbers'
 import type { AudioData } from '../content/AudioData.ts'
 import type { NoteData } from '../content/NoteData.ts'
 import type { VideoData } from '../content/VideoData.ts'
-import { type RegionMetadata, type RegionMetadataType, readRegionMetadata } from './RegionMetadata.ts'
+import { type RegionMetadata, type RegionMetadataType, regionMetadataAs } from './RegionMetadata.ts'
+import { type FieldTable, readFields, type regionFields } from './regionFields.ts'
 
 /** The least that a region and the window of its data last, in beats. */
 export const minLength = 1 / 64
@@ -14,19 +15,16 @@ export const minLength = 1 / 64
 /** Beyond this a number of beats or seconds has no parts. */
 const largestNumber = 2 ** 53
 
-/** What every region has; lengths and fades are in beats. */
-export interface RegionFields {
-  id: string
-  startBeat: number
-  length: number
-  fadeInBeats: number
-  fadeOutBeats: number
-  name: string
-  muted: boolean
-  regionMetadata: readonly RegionMetadata[]
+/** What every region has. */
+export interface RegionFields extends Values<typeof regionFields> {
+  readonly id: string
+  readonly regionMetadata: readonly RegionMetadata[]
   /** The project's tempo. It doesn't count when regions are compared. */
-  tempo: ITempo
+  readonly tempo: ITempo
 }
+
+/** Names the fields of every region by themselves: within the generic classes it is open what `Fields` has. */
+type Changes<Fields> = Partial<RegionFields | Fields>
 
 export type RegionData = AudioData | NoteData | VideoData
 
@@ -34,7 +32,7 @@ export type RegionData = AudioData | NoteData | VideoData
  * Content on a track's time line. The region plays a window of its data, again and again while it is longer
  * than the window. `modify` keeps all limits, `copy` takes the values as they are.
  */
-export abstract class Region implements Readonly<RegionFields> {
+export abstract class Region<Fields extends RegionFields = RegionFields> implements RegionFields {
   readonly id: string
   readonly startBeat: number
   readonly length: number
@@ -78,23 +76,23 @@ export abstract class Region implements Readonly<RegionFields> {
   abstract split(createId: () => string, beat: number): this[]
   abstract toJson(): JsonObject
 
-  copy(changes: Partial<RegionFields>): this {
+  copy(changes: Changes<Fields>): this {
     const copy = new (this.constructor as new (fields: this) => this)(this)
     const fields = copy as object as Record<string, unknown>
-    for (const name in changes) fields[name] = changes[name as keyof RegionFields]
+    for (const name in changes) fields[name] = changes[name as keyof typeof changes]
     return copy
   }
 
   /** The values as they are; the same region when none differs. */
-  set(changes: Partial<RegionFields>): this {
+  set(changes: Changes<Fields>): this {
     // Runs for every region when the tempo changes: a loop makes no lists.
     for (const name in changes) {
-      if (!equals(this[name as keyof this], changes[name as keyof RegionFields])) return this.copy(changes)
+      if (!equals(this[name as keyof this], changes[name as keyof typeof changes])) return this.copy(changes)
     }
     return this
   }
 
-  modify(changes: Partial<RegionFields>): this {
+  modify(changes: Changes<Fields>): this {
     const changed = this.set(changes)
     return changed === this ? this : changed.constrain()
   }
@@ -183,23 +181,26 @@ export interface Contents<Content> {
   get(id: string): Content | undefined
 }
 
-export function checkVersion({ v = null }: JsonObject): void {
+export const storedMetadata = regionMetadataAs('region_metadata')
+
+/** What regions of every kind store in the same way. */
+export function readRegion<Table extends FieldTable>(fields: Table, json: JsonObject) {
+  const { v = null } = json
   if (v !== 1) throw new TypeError(`Bad version, please reload ${v}`)
+  return {
+    id: text.read(json.id),
+    ...readFields(fields, json),
+    regionMetadata: storedMetadata.fromMembers(json),
+  }
 }
 
-export const readNameMutedMetadata = (
-  json: JsonObject,
-): Pick<RegionFields, 'name' | 'muted' | 'regionMetadata'> => ({
-  name: optional(text).read(json.name) ?? '',
-  muted: optional(flag).read(json.muted) ?? false,
-  regionMetadata: (optional(list(object)).read(json.region_metadata) ?? []).map(readRegionMetadata),
-})
-
-export const writeMetadata = ({ regionMetadata }: Region): JsonObject =>
-  regionMetadata.length === 0 ? {} : { region_metadata: regionMetadata.map((entry) => entry.toJson()) }
-
-export const readNumbers = <Name extends string>(
-  json: JsonObject,
-  ...names: readonly Name[]
-): Record<Name, number> =>
-  Object.fromEntries(names.map((name) => [name, number.read(json[name])])) as Record<Name, number>
+/** Refuses a region whose content is not there. */
+export function findContent<Content>(
+  contents: Contents<Content>,
+  id: Json | undefined,
+  kind = 'data',
+): Content {
+  const content = contents.get(text.read(id))
+  if (!content) throw new ReferenceError(`${kind} missing: ${id}`)
+  return content
+}

@@ -1,5 +1,5 @@
 import { Logger } from '@quavella/qlogger/Logger'
-import { flag, list, number, object, text } from '@quavella/qutils/codecs'
+import { flag, list, type Members, number, object, optional, text } from '@quavella/qutils/codecs'
 import { data, valueData } from '@quavella/qutils/data'
 import { sameFields } from '@quavella/qutils/equals'
 import type { JsonObject } from '@quavella/qutils/json'
@@ -122,3 +122,9 @@ export function readRegionMetadata(json: JsonObject): RegionMetadata {
   }
   return new UnknownRegionMetadata({ json })
 }
+
+/** All metadata of a region, under this name; left out when there is none. */
+export const regionMetadataAs = (name: string): Members<readonly RegionMetadata[]> => ({
+  toMembers: (entries) => (entries.length === 0 ? {} : { [name]: entries.map((entry) => entry.toJson()) }),
+  fromMembers: (form) => (optional(list(object)).read(form[name]) ?? []).map(readRegionMetadata),
+})

@@ -1,16 +1,16 @@
 import type { ITempo } from '@quavella/qtime/ITempo'
-import { text } from '@quavella/qutils/codecs'
 import type { JsonObject } from '@quavella/qutils/json'
 import { VideoData } from '../content/VideoData.ts'
-import { MediaRegion, type MediaWindow, readMediaFields } from './MediaRegion.ts'
-import { type Contents, checkVersion, type RegionData, type RegionFields, writeMetadata } from './Region.ts'
+import { type MediaFields, MediaRegion, readMediaRegion } from './MediaRegion.ts'
+import { type Contents, findContent, type RegionData, storedMetadata } from './Region.ts'
+import { mediaFields, writeFields } from './regionFields.ts'
 
-interface VideoRegionFields extends RegionFields, MediaWindow {
-  videoData: VideoData
+interface VideoRegionFields extends MediaFields {
+  readonly videoData: VideoData
 }
 
 /** A window of a video on the time line; it is never split. */
-export class VideoRegion extends MediaRegion {
+export class VideoRegion extends MediaRegion<VideoRegionFields> {
   readonly videoData: VideoData
 
   constructor(fields: VideoRegionFields) {
@@ -20,24 +20,11 @@ export class VideoRegion extends MediaRegion {
 
   /** Refuses a region whose video is not among `videoDatas`. */
   static fromJson(json: JsonObject, videoDatas: Contents<VideoData>, tempo: ITempo): VideoRegion {
-    checkVersion(json)
-    const dataId = text.read(json.video_data_id)
-    const videoData = videoDatas.get(dataId)
-    if (!videoData) throw new ReferenceError(`video data missing: ${dataId}`)
     return new VideoRegion({
-      id: text.read(json.id),
-      videoData,
-      ...readMediaFields(json),
+      ...readMediaRegion(json),
+      videoData: findContent(videoDatas, json.video_data_id, 'video data'),
       tempo,
     })
-  }
-
-  override copy(changes: Partial<VideoRegionFields>): this {
-    return super.copy(changes)
-  }
-
-  override set(changes: Partial<VideoRegionFields>): this {
-    return super.set(changes)
   }
 
   get data(): VideoData {
@@ -66,8 +53,8 @@ export class VideoRegion extends MediaRegion {
       v: 1,
       id: this.id,
       video_data_id: this.videoData.id,
-      ...this.windowJson(),
-      ...writeMetadata(this),
+      ...writeFields(mediaFields, this),
+      ...storedMetadata.toMembers(this.regionMetadata),
     }
   }
 }

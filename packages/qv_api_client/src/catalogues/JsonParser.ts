@@ -31,7 +31,10 @@ export const decodeAndParseJson = <Name extends keyof Catalogues>(
   converter: Name,
 ): Catalogues[Name] => readers[converter](decodeWithExtraLogs(new TextDecoder().decode(json)))
 
-/** Works on the calling thread. */
+/**
+ * Works on the calling thread.
+ * @public For places without workers, such as Node.
+ */
 export class DefaultJsonParser implements JsonParser {
   async parse<Name extends keyof Catalogues>(json: Uint8Array, converter: Name): Promise<Catalogues[Name]> {
     return decodeAndParseJson(json, converter)

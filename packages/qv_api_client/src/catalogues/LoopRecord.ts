@@ -5,7 +5,7 @@ const newFor = 14 * 24 * 60 * 60 * 1000
 
 const types = { 1: 'audio', 2: 'midi' } as const
 const statuses = ['private', 'pending', 'published', 'deleted'] as const
-export type LoopStatus = (typeof statuses)[number]
+type LoopStatus = (typeof statuses)[number]
 
 /** A row of the loop catalogue as plain data, which may pass between threads. */
 export interface LoopRecord {

@@ -5,7 +5,7 @@ import { CatalogueApi } from './CatalogueApi.ts'
 import { Preset1 } from './Preset1.ts'
 import type { SampledInstrument1 } from './PresetsAndInstruments1.ts'
 
-export interface PresetsAndInstruments1 {
+interface PresetsAndInstruments1 {
   readonly presets: readonly Preset1[]
   readonly instruments: readonly SampledInstrument1[]
 }

@@ -4,7 +4,7 @@ import { type PresetRecord, readPresetRecord } from './Preset1.ts'
 import { isPresetValid } from './PresetValidator.ts'
 
 const statuses = ['private', 'pending', 'published', 'deleted', 'suspended'] as const
-export type SampledInstrumentStatus = (typeof statuses)[number]
+type SampledInstrumentStatus = (typeof statuses)[number]
 
 /** Whatever is none of them counts as private. */
 const status: Codec<SampledInstrumentStatus> = {

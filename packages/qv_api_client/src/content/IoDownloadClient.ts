@@ -1,7 +1,7 @@
 import type { HttpClient, RequestOptions } from '@quavella/qapirequest/HttpClient'
 import { NoRetry } from '@quavella/qapirequest/Retry'
 
-export class FileDownloadException extends Error {
+class FileDownloadException extends Error {
   override readonly name = 'FileDownloadException'
 }
 

@@ -20,7 +20,7 @@ const videoLibraryItem = record({
   /** Seconds. */
   duration: number,
 } satisfies MembersOf<Video>)
-export type VideoLibraryItem = ReadBy<typeof videoLibraryItem>
+type VideoLibraryItem = ReadBy<typeof videoLibraryItem>
 
 export class VideoLibraryApi extends ServiceApi {
   getLibrary(): Promise<readonly VideoLibraryItem[]> {

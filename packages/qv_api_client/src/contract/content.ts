@@ -15,7 +15,7 @@ import { id, line } from './fields.ts'
 export const uploadCalls = {
   /** Answers the address of the session that takes the chunks in a header. */
   open: postQuery('/upload/storage/v1/b/qvuau/o', { uploadType: oneOf('resumable'), name: line }),
-  /** Takes one chunk. The last one is answered by the `StoredObject`, the others with status 308. */
+  /** Takes one chunk. The last one is answered by the `name` of the object, the others with status 308. */
   chunk: putQuery('/upload/:id', { id }, answers<Content>()),
 }
 
@@ -83,11 +83,6 @@ export const stretchCalls = {
 /** Uploaded objects are named by this and their name. */
 export const storagePrefix = 'gs://qvuau/'
 
-/** Answers the last chunk of an upload. */
-export interface StoredObject {
-  readonly name: string
-}
-
 export interface SavedBlob {
   readonly blob_id: string
 }
@@ -106,12 +101,6 @@ export interface Notes {
   readonly v: 3
   /** Each "beat,pitch,velocity,length": "1.5,C4,0.800,0.250000". */
   readonly data: readonly string[]
-}
-
-export interface Transcript {
-  readonly v: 1
-  /** Word, start and end; seconds with three decimals. */
-  readonly words: readonly { readonly w: string; readonly s: string; readonly e: string }[]
 }
 
 export interface Video {

@@ -25,7 +25,7 @@ const snapshotInfoDto = record({
   sequenceNo: optional(integer),
   name: optional(text),
 } satisfies MembersOf<wire.SnapshotInfo>)
-export type SnapshotInfoDto = ReadBy<typeof snapshotInfoDto>
+type SnapshotInfoDto = ReadBy<typeof snapshotInfoDto>
 
 const snapshotDataDto = record({
   projectId: optional(text),
@@ -34,9 +34,10 @@ const snapshotDataDto = record({
   /** The stored project. */
   data: encoded(object),
 } satisfies MembersOf<wire.SnapshotData>)
-export type SnapshotDataDto = ReadBy<typeof snapshotDataDto>
+type SnapshotDataDto = ReadBy<typeof snapshotDataDto>
 
 export class DefaultSnapshotApi extends ServiceApi {
+  /** @public For screens that list earlier versions of a song. */
   getSnapshotInfos(
     projectId: string,
     minSequenceNo: number,

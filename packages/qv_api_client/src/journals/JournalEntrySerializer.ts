@@ -5,7 +5,7 @@ import { encodeJson, type Json } from '@quavella/qutils/json'
 import type * as wire from '../contract/journal.ts'
 import type { JournalEntryDto } from './JournalEntryDto.ts'
 
-export class InvalidJournalDtoException extends Error {
+class InvalidJournalDtoException extends Error {
   override readonly name = 'InvalidJournalDtoException'
 }
 

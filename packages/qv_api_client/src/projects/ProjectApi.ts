@@ -31,7 +31,7 @@ const project1 = record({
   lastUpdated: optional(time),
   owner: optional(user1),
 } satisfies MembersOf<wire.Project1>)
-export type Project1 = ReadBy<typeof project1>
+type Project1 = ReadBy<typeof project1>
 
 export class ProjectApi extends ContentApi {
   getProject1(id: string, view: wire.ProjectView = 'detailed'): Promise<Project1> {

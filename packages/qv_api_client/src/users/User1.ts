@@ -43,9 +43,3 @@ export const studioUserDetails1 = record({
   experimentSessionId: optional(text),
 } satisfies MembersOf<wire.StudioUserDetails>)
 export type StudioUserDetails1 = ReadBy<typeof studioUserDetails1>
-
-export const userProperty1 = record({
-  propertyKey: textForm,
-  propertyValue: textForm,
-} satisfies MembersOf<wire.UserProperty>)
-export type UserProperty1 = ReadBy<typeof userProperty1>

@@ -1,4 +1,4 @@
-import { integer, type MembersOf, optional, type ReadBy, record, text } from '@quavella/qutils/codecs'
+import { integer, type MembersOf, optional, record, text } from '@quavella/qutils/codecs'
 import type * as wire from '../contract/account.ts'
 
 /** The author of a journal entry or a snapshot. */
@@ -9,4 +9,3 @@ export const userDto = record({
   lastName: optional(text),
   profileIcon: optional(text),
 } satisfies MembersOf<wire.UserDto>)
-export type UserDto = ReadBy<typeof userDto>

@@ -1,5 +1,5 @@
 /** An audio device that can't be had. */
-export abstract class DeviceException extends Error {}
+abstract class DeviceException extends Error {}
 
 export class NoOutputDeviceException extends DeviceException {
   override readonly name = 'NoOutputDeviceException'

@@ -1,4 +1,4 @@
-import { Command } from '@quavella/freedux/Command'
+import { carrying } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { SubState } from '@quavella/freedux/SubState'
@@ -45,16 +45,7 @@ export class TrackFreezeState extends data<{
 }
 
 /** Lets the track play from rendered audio until an edit changes its sound. */
-export class MaterializeTrackFreeze extends Command {
-  readonly trackId: string
-  readonly freezeState: FreezeState
-
-  constructor(trackId: string, freezeState: FreezeState) {
-    super()
-    this.trackId = trackId
-    this.freezeState = freezeState
-  }
-}
+export class MaterializeTrackFreeze extends carrying<{ trackId: string; freezeState: FreezeState }>() {}
 
 export const trackFreezeInterpreter = new Interpreter(RootState.lens(TrackFreezeState)).on(
   MaterializeTrackFreeze,

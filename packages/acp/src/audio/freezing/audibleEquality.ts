@@ -2,6 +2,7 @@ import type { MixerChannelState } from '@quavella/qproject/channels/MixerChannel
 import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
+import { type FieldTable, mediaFields, noteFields } from '@quavella/qproject/regions/regionFields'
 import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
 import { equals } from '@quavella/qutils/equals'
 
@@ -12,16 +13,19 @@ const same = <Value>(a: Value, b: Value, names: readonly (keyof Value)[]): boole
 export const channelsAudiblyEqual = (a: MixerChannelState, b: MixerChannelState): boolean =>
   same(a, b, ['muted', 'soloed', 'fxBypassed', 'pan', 'volume', 'preGain', 'sends', 'inserts'])
 
-const placement = ['id', 'startBeat', 'length', 'fadeInBeats', 'fadeOutBeats', 'muted'] as const
+const heardIn = <Table extends FieldTable>(fields: Table) =>
+  ['id', ...Object.keys(fields).filter((name) => fields[name]?.isHeard)] as ('id' & keyof Table)[]
+const heardOfMedia = heardIn(mediaFields)
+const heardOfNotes = heardIn(noteFields)
 
 /** Whether the regions sound the same. Loaded audio is compared by identity; video makes no sound. */
 export function regionsAudiblyEqual(a: Region, b: Region): boolean {
   if (a === b) return true
   if (a instanceof AudioRegion && b instanceof AudioRegion) {
-    return same(a, b, [...placement, 'dataStart', 'dataEnd']) && equals(a.data.blob, b.data.blob)
+    return same(a, b, heardOfMedia) && equals(a.data.blob, b.data.blob)
   }
   if (a instanceof NoteRegion && b instanceof NoteRegion) {
-    return same(a, b, [...placement, 'dataStartBeat', 'dataEndBeat']) && equals(a.data.blob, b.data.blob)
+    return same(a, b, heardOfNotes) && equals(a.data.blob, b.data.blob)
   }
   return a instanceof VideoRegion && b instanceof VideoRegion
 }

@@ -6,6 +6,7 @@ import { BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Project } from '@quavella/qproject/project/Project'
 import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { SortedMap } from '@quavella/qutils/SortedMap'
@@ -18,17 +19,14 @@ import { FreezeState, MaterializeTrackFreeze, TrackFreezeState } from './TrackFr
 
 const audioData = new AudioData({ id: 'data', blob: BufferAudioBlob.create(96000, 1, 48000) })
 const region = new AudioRegion({
+  ...plainRegion,
   id: 'r',
   audioData,
   dataStart: 0,
   dataEnd: 2,
   startBeat: 0,
   length: 4,
-  fadeInBeats: 0,
-  fadeOutBeats: 0,
   name: 'Take',
-  muted: false,
-  regionMetadata: [],
   tempo: Project.empty.tempo,
 })
 const echo = new FxInfo({ id: 'echo', name: 'delayfx', params: SortedMap.of([['mix', 0.5]]) })
@@ -74,7 +72,7 @@ describe('a frozen track', () => {
   ])('and %s', async (_, edited, staysFrozen) => {
     const { store } = await createAudioStore(project)
     const state = () => store.stateStream(TrackFreezeState).value.getFreezeStateForTrack('t')
-    await store.perform(new MaterializeTrackFreeze('t', freeze))
+    await store.perform(new MaterializeTrackFreeze({ trackId: 't', freezeState: freeze }))
     expect(state().isFrozen).toBe(true)
     await store.perform(new SetProject(edited), 'persist')
     expect(state()).toBe(staysFrozen ? freeze : FreezeState.empty)
@@ -83,7 +81,10 @@ describe('a frozen track', () => {
   test('is never frozen by the edit that changes it', async () => {
     const { store } = await createAudioStore(project)
     const edit = new SetProject(withTrack({ nameExplicit: 'New' }))
-    await store.perform(edit.andThen(new MaterializeTrackFreeze('t', freeze)), 'persist')
+    await store.perform(
+      edit.andThen(new MaterializeTrackFreeze({ trackId: 't', freezeState: freeze })),
+      'persist',
+    )
     expect(store.stateStream(TrackFreezeState).value.hasFrozenTracks).toBe(false)
   })
 

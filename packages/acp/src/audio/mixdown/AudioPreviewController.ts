@@ -7,7 +7,7 @@ import type { ProjectMixdownEvent } from '../state/ProjectMixdownEvent.ts'
 import type { ProjectMixdownOptions } from '../state/ProjectMixdownOptions.ts'
 import type { TransportState } from '../state/TransportState.ts'
 
-export interface StoreAudioStreamOptions {
+interface StoreAudioStreamOptions {
   /** The name under which the audio is kept. */
   readonly resourceId: string
   /** The project in whose files it is kept. */

@@ -31,6 +31,7 @@ export class PluginScanState extends data<{
   }
 }
 
+/** @public For devices that have plug-ins to look for. */
 export class StartPluginScan extends Command {}
 export class UpdatePluginScanProgress extends ValueCommand<number> {}
 /** Carries the files that could not be loaded. */

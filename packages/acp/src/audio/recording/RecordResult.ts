@@ -2,9 +2,7 @@ import type { NoteTake } from '../notes/cutNoteTake.ts'
 import type { RecordingCompletedEvent } from './RecordingEvent.ts'
 
 /** What a take left on one track. */
-export type RecordResult = AudioRecordResult | NoteRecordResult
-
-export type AudioRecordResult = RecordingCompletedEvent
+export type RecordResult = RecordingCompletedEvent | NoteRecordResult
 
 export interface NoteRecordResult extends NoteTake {
   readonly type: 'NoteRecordResult'

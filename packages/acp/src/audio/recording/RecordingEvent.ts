@@ -7,7 +7,7 @@ interface OfTrack {
   readonly trackId: string
 }
 
-export interface RecordingStartedEvent extends OfTrack {
+interface RecordingStartedEvent extends OfTrack {
   readonly type: 'RecordingStartedEvent'
   readonly sampleRate: number
 }

@@ -1,4 +1,4 @@
-import { Command, ValueCommand } from '@quavella/freedux/Command'
+import { carrying, ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { SubState } from '@quavella/freedux/SubState'
@@ -43,16 +43,7 @@ export class TrackRoutingState extends data<{
   }
 }
 
-export class SetTrackRouting extends Command {
-  readonly channelId: TrackChannelId
-  readonly routing: TrackRouting
-
-  constructor(channelId: TrackChannelId, routing: TrackRouting) {
-    super()
-    this.channelId = channelId
-    this.routing = routing
-  }
-}
+export class SetTrackRouting extends carrying<{ channelId: TrackChannelId; routing: TrackRouting }>() {}
 
 export class RemoveTrackRouting extends ValueCommand<TrackChannelId> {}
 

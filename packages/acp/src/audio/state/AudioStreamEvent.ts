@@ -19,6 +19,6 @@ export interface AudioStreamFrameEvent extends OfTrack {
   readonly channels: readonly Float32Array[]
 }
 
-export interface AudioStreamStopEvent extends OfTrack {
+interface AudioStreamStopEvent extends OfTrack {
   readonly type: 'AudioStreamStopEvent'
 }

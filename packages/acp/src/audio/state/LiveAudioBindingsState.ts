@@ -30,7 +30,7 @@ export class LiveAudioBindingsInfo extends valueData<Bindings>() {
 }
 
 /** In frames at the sample rate in effect. What a recording must be moved by is the sum of all four. */
-export class LiveAudioBindingsLatency extends valueData<{
+class LiveAudioBindingsLatency extends valueData<{
   inputLatencySamples: number
   outputLatencySamples: number
   processingLatencySamples: number

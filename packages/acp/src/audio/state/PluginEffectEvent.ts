@@ -14,7 +14,7 @@ export type ParameterEvent = OfEffect & { readonly param: string } & (
     | { readonly type: 'ParameterGestureBeginEvent' | 'ParameterGestureEndEvent' }
   )
 
-export interface ProcessorChangedEvent extends OfEffect {
+interface ProcessorChangedEvent extends OfEffect {
   readonly type: 'ProcessorChangedEvent'
   /** State outside the parameters. */
   readonly nonParam: boolean

@@ -1,6 +1,6 @@
 import { valueData } from '@quavella/qutils/data'
 
-export type RecordingStatus = 'idle' | 'recording' | 'processing'
+type RecordingStatus = 'idle' | 'recording' | 'processing'
 
 /** The phase of the current take. */
 export class RecordingState extends valueData<{

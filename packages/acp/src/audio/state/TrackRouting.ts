@@ -19,6 +19,7 @@ interface Defaulted {
 
 /** How live input reaches a track. */
 export class TrackRouting extends valueData<Defaulted>() {
+  /** @public For whoever begins with a track that hears nothing. */
   static readonly empty = new TrackRouting()
 
   constructor(fields: Partial<Defaulted> = {}) {

@@ -82,7 +82,10 @@ export class AudioController implements Controller {
     void this.followTake(position, update)
   }
 
-  /** One list for each audio track whose take is complete, and one for all note tracks together. */
+  /**
+   * One list for each audio track whose take is complete, and one for all note tracks together.
+   * @public For whoever takes in what was recorded, notes included.
+   */
   get recordResults(): Observable<readonly RecordResult[]> {
     return this.recorder.recordResults
   }
@@ -116,7 +119,7 @@ export class AudioController implements Controller {
   async setTrackRouting(channel: TrackChannelId, routing: TrackRouting): Promise<void> {
     const track = this.getTrack(channel)
     if (track?.isAudio) await this.api.setTrackRouting(channel, routing)
-    if (track?.isNote) await this.store.perform(new SetTrackRouting(channel, routing))
+    if (track?.isNote) await this.store.perform(new SetTrackRouting({ channelId: channel, routing }))
   }
 
   /** Also for a track that is gone. */

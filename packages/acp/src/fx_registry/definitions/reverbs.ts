@@ -36,6 +36,7 @@ const preset = (
   width: number,
 ) => ({ name, damp, highcut, lowcut, mix, room, width })
 
+/** @public For screens that offer them beside the defaults. */
 export const reverbProPresets = {
   perfectedshort: preset('Perfecter Short', 0.16, 5960, 270, 0.3, 0.15, 0.8),
   perfectedlonger: preset('Perfecter Longer', 0, 20_000, 165, 0.35, 0.6, 0.8),

@@ -7,59 +7,38 @@ import type { Project } from '@quavella/qproject/project/Project'
 import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { MediaRegion } from '@quavella/qproject/regions/MediaRegion'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
-import type { Region } from '@quavella/qproject/regions/Region'
-import { type RegionMetadataType, readRegionMetadata } from '@quavella/qproject/regions/RegionMetadata'
+import type { Region, RegionFields } from '@quavella/qproject/regions/Region'
+import {
+  type RegionMetadataType,
+  readRegionMetadata,
+  regionMetadataAs,
+} from '@quavella/qproject/regions/RegionMetadata'
+import { mediaFields, noteFields } from '@quavella/qproject/regions/regionFields'
 import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { flag, type Members, number, optional, text } from '@quavella/qutils/codecs'
 import { edit, editRegion, editSelection, type RegionRef } from '../editing.ts'
-import { audioData, ids, model, noteData, regionMetadata, transcript, videoData } from '../journalCodecs.ts'
+import { audioData, ids, model, noteData, transcript, videoData } from '../journalCodecs.ts'
 import { ProjectState } from '../ProjectState.ts'
 
 const oneRegion = { trackId: text, regionId: text }
-const placement = { startBeat: number, length: number, fadeInBeats: number, fadeOutBeats: number }
-const description = { name: text, muted: flag }
+const regionMetadata = regionMetadataAs('regionMetadata')
 
 /** The regions of new entries are taken as they are, without a look at their limits. */
 export class AddAudioRegion extends journaled(
   'AddAudioRegion',
-  {
-    ...oneRegion,
-    dataStart: number,
-    dataEnd: number,
-    ...placement,
-    ...description,
-    regionMetadata,
-    data: audioData,
-    transcript: optional(transcript),
-  },
+  { ...oneRegion, ...mediaFields, regionMetadata, data: audioData, transcript: optional(transcript) },
   yields<AudioRegion>(),
 ) {}
 export class AddNoteRegion extends journaled(
   'AddNoteRegion',
-  {
-    ...oneRegion,
-    dataStartBeat: number,
-    dataEndBeat: number,
-    ...placement,
-    ...description,
-    noteData,
-    regionMetadata,
-  },
+  { ...oneRegion, ...noteFields, noteData, regionMetadata },
   yields<NoteRegion>(),
 ) {}
 export class AddVideoRegion extends journaled(
   'AddVideoRegion',
-  {
-    ...oneRegion,
-    dataStart: number,
-    dataEnd: number,
-    ...placement,
-    ...description,
-    regionMetadata,
-    videoData,
-  },
+  { ...oneRegion, ...mediaFields, regionMetadata, videoData },
   yields<VideoRegion>(),
 ) {}
 export class RemoveAudioRegion extends journaled('RemoveAudioRegion', oneRegion) {}
@@ -146,8 +125,8 @@ export class SetRegionTranscript extends journaled('SetRegionTranscript', {
 }) {}
 
 /** For commands whose other fields bear the names of the region's own. */
-const takeFields = editRegion(
-  (region, { trackId, regionId, ...fields }: RegionRef & Parameters<Region['set']>[0]) => region.set(fields),
+const takeFields = editRegion((region, { trackId, regionId, ...fields }: RegionRef & Partial<RegionFields>) =>
+  region.set(fields),
 )
 
 export const regionInterpreter = new Interpreter(ProjectState.projectLens)

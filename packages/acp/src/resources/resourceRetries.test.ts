@@ -1,7 +1,7 @@
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { TaskOrchestrator } from '@quavella/qutils/TaskOrchestrator'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { noteDataRetry } from './NotYetAvailableRetry.ts'
+import { noteDataRetry } from './resourceRetries.ts'
 
 const offline = new OfflineException({ message: '', uri: '/notes', statusCode: 0 })
 

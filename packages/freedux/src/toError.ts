@@ -1,5 +1,5 @@
 /** Wraps something thrown that is no error. */
-export class UnknownError extends Error {
+class UnknownError extends Error {
   override readonly name = 'UnknownError'
   readonly thrown: unknown
 

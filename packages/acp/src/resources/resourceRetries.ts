@@ -11,7 +11,7 @@ const [firstOfflineDelay, maxOfflineDelay] = [500, 5000]
  * content is still on its way to the service. Without a connection it waits for one, however long that takes: songs
  * have hundreds of downloads, and none of them is lost.
  */
-export class NotYetAvailableRetry implements TaskRetry {
+class NotYetAvailableRetry implements TaskRetry {
   private readonly maxNotAvailableDelay: number
   private readonly notAvailableDelay: number
   private readonly attempt: number
@@ -75,7 +75,7 @@ class OfflineRetry implements TaskRetry {
 }
 
 /** How often and after which waits the transfers of one kind of resource are tried again. */
-export interface ResourceRetryConfig {
+interface ResourceRetryConfig {
   readonly download: TaskRetry
   readonly upload: TaskRetry
 }

@@ -1,31 +1,23 @@
-import { equals } from '@quavella/qutils/equals'
-import type { Command } from './Command.ts'
-import { CommandResult } from './CommandResult.ts'
-import type { RootState } from './RootState.ts'
+import { CommandResult } from '@quavella/freedux/CommandResult'
+import type { RootState } from '@quavella/freedux/RootState'
 import type {
   PerformedCommand,
-  PersistLevel,
   ProcessedCommand,
   StoreHistoryManager,
-} from './StoreHistoryManager.ts'
-import { UndoableSubState } from './SubState.ts'
+} from '@quavella/freedux/StoreHistoryManager'
+import { UndoableSubState } from '@quavella/freedux/SubState'
+import { equals } from '@quavella/qutils/equals'
 
 /** Commits and keeps no journal: the history of stores that need neither undo nor sharing. */
 export class CommittingHistory implements StoreHistoryManager {
-  isFrozen = false
   private committed: readonly UndoableSubState[] = []
 
   getLastCommittedState(root: RootState): RootState {
     return root.setAll(this.committed)
   }
 
-  storeFrozen(
-    _root: RootState,
-    _commands: readonly Command<unknown>[],
-    hasMarshallable: boolean,
-    persistLevel: PersistLevel,
-  ): boolean {
-    return this.isFrozen && hasMarshallable && persistLevel === 'persist'
+  storeFrozen(): boolean {
+    return false
   }
 
   async processCommands({ current, after, persistLevel }: PerformedCommand): Promise<ProcessedCommand> {
