@@ -1,7 +1,7 @@
 import type { AudioContent } from './AudioContent.ts'
 
 /** A block of audio by the number of the audio and its place in it. */
-export interface BlockPlace {
+interface BlockPlace {
   readonly audio: number
   readonly index: number
 }

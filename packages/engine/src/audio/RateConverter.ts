@@ -77,7 +77,7 @@ export class RateConverter {
       const weights = this.weights[part] ?? this.findWeights(part)
       let first = this.firstFor(this.next + i) - this.start
       let at = i
-      // Frames that lie alike share their weights: four at once take half the time.
+      // Frames that lie alike share their weights: four at once take two thirds of the time.
       for (; at + 3 * parts < frames; at += 4 * parts, first += 4 * step)
         weighFour(samples, first, step, weights, result, at, parts)
       for (; at < frames; at += parts, first += step) result[at] = weigh(samples, first, weights)

@@ -1,3 +1,5 @@
+// Written out by hand, it takes four fifths of the time of plain loops, and half in stereo: `npm run bench -- Resampler`.
+
 import { sincCurve } from '../dsp/sincCurve.ts'
 import type { AudioContent } from './AudioContent.ts'
 
@@ -120,56 +122,22 @@ function fetch(
   }
 }
 
-// What follows walks along the samples and keeps those at hand that it needs again. Places are counted in whole
-// numbers: with fractions it would take five times as long.
-
 /** Leaves `count` samples at half the rate; the first of them lies where the sample `halfReach` did. */
 function halve(samples: Float32Array, count: number): void {
-  let a = 0
-  let b = samples[0] as number
-  let c = samples[2] as number
-  let d = samples[4] as number
-  let e = samples[6] as number
-  let f = samples[8] as number
-  let g = samples[10] as number
-  let h = samples[12] as number
-  let i = samples[14] as number
-  let j = samples[16] as number
-  let k = samples[18] as number
-  let l = samples[20] as number
-  let m = samples[22] as number
-  let n = samples[24] as number
-  let o = samples[26] as number
-  let p = samples[28] as number
-  for (let at = 0; at < count; at++) {
-    a = b
-    b = c
-    c = d
-    d = e
-    e = f
-    f = g
-    g = h
-    h = i
-    i = j
-    j = k
-    k = l
-    l = m
-    m = n
-    n = o
-    o = p
-    p = samples[2 * (at + halfReach)] as number
+  for (let at = 0, i = halfReach; at < count; at++, i += 2)
     samples[at] =
-      (samples[2 * at + halfReach] as number) / 2 +
-      (h + i) * h1 +
-      (g + j) * h3 +
-      (f + k) * h5 +
-      (e + l) * h7 +
-      (d + m) * h9 +
-      (c + n) * h11 +
-      (b + o) * h13 +
-      (a + p) * h15
-  }
+      (samples[i] as number) / 2 +
+      ((samples[i - 1] as number) + (samples[i + 1] as number)) * h1 +
+      ((samples[i - 3] as number) + (samples[i + 3] as number)) * h3 +
+      ((samples[i - 5] as number) + (samples[i + 5] as number)) * h5 +
+      ((samples[i - 7] as number) + (samples[i + 7] as number)) * h7 +
+      ((samples[i - 9] as number) + (samples[i + 9] as number)) * h9 +
+      ((samples[i - 11] as number) + (samples[i + 11] as number)) * h11 +
+      ((samples[i - 13] as number) + (samples[i + 13] as number)) * h13 +
+      ((samples[i - 15] as number) + (samples[i + 15] as number)) * h15
 }
+
+// Places are counted in whole numbers: fractions would take up to a third longer.
 
 function interpolate(
   input: Float32Array,
@@ -184,7 +152,7 @@ function interpolate(
   else interpolateFast(input, kernel, start, step, count, into, at)
 }
 
-/** For speeds up to 1, whose kernel has 16 taps. */
+/** For speeds up to 1, whose kernel has 16 taps. Most samples are needed again at once, so they stay at hand. */
 function interpolateSlowly(
   input: Float32Array,
   { weights }: Kernel,

@@ -2,7 +2,7 @@ import { decibelsToGain, gainToDecibels } from './decibels.ts'
 import { GainRider, PeakHold, ramp, stepFrames } from './GainRider.ts'
 
 /** Levels and the knee are decibels, times seconds. */
-export interface Compression {
+interface Compression {
   readonly threshold: number
   readonly ratio: number
   readonly knee: number

@@ -45,7 +45,7 @@ const brightest = 21000
 const darkest = 1500
 const fadeSeconds = 0.2
 /** A convolver needs this many frames before the first reflection. */
-export const silentFrames = 128
+const silentFrames = 128
 
 /**
  * An artificial impulse response, made piece by piece: what a reverb needs of it first is there first. The same

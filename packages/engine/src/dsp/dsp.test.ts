@@ -1,10 +1,11 @@
 import { describe, expect, test } from 'vitest'
+import { magnitudes } from '../testing/spectrum.ts'
 import { Biquad } from './Biquad.ts'
+import { BlockTransform } from './BlockTransform.ts'
 import { DelayLine } from './DelayLine.ts'
 import { Envelope } from './Envelope.ts'
 import { Oscillator } from './Oscillator.ts'
 import { OutputGuard } from './OutputGuard.ts'
-import { RealFft } from './RealFft.ts'
 import { SmoothedValue } from './SmoothedValue.ts'
 import { freshStock } from './Stock.ts'
 import { saw, sine, square, triangle, type Waveform } from './waveforms.ts'
@@ -120,28 +121,28 @@ test('a smoothed value goes straight and arrives exactly', () => {
   expect([value.skip(500), value.still]).toEqual([0.3, true])
 })
 
-test('a real Fourier transform finds its sine and comes back', () => {
-  const fft = new RealFft(64)
-  const samples = Float32Array.from(
-    { length: 64 },
-    (_, i) => Math.cos((2 * Math.PI * 5 * i) / 64) + (i % 7) / 7,
+test.each([128, 512])('a transform of %i frames lets two blocks answer each other', (frames) => {
+  const transform = new BlockTransform(frames)
+  const blocks = [3, 7].map((pace) => Float32Array.from({ length: frames }, (_, i) => Math.sin(i * i * pace)))
+  const [a, b] = blocks as [Float32Array, Float32Array]
+  const [inA, inB] = blocks.map((block) => {
+    const spectrum = new Float32Array(2 * frames)
+    transform.forward(block, spectrum)
+    return spectrum
+  }) as [Float32Array, Float32Array]
+  const product = Float64Array.from(inA, (value, i) =>
+    i % 2 === 0
+      ? value * (inB[i] as number) - (inA[i + 1] as number) * (inB[i + 1] as number)
+      : value * (inB[i - 1] as number) + (inA[i - 1] as number) * (inB[i] as number),
   )
-  const real = new Float32Array(33)
-  const imaginary = new Float32Array(33)
-  fft.forward(samples, real, imaginary)
-  for (const bin of [0, 5, 17, 32]) {
-    let re = 0
-    let im = 0
-    samples.forEach((sample, i) => {
-      re += sample * Math.cos((2 * Math.PI * bin * i) / 64)
-      im -= sample * Math.sin((2 * Math.PI * bin * i) / 64)
-    })
-    expect(real[bin]).toBeCloseTo(re, 4)
-    expect(imaginary[bin]).toBeCloseTo(im, 4)
+  const first = new Float32Array(frames)
+  const rest = new Float32Array(frames).fill(1)
+  transform.inverse(product, first, rest)
+  for (const at of [0, 1, 50, frames - 1, frames, frames + 77, 2 * frames - 1]) {
+    const expected = a.reduce((sum, sample, i) => sum + sample * (b[at - i] ?? 0), 0)
+    const found = at < frames ? (first[at] as number) - 1 : rest[at - frames]
+    expect(found).toBeCloseTo(expected, 4)
   }
-  const back = new Float32Array(64)
-  fft.inverse(real, imaginary, back)
-  back.forEach((sample, i) => void expect(sample).toBeCloseTo(samples[i] as number, 5))
 })
 
 describe('Oscillator', () => {
@@ -155,13 +156,8 @@ describe('Oscillator', () => {
         next(oscillator) *
         (0.42 - 0.5 * Math.cos((2 * Math.PI * i) / size) + 0.08 * Math.cos((4 * Math.PI * i) / size)),
     )
-    const real = new Float32Array(size / 2 + 1)
-    const imaginary = new Float32Array(size / 2 + 1)
-    new RealFft(size).forward(samples, real, imaginary)
-    return (at: number) => {
-      const bin = Math.round((at * size) / rate)
-      return Math.hypot(real[bin] as number, imaginary[bin] as number) / (0.42 * (size / 2))
-    }
+    const levels = magnitudes(samples)
+    return (at: number) => (levels[Math.round((at * size) / rate)] as number) / (0.42 * (size / 2))
   }
 
   test.each<[string, Waveform, number[]]>([

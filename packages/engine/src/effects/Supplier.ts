@@ -1,5 +1,17 @@
-import { freshStock, type Stock } from '../dsp/Stock.ts'
+import { freshStock, type Stock, type Table } from '../dsp/Stock.ts'
 import type { ControlValues } from './Effect.ts'
+
+/*
+ * How effects come into a song that plays, although to make one takes longer than a block of sound:
+ *
+ * 1. An insert orders stock for its effect from the `Supplier`.
+ * 2. The `WorkshopSupplier` sends the order to another thread. The `Workshop` there builds the effect once to see which
+ *    memory and tables it takes, and sends them back.
+ * 3. Out of them the supplier hands the insert its `Stock`, from which the effect is built between two blocks.
+ *
+ * As soon as there is a workshop, `rehearse` goes the same way with each effect, so that its code is fast by then.
+ * Whoever renders for nobody to hear has the time, and is supplied `atOnce`.
+ */
 
 /** Gets ready what effects are made of. */
 export interface Supplier {
@@ -7,7 +19,71 @@ export interface Supplier {
   order(effect: string, values: ControlValues, take: (stock: Stock) => void): void
 }
 
-/** For engines that nobody listens to: they have the time. */
 export const atOnce: Supplier = {
   order: (_effect, _values, take) => take(freshStock),
+}
+
+export interface EffectOrder {
+  readonly order: number
+  readonly effect: string
+  readonly values: ControlValues
+}
+
+/** What an effect takes, in the order in which it takes it. */
+export interface EffectParts {
+  readonly order: number
+  /** All its memory in one piece, silent. */
+  readonly memory: Float32Array<ArrayBuffer>
+  /** Only those that have not been sent before. */
+  readonly tables: readonly (readonly [name: string, table: Table])[]
+}
+
+/** To where the next piece of memory may begin. */
+export const roundUp = (length: number): number => 16 * Math.ceil(length / 16)
+
+/** Has everything made by a `Workshop` in another thread, or makes it here as long as there is none. */
+export class WorkshopSupplier implements Supplier {
+  private send: ((order: EffectOrder) => void) | undefined
+  private readonly waiting = new Map<number, (stock: Stock) => void>()
+  private readonly tables = new Map<string, Table>()
+  private lastOrder = 0
+
+  /** Without a way to send, what was ordered before is made here too. */
+  connect(send: ((order: EffectOrder) => void) | undefined): void {
+    this.send = send
+    if (send) return
+    for (const take of this.waiting.values()) take(freshStock)
+    this.waiting.clear()
+  }
+
+  order(effect: string, values: ControlValues, take: (stock: Stock) => void): void {
+    if (!this.send) {
+      take(freshStock)
+      return
+    }
+    const order = ++this.lastOrder
+    this.waiting.set(order, take)
+    this.send({ order, effect, values })
+  }
+
+  /** Call it between blocks. */
+  receive({ order, memory, tables }: EffectParts): void {
+    for (const [name, table] of tables) this.tables.set(name, table)
+    const take = this.waiting.get(order)
+    this.waiting.delete(order)
+    take?.(this.unpack(memory))
+  }
+
+  private unpack(memory: Float32Array): Stock {
+    let at = 0
+    return {
+      memory(length) {
+        const piece = memory.subarray(at, at + length)
+        at += roundUp(length)
+        return piece.length === length ? piece : freshStock.memory(length)
+      },
+      table: <Kind extends Table>(name: string, make: () => Kind) =>
+        (this.tables.get(name) as Kind | undefined) ?? freshStock.table(name, make),
+    }
+  }
 }

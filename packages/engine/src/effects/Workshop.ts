@@ -1,21 +1,6 @@
 import { freshStock, type Stock, type Table } from '../dsp/Stock.ts'
-import type { ControlValues } from './Effect.ts'
 import { effectTypes } from './effectTypes.ts'
-
-export interface EffectOrder {
-  readonly order: number
-  readonly effect: string
-  readonly values: ControlValues
-}
-
-/** What an effect takes, in the order in which it takes it. */
-export interface EffectParts {
-  readonly order: number
-  /** All its memory in one piece, silent. */
-  readonly memory: Float32Array<ArrayBuffer>
-  /** Only those that have not been sent before. */
-  readonly tables: readonly (readonly [name: string, table: Table])[]
-}
+import { type EffectOrder, type EffectParts, roundUp } from './Supplier.ts'
 
 /** Finds out what effects of another thread are made of, by building each once, and makes that ready. */
 export class Workshop {
@@ -53,6 +38,3 @@ export const transferOf = ({ memory, tables }: EffectParts): ArrayBuffer[] => [
   memory.buffer,
   ...tables.map(([, table]) => table.buffer),
 ]
-
-/** To where the next piece of memory may begin. */
-export const roundUp = (length: number): number => 16 * Math.ceil(length / 16)

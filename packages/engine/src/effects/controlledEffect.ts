@@ -18,6 +18,7 @@ export interface Processor {
 }
 
 export interface ControlledEffectType extends EffectType {
+  /** @public For tests that try every control of every effect. */
   readonly ranges: Readonly<Record<string, Range>>
 }
 

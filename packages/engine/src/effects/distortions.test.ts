@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { RealFft } from '../dsp/RealFft.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
 import { sampleRate, sine } from '../testing/EngineRun.ts'
+import { magnitudes } from '../testing/spectrum.ts'
 
 const size = 32768
 const highestHeard = (20000 * size) / sampleRate
@@ -20,10 +20,7 @@ const spectrumOf = (
   const tone = sine((bin * sampleRate) / size, size, level)
   for (let i = 0; i < 3; i++) run.hear(tone)
   const [left] = run.hear(tone)
-  const real = new Float32Array(size / 2 + 1)
-  const imaginary = new Float32Array(size / 2 + 1)
-  new RealFft(size).forward(left, real, imaginary)
-  const levels = Array.from(real, (re, i) => (2 * Math.hypot(re, imaginary[i] as number)) / size)
+  const levels = magnitudes(left).map((magnitude) => (2 * magnitude) / size)
   const harmonic = (n: number) => levels[n * bin] ?? 0
   const strays = levels.filter((_, i) => i % bin !== 0 && i > 20 && i < highestHeard)
   return { harmonic, stray: Math.max(...strays) / harmonic(1), constant: levels[0] as number }

@@ -1,9 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { ImpulseResponse, spaceNames } from '../dsp/ImpulseResponse.ts'
-import { RealFft } from '../dsp/RealFft.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
 import { impulses, levelAt, peaksOf, sampleRate, sine } from '../testing/EngineRun.ts'
-import { loudness } from '../testing/spectrum.ts'
+import { loudness, magnitudes } from '../testing/spectrum.ts'
 
 /** Where a click comes back, and how loud. */
 const echoesOf = (run: EffectRun, seconds: number) => {
@@ -197,10 +196,7 @@ describe('reverbs', () => {
     const steady = tail
       .subarray(0, size)
       .map((sample, i) => sample * 10 ** ((3 * i) / sampleRate / 5.1) * Math.sin((Math.PI * i) / size) ** 2)
-    const real = new Float32Array(size / 2 + 1)
-    const imaginary = new Float32Array(size / 2 + 1)
-    new RealFft(size).forward(steady, real, imaginary)
-    const powers = real.map((re, i) => re ** 2 + (imaginary[i] as number) ** 2)
+    const powers = magnitudes(steady).map((magnitude) => magnitude ** 2)
     const mean = (values: Float32Array) => values.reduce((sum, value) => sum + value, 0) / values.length
     const unevenness = [100, 200, 400, 800, 1600, 3200, 6400].map((frequency) => {
       const octave = powers.subarray((frequency * size) / sampleRate, (2 * frequency * size) / sampleRate)

@@ -1,5 +1,5 @@
 import type { AudioSupply, AudioWanted } from '@quavella/korvane_flat/FlatAudio'
-import type { EffectOrder, EffectParts } from '../effects/Workshop.ts'
+import type { EffectOrder, EffectParts } from '../effects/Supplier.ts'
 
 /** What engines in threads of their own know of message ports. */
 export interface Port<In, Out> {

@@ -3,7 +3,7 @@ import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
 import { OutputGuard } from '../dsp/OutputGuard.ts'
 import { limiterLatency } from '../dsp/PeakLimiter.ts'
 import { peak } from '../dsp/sound.ts'
-import { DistantWorkshop } from '../effects/DistantWorkshop.ts'
+import { WorkshopSupplier } from '../effects/Supplier.ts'
 import { Engine } from '../runtime/Engine.ts'
 import { rehearse } from '../runtime/rehearse.ts'
 import type { Port, SoundsAddress, WorkshopAddress } from './ports.ts'
@@ -23,12 +23,12 @@ const mostSamples = 2 ** 24
  * input through its first input. The node needs one output of two channels.
  */
 class EngineProcessor extends AudioWorkletProcessor {
-  private readonly workshop = new DistantWorkshop()
+  private readonly effects = new WorkshopSupplier()
   private readonly engine = new Engine(
     sampleRate,
     (event, transfer) => this.port.postMessage(event, transfer ?? []),
     {
-      effects: this.workshop,
+      effects: this.effects,
       order: (wanted, transfer) => this.sounds?.postMessage(wanted, transfer),
       mostSamples,
     },
@@ -70,9 +70,9 @@ class EngineProcessor extends AudioWorkletProcessor {
   }
 
   private openWorkshop({ port }: WorkshopAddress): void {
-    if (port) port.onmessage = ({ data }) => this.workshop.receive(data)
-    this.workshop.connect(port && ((order) => port.postMessage(order)))
-    if (port) rehearse(sampleRate, this.workshop, (play) => this.playWhenQuiet(play))
+    if (port) port.onmessage = ({ data }) => this.effects.receive(data)
+    this.effects.connect(port && ((order) => port.postMessage(order)))
+    if (port) rehearse(sampleRate, this.effects, (play) => this.playWhenQuiet(play))
   }
 }
 

@@ -1,4 +1,5 @@
-import { type EffectOrder, type EffectParts, transferOf, Workshop } from '../effects/Workshop.ts'
+import type { EffectOrder, EffectParts } from '../effects/Supplier.ts'
+import { transferOf, Workshop } from '../effects/Workshop.ts'
 
 interface Port {
   onmessage: ((message: { readonly data: EffectOrder }) => void) | null

@@ -20,7 +20,7 @@ export class Synth78Sound {
 }
 
 /** One of the two sources of a voice. */
-export class Synth78Tone {
+class Synth78Tone {
   /** None for noise. */
   waveform: Waveform | undefined = saw
   semitones = 0

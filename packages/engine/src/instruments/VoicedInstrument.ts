@@ -4,6 +4,7 @@ import type { Instrument, InstrumentType, NoteEnd } from './Instrument.ts'
 export type Ranges<Name extends string> = Readonly<Record<Name, Range>>
 
 export interface ControlledInstrumentType extends InstrumentType {
+  /** @public For tests that compare them with what projects know. */
   readonly ranges: Ranges<string>
 }
 

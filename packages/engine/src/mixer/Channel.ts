@@ -17,7 +17,7 @@ const sleepAfterSeconds = 10
  * Tracks keep their power while they are panned, which takes 3 dB off each side at the centre; buses and the
  * master pass the centre unchanged.
  */
-export type PanLaw = 'constant power' | 'balance'
+type PanLaw = 'constant power' | 'balance'
 
 interface Send {
   readonly level: SmoothedValue

@@ -2,7 +2,7 @@ import type { FlatAudioRegion } from '@quavella/korvane_flat/FlatProject'
 import type { AudioContent } from '../audio/AudioContent.ts'
 import type { AudioContents } from '../audio/AudioContents.ts'
 import type { Timeline } from '../time/Timeline.ts'
-import { fade, fadeSmoothly } from './fade.ts'
+import { fade, rounded } from './fade.ts'
 import type { RegionSound } from './RegionSound.ts'
 
 /** Seconds over which sound begins or ends that the user cut in its middle. */
@@ -119,13 +119,14 @@ export class AudioRegionPlayer {
     if (wasLate) this.joinedAt = from
     const sinceJoined = from - this.joinedAt
     if (sinceJoined >= 0 && sinceJoined < this.takeOverFrames)
-      fadeSmoothly(
+      fade(
         sound.left,
         sound.right,
         0,
         to - from,
         sinceJoined / this.takeOverFrames,
         1 / this.takeOverFrames,
+        rounded,
       )
     // Whoever comes by here again has not just joined.
     else if (sinceJoined > 0) this.joinFaded()
@@ -136,13 +137,14 @@ export class AudioRegionPlayer {
   playOut(sound: RegionSound, frames: number): void {
     const count = Math.min(frames, this.leftFrames, this.end - this.leftAt)
     if (count > 0 && this.prepare(sound, this.leftAt, count)) {
-      fadeSmoothly(
+      fade(
         sound.left,
         sound.right,
         0,
         count,
         this.leftFrames / this.takeOverFrames,
         -1 / this.takeOverFrames,
+        rounded,
       )
       sound.add(0, count)
     }
@@ -190,10 +192,10 @@ export class AudioRegionPlayer {
     const outFrames = cutOut * sampleRate
     const startsCut = this.region.dataStart > 0 && !(passStart === this.start && this.continuesBefore)
     if (startsCut && at - passStart < inFrames)
-      fadeSmoothly(left, right, from, to, (at - passStart) / inFrames, 1 / inFrames)
+      fade(left, right, from, to, (at - passStart) / inFrames, 1 / inFrames, rounded)
     if (passEnd - (at + to - from) >= outFrames || (passEnd === this.end && this.continuesAfter)) return
     const endsCut = this.sourceAt(passEnd, passStart) < content.frames - 2
-    if (endsCut) fadeSmoothly(left, right, from, to, (passEnd - at) / outFrames, -1 / outFrames)
+    if (endsCut) fade(left, right, from, to, (passEnd - at) / outFrames, -1 / outFrames, rounded)
   }
 
   private passAt(frame: number): number {

@@ -1,5 +1,5 @@
 import { clear, mix } from '../dsp/sound.ts'
-import { fadeSmoothly } from './fade.ts'
+import { fade, rounded } from './fade.ts'
 
 /** Collects the sound of a track for one stretch. A region writes to `left` and `right`, then adds that. */
 export class RegionSound {
@@ -32,7 +32,7 @@ export class RegionSound {
 
   add(at: number, count: number): void {
     if (this.slope !== 0)
-      fadeSmoothly(this.left, this.right, 0, count, this.gain + this.slope * at, this.slope)
+      fade(this.left, this.right, 0, count, this.gain + this.slope * at, this.slope, rounded)
     if (this.empty && count === this.frames) {
       this.swap()
       this.empty = false

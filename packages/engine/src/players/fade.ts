@@ -1,4 +1,7 @@
-/** Multiplies samples `from` up to `to` by a straight line that begins at `gain`, held between 0 and 1. */
+/**
+ * Multiplies samples `from` up to `to` by a line that begins at `gain`, held between 0 and 1. It is straight unless it
+ * gets another shape.
+ */
 export function fade(
   left: Float32Array,
   right: Float32Array,
@@ -6,32 +9,19 @@ export function fade(
   to: number,
   gain: number,
   slope: number,
+  shape?: (gain: number) => number,
 ): void {
   for (let i = from, value = gain; i < to; i++, value += slope) {
     if (slope > 0 && value >= 1) return
     const held = Math.min(Math.max(value, 0), 1)
-    left[i] = (left[i] as number) * held
-    right[i] = (right[i] as number) * held
+    const shaped = shape ? shape(held) : held
+    left[i] = (left[i] as number) * shaped
+    right[i] = (right[i] as number) * shaped
   }
 }
 
 /**
- * The same with a line that is rounded at both ends: so short a fade would be heard as a tick otherwise. Two that cross
- * add up to 1 as straight ones do.
+ * Rounds both ends of a line: so short a fade would be heard as a tick otherwise. Two that cross add up to 1 as straight
+ * ones do.
  */
-export function fadeSmoothly(
-  left: Float32Array,
-  right: Float32Array,
-  from: number,
-  to: number,
-  gain: number,
-  slope: number,
-): void {
-  for (let i = from, value = gain; i < to; i++, value += slope) {
-    if (slope > 0 && value >= 1) return
-    const held = Math.min(Math.max(value, 0), 1)
-    const rounded = held * held * (3 - 2 * held)
-    left[i] = (left[i] as number) * rounded
-    right[i] = (right[i] as number) * rounded
-  }
-}
+export const rounded = (gain: number): number => gain * gain * (3 - 2 * gain)

@@ -1,8 +1,8 @@
 import { parentPort } from 'node:worker_threads'
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
-import { DistantWorkshop } from '../effects/DistantWorkshop.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
-import { type EffectOrder, Workshop } from '../effects/Workshop.ts'
+import { type EffectOrder, WorkshopSupplier } from '../effects/Supplier.ts'
+import { Workshop } from '../effects/Workshop.ts'
 import { rehearse } from '../runtime/rehearse.ts'
 import { audioRegion, channel, EngineRun, sampleRate, sine, unity } from './EngineRun.ts'
 
@@ -14,11 +14,11 @@ const blocksBetween = 60
 function browse(): Float64Array {
   const orders: EffectOrder[] = []
   const workshop = new Workshop(sampleRate)
-  const engineSide = new DistantWorkshop()
-  rehearse(sampleRate, engineSide, (play) => play())
-  engineSide.connect((order) => void orders.push(order))
+  const supplier = new WorkshopSupplier()
+  rehearse(sampleRate, supplier, (play) => play())
+  supplier.connect((order) => void orders.push(order))
 
-  const run = new EngineRun({ effects: engineSide })
+  const run = new EngineRun({ effects: supplier })
   run.audio(1, [sine(440, 4 * sampleRate), sine(550, 4 * sampleRate)])
   const region = audioRegion({ dataEnd: 4, length: 2 ** 53 })
   run.open(Array.from({ length: 8 }, () => ({ channel: channel(unity), audioRegions: [region] })))
@@ -44,7 +44,7 @@ function browse(): Float64Array {
     const parts = order && structuredClone(workshop.prepare(order))
     const begun = performance.now()
     if (block % blocksBetween === 0) choose()
-    if (parts) engineSide.receive(parts)
+    if (parts) supplier.receive(parts)
     run.render(128)
     return performance.now() - begun
   })

@@ -1,7 +1,39 @@
-import { RealFft } from '../dsp/RealFft.ts'
 import { sampleRate } from './EngineRun.ts'
 
 const size = 32768
+
+/** How much of each frequency is in the samples, from 0 Hz to half the sample rate. Their number is a power of two. */
+export function magnitudes(samples: Float32Array): Float32Array {
+  const real = Float64Array.from(samples)
+  const imaginary = new Float64Array(samples.length)
+  transform(real, imaginary)
+  return Float32Array.from({ length: samples.length / 2 + 1 }, (_, i) =>
+    Math.hypot(real[i] as number, imaginary[i] as number),
+  )
+}
+
+/** The Fourier transform of complex values, in place. */
+function transform(real: Float64Array, imaginary: Float64Array): void {
+  const half = real.length / 2
+  if (half < 1) return
+  const everyOther = (values: Float64Array, first: number) => values.filter((_, i) => i % 2 === first)
+  const evenRe = everyOther(real, 0)
+  const evenIm = everyOther(imaginary, 0)
+  const oddRe = everyOther(real, 1)
+  const oddIm = everyOther(imaginary, 1)
+  transform(evenRe, evenIm)
+  transform(oddRe, oddIm)
+  for (let i = 0; i < half; i++) {
+    const cos = Math.cos((Math.PI * i) / half)
+    const sin = Math.sin((Math.PI * i) / half)
+    const re = (oddRe[i] as number) * cos + (oddIm[i] as number) * sin
+    const im = (oddIm[i] as number) * cos - (oddRe[i] as number) * sin
+    real[i] = (evenRe[i] as number) + re
+    imaginary[i] = (evenIm[i] as number) + im
+    real[i + half] = (evenRe[i] as number) - re
+    imaginary[i + half] = (evenIm[i] as number) - im
+  }
+}
 
 /** Levels of the first 0.7 seconds from 0 Hz up, so many hertz apart. */
 function spectrum(samples: Float32Array) {
@@ -12,10 +44,7 @@ function spectrum(samples: Float32Array) {
     const level = 0.35875 - 0.48829 * Math.cos(a) + 0.14128 * Math.cos(2 * a) - 0.01168 * Math.cos(3 * a)
     return (samples[i] ?? 0) * level
   })
-  const real = new Float32Array(size / 2 + 1)
-  const imaginary = new Float32Array(size / 2 + 1)
-  new RealFft(size).forward(windowed, real, imaginary)
-  return { levels: real.map((re, i) => Math.hypot(re, imaginary[i] as number)), spacing: sampleRate / size }
+  return { levels: magnitudes(windowed), spacing: sampleRate / size }
 }
 
 /** In decibels, by how much the loudest partial that is no harmonic lies below the loudest of all, up to 16 kHz. */
