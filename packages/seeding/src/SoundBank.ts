@@ -35,7 +35,7 @@ interface Synth {
   stopAllChannels(force: boolean): void
 }
 
-export interface Strike {
+interface Strike {
   readonly program: number
   readonly isDrum?: boolean
   readonly key: number
@@ -46,7 +46,7 @@ export interface Strike {
   readonly seconds: number
 }
 
-export const bankRate = 44100
+const bankRate = 44100
 const blockFrames = 128
 const drumChannel = 9
 const rootKeyOverride = 58

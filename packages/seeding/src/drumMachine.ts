@@ -56,7 +56,7 @@ function fallingTone(from: number, to: number, sweep: number): Signal {
   }
 }
 
-export interface Kick {
+interface Kick {
   readonly from?: number
   readonly to?: number
   readonly sweep?: number
@@ -75,7 +75,7 @@ export function kick({ from = 220, to = 50, sweep = 0.03, decay = 0.25, click = 
   })
 }
 
-export interface Snare {
+interface Snare {
   readonly pitch?: number
   readonly decay?: number
   readonly rattle?: number

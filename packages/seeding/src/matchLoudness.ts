@@ -18,7 +18,7 @@ const gainRanges = { sampler1: [-18, 18], bass808: [-18, 18], synth78: [-18, 18]
 /** Controls that change nothing but the loudness, and so are the better place to do it behind a compressor. */
 const trims: Readonly<Record<string, string>> = { volume2fx: 'volume', dynamicscompressor: 'gain' }
 
-export interface Measured {
+interface Measured {
   readonly preset: SeedPreset
   readonly loudness: number
   readonly peak: number

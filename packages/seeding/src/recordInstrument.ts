@@ -59,7 +59,7 @@ export function keysAround(roots: readonly number[], index: number): [number, nu
   ]
 }
 
-export type Note = Pick<KeySample, 'root' | 'sound' | 'sharp' | 'loop'> & { readonly loudness: number }
+type Note = Pick<KeySample, 'root' | 'sound' | 'sharp' | 'loop'> & { readonly loudness: number }
 
 function recordNote(
   bank: SoundBank,

@@ -104,7 +104,7 @@ export function speedUp({ channels, sampleRate }: BufferAudioBlob, speed: number
   return new BufferAudioBlob(channels.map(read), sampleRate)
 }
 
-export interface SeamlessLoop {
+interface SeamlessLoop {
   readonly start: number
   readonly end: number
   /** How alike both ends are, 1 for the same. */

@@ -10,7 +10,7 @@ export interface SungNote {
   readonly pitch: number
 }
 
-export interface Song {
+interface Song {
   /** Words of one syllable each, as many as there are notes. */
   readonly text: string
   readonly notes: readonly SungNote[]

@@ -1,4 +1,4 @@
-import { randomBytes, randomUUID } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { toUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
 import type { User } from './accounts/User.ts'
@@ -33,9 +33,8 @@ export class FirstSong {
     const { title, commands, notes, recordings } = this.#song
     const projectId = randomBytes(16).toString('base64url')
     this.#projects.create(projectId, title, user)
-    const entryOf = (opData: string) => ({ clientUuid: randomUUID(), name: '', opData })
     // Every project begins with an empty entry; what follows is worth a mix.
-    this.#journal.append(projectId, user, [entryOf('[]'), entryOf(JSON.stringify(commands))])
+    this.#journal.begin(projectId, user, '[]', JSON.stringify(commands))
     // Its mix is made as soon as somebody sees it in a list.
     this.#mixes.request(projectId, 1, 0)
     for (const [id, written] of Object.entries(notes)) {

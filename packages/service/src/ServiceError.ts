@@ -18,6 +18,12 @@ export class ServiceError extends Error {
   }
 }
 
+/** What was looked for, or a refusal that says what there isn't. */
+export function found<Value>(value: Value, message: string): NonNullable<Value> {
+  if (value !== undefined && value !== null) return value
+  throw new ServiceError('NotFoundException', message)
+}
+
 interface Failure {
   readonly status: number
   readonly body: ErrorBody

@@ -1,4 +1,4 @@
-import { randomBytes, randomUUID } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import { Accounts } from './accounts/Accounts.ts'
 import { signupErrors } from './accounts/signupRules.ts'
 import type { User } from './accounts/User.ts'
@@ -77,7 +77,7 @@ async function addPair(database: Database, accounts: Accounts, names: readonly s
     const projects = new Projects(database)
     projects.create(project.id, project.title, owner)
     projects.join(project.id, other.id, '')
-    new Journal(database).append(project.id, owner, [{ clientUuid: randomUUID(), name: '', opData: '[]' }])
+    new Journal(database).begin(project.id, owner, '[]')
   })
   return [...lines, `Both have the project "${project.title}" now.`].join('\n')
 }

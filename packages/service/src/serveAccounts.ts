@@ -5,13 +5,17 @@ import { Accounts } from './accounts/Accounts.ts'
 import { accountRoutes } from './accounts/accountRoutes.ts'
 import { Captchas } from './accounts/Captchas.ts'
 import type { Entrance } from './accounts/Entrance.ts'
-import type { PasswordGuard } from './accounts/PasswordGuard.ts'
+import { PasswordGuard } from './accounts/PasswordGuard.ts'
 import { appServiceRoutes } from './appServices/appServiceRoutes.ts'
 import { FeatureFlags } from './appServices/FeatureFlags.ts'
 import { SizedLog } from './appServices/SizedLog.ts'
 import { FirstSong } from './FirstSong.ts'
 import { Conversations } from './messages/Conversations.ts'
 import type { PushMessages } from './messages/PushMessages.ts'
+import { drawWindow } from './pages/drawDocument.ts'
+import { addPages } from './pages/showing.ts'
+import { AttemptLimit } from './requests/AttemptLimit.ts'
+import { addRoutes } from './requests/answering.ts'
 import { LearningPlatforms } from './signin/LearningPlatforms.ts'
 import { LinkedAccounts } from './signin/LinkedAccounts.ts'
 import { linkedAccountRoutes } from './signin/linkedAccountRoutes.ts'
@@ -45,14 +49,16 @@ export function serveAccounts(service: FastifyInstance, parts: Parts) {
   const accounts = new Accounts(database, new FirstSong(database, dataFolder))
   const providers = new SigninProviders(database, keepSecret(dataFolder, 'signin.key', makeKey))
 
-  accountRoutes(service, {
+  addRoutes(service, accountRoutes, {
     accounts,
     passwords,
     entrance,
     captchas: new Captchas(database),
     partnerKey: keepSecret(dataFolder, 'partner.key', makeKey),
+    namesAskedFor: new AttemptLimit(100, 5),
+    signups: new AttemptLimit(100, 60),
   })
-  linkedAccountRoutes(service, {
+  addRoutes(service, linkedAccountRoutes, {
     database,
     accounts,
     links: new LinkedAccounts(database),
@@ -61,8 +67,13 @@ export function serveAccounts(service: FastifyInstance, parts: Parts) {
     passwords,
     entrance,
   })
-  service.register(signinRoutes, { entrance, providers })
-  appServiceRoutes(service, {
+  addPages(service, signinRoutes, {
+    site: { entrance, frame: drawWindow },
+    providers,
+    passwords: new PasswordGuard(),
+    newAccounts: new AttemptLimit(100, 60),
+  })
+  addRoutes(service, appServiceRoutes, {
     dataFolder,
     accounts,
     flags: new FeatureFlags(database),

@@ -15,8 +15,12 @@ import { StoredFiles } from './content/StoredFiles.ts'
 import { Uploads } from './content/Uploads.ts'
 import { uploadRoutes } from './content/uploadRoutes.ts'
 import { Journal } from './journal/Journal.ts'
-import type { Site } from './pages/showing.ts'
+import { addPages, type Site } from './pages/showing.ts'
 import { Projects } from './projects/Projects.ts'
+import { AttemptLimit } from './requests/AttemptLimit.ts'
+import { addRoutes } from './requests/answering.ts'
+import { readForms } from './requests/readForms.ts'
+import { readStreams } from './requests/readStreams.ts'
 import { SoundCache } from './sound/SoundCache.ts'
 import { SoundWorkers } from './sound/SoundWorkers.ts'
 import type { Database } from './storage/Database.ts'
@@ -70,11 +74,21 @@ export async function serveContent(service: FastifyInstance, { database, dataFol
     return cleaned
   })
 
-  service.register(uploadRoutes, { uploads })
+  service.register(async (service) => {
+    readStreams(service)
+    addRoutes(service, uploadRoutes, { uploads })
+  })
+  readForms(service)
   const stemProjects = new StemProjects(database)
-  contentRoutes(service, { projects, journal: new Journal(database), files, contents, stemProjects })
-  presetRoutes(service, { accounts, presets, sounds })
-  loopRoutes(service, { accounts, projects, contents, presets, loops, sounds })
-  service.register(loopPages, { site, files, loops, cache })
-  stretchRoutes(service, { uploads, files, tasks: stretchTasks })
+  addRoutes(service, contentRoutes, {
+    projects,
+    journal: new Journal(database),
+    files,
+    contents,
+    stemProjects,
+  })
+  addRoutes(service, presetRoutes, { accounts, presets, sounds })
+  addRoutes(service, loopRoutes, { accounts, projects, contents, presets, loops, sounds })
+  addPages(service, loopPages, { site, files, loops, cache, added: new AttemptLimit(60, 60) })
+  addRoutes(service, stretchRoutes, { uploads, files, tasks: stretchTasks })
 }

@@ -1,3 +1,4 @@
+import fastifyStatic from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from './accounts/Accounts.ts'
 import { ChannelTokens } from './collaboration/ChannelTokens.ts'
@@ -18,6 +19,7 @@ import { folderRoutes } from './projects/folderRoutes.ts'
 import { Projects } from './projects/Projects.ts'
 import { projectRoutes } from './projects/projectRoutes.ts'
 import { RealtimeHost } from './realtime/RealtimeHost.ts'
+import { addRoutes } from './requests/answering.ts'
 import type { Database } from './storage/Database.ts'
 
 interface Parts {
@@ -47,10 +49,14 @@ export function serveProjects(service: FastifyInstance, parts: Parts) {
   service.addHook('onClose', () => maker.close())
   const statuses = new MixStatuses({ mixes, maker, journal })
 
-  projectRoutes(service, { database, projects, journal, mixes: statuses, realtime })
-  service.register(mixRoutes, { projects, mixes, statuses })
-  folderRoutes(service, new Folders(database), projects)
-  journalRoutes(service, {
+  addRoutes(service, projectRoutes, { database, projects, journal, mixes: statuses, realtime })
+  service.register(async (service) => {
+    // No address names a file: the route sends it.
+    await service.register(fastifyStatic, { root: mixes.folder, serve: false, cacheControl: false })
+    addRoutes(service, mixRoutes, { projects, mixes, statuses })
+  })
+  addRoutes(service, folderRoutes, { folders: new Folders(database), projects })
+  addRoutes(service, journalRoutes, {
     projects,
     journal,
     snapshots: new Snapshots(database),
@@ -58,12 +64,12 @@ export function serveProjects(service: FastifyInstance, parts: Parts) {
     mixes: statuses,
     realtime,
   })
-  collaborationRoutes(service, {
+  addRoutes(service, collaborationRoutes, {
     database,
     accounts,
     projects,
     invites: new Invites(database, projects),
     pushMessages,
   })
-  realtimeRoutes(service, { projects, tokens, realtime })
+  addRoutes(service, realtimeRoutes, { projects, tokens, realtime })
 }

@@ -10,9 +10,10 @@ import { Invites } from './collaboration/Invites.ts'
 import { Conversations } from './messages/Conversations.ts'
 import type { PushMessages } from './messages/PushMessages.ts'
 import { assetRoutes } from './pages/assets.ts'
-import type { Site } from './pages/showing.ts'
+import { addPages, type Site } from './pages/showing.ts'
 import { Folders } from './projects/Folders.ts'
 import { Projects } from './projects/Projects.ts'
+import { AttemptLimit } from './requests/AttemptLimit.ts'
 import type { Database } from './storage/Database.ts'
 import { accountPages } from './website/accountPages.ts'
 import { messagePages } from './website/messagePages.ts'
@@ -37,8 +38,12 @@ export function serveWebsite(service: FastifyInstance, parts: Parts) {
   const projects = new Projects(database)
 
   assetRoutes(service)
-  service.register(textPages, { site, opinions: new SizedLog(join(dataFolder, 'opinions.log'), logLimit) })
-  service.register(accountPages, {
+  addPages(service, textPages, {
+    site,
+    opinions: new SizedLog(join(dataFolder, 'opinions.log'), logLimit),
+    sent: new AttemptLimit(20, 60),
+  })
+  addPages(service, accountPages, {
     site,
     accounts,
     sessions,
@@ -46,17 +51,20 @@ export function serveWebsite(service: FastifyInstance, parts: Parts) {
     resets: new PasswordResets(database),
     outbox: new Outbox(join(dataFolder, 'outbox')),
     pushMessages,
+    mails: new AttemptLimit(5, 60),
+    mailsFromAddress: new AttemptLimit(100, 60),
   })
-  service.register(projectPages, {
+  addPages(service, projectPages, {
     site,
     projects,
     folders: new Folders(database),
     invites: new Invites(database, projects),
   })
-  service.register(messagePages, {
+  addPages(service, messagePages, {
     site,
     accounts,
     conversations: new Conversations(database),
     pushMessages,
+    written: new AttemptLimit(100, 5),
   })
 }

@@ -15,7 +15,7 @@ export interface LoopDraft {
   readonly parts: readonly LoopPart[]
 }
 
-export interface LoopPart {
+interface LoopPart {
   /** The last part of a preset's name. */
   readonly preset: string
   readonly notes: Notes

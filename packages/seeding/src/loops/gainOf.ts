@@ -13,7 +13,7 @@ const loudness = {
 }
 const highestPeak = 0.95
 
-export function goalFor(tags: readonly string[]): number {
+function goalFor(tags: readonly string[]): number {
   const kind = Object.keys(loudness).find((tag) => tags.includes(tag)) ?? 'others'
   return loudness[kind as keyof typeof loudness]
 }

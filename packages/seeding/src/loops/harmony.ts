@@ -33,7 +33,7 @@ const chords = {
   G5: [10, 5],
 } as const satisfies Record<string, readonly number[]>
 
-export type ChordName = keyof typeof chords
+type ChordName = keyof typeof chords
 
 const middleA = 57
 

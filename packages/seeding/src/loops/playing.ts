@@ -11,7 +11,7 @@ import { degreeOf, progression, rootOf, voice } from './harmony.ts'
 const stepsOfBar = 16
 const step = 0.25
 
-export interface Feel {
+interface Feel {
   /** By what share of a step every second one is late. */
   readonly swing?: number
   /** Beats that a player is off at most. */
@@ -20,7 +20,7 @@ export interface Feel {
   readonly seed?: number
 }
 
-export interface PlayedNote {
+interface PlayedNote {
   readonly beat: number
   readonly pitch: number
   readonly velocity: number

@@ -15,7 +15,7 @@ export interface LoopFields {
 /** No loop is new for having been made: those that shall be say so. */
 const born = '2026-01-05T00:00:00Z'
 
-export const loopId = (name: string): string =>
+const loopId = (name: string): string =>
   name
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')

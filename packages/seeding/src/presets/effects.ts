@@ -12,7 +12,7 @@ export function effect(name: string, controls: Readonly<Record<string, number>> 
   return { name, controls: { ...usual, ...controls } }
 }
 
-export type Space =
+type Space =
   | 'Medium Room'
   | 'Church'
   | 'Close Room'

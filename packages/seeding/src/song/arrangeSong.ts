@@ -14,6 +14,7 @@ import { AudioData } from '@quavella/qproject/content/AudioData'
 import { NoteBlob } from '@quavella/qproject/content/NoteBlob'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import type { Preset } from '@quavella/qproject/presets/Preset'
+import { plainAudioRegion, plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { Preset1, readPresetRecord } from '@quavella/qv_api_client/catalogues/Preset1'
 import type { LoopRow } from '@quavella/qv_api_client/contract/catalogue'
@@ -31,7 +32,6 @@ interface Parts {
 
 const { beatsOfBar } = song
 const beatsPerSecond = song.tempo / 60
-const plain = { fadeInBeats: 0, fadeOutBeats: 0, muted: false, regionMetadata: [] }
 
 /** The same each time, so that making the song anew changes only what is new. */
 const idOf = (...names: readonly (string | number)[]): string =>
@@ -60,7 +60,7 @@ export function arrangeSong({ presets, guitar, shaker, loop: [loopId, loopName, 
       notes.push(noteData)
       steps.push(
         new AddNoteRegion({
-          ...plain,
+          ...plainRegion,
           trackId: idOf(player.name),
           regionId: idOf(player.name, start),
           name,
@@ -78,7 +78,7 @@ export function arrangeSong({ presets, guitar, shaker, loop: [loopId, loopName, 
   for (const { start, end, fadeIn, fadeOut } of song.guitar.cuts) {
     steps.push(
       new AddAudioRegion({
-        ...plain,
+        ...plainAudioRegion,
         trackId: idOf(song.guitar.name),
         regionId: idOf(song.guitar.name, start),
         name: song.guitar.name,
@@ -89,7 +89,6 @@ export function arrangeSong({ presets, guitar, shaker, loop: [loopId, loopName, 
         dataEnd: (end * beatsOfBar) / beatsPerSecond,
         fadeInBeats: fadeIn,
         fadeOutBeats: fadeOut,
-        transcript: undefined,
       }),
     )
   }
@@ -98,7 +97,7 @@ export function arrangeSong({ presets, guitar, shaker, loop: [loopId, loopName, 
   for (const { start, end } of song.shaker.places) {
     steps.push(
       new AddAudioRegion({
-        ...plain,
+        ...plainAudioRegion,
         trackId: idOf(loopName),
         regionId: idOf(loopName, start),
         name: loopName,
@@ -107,7 +106,6 @@ export function arrangeSong({ presets, guitar, shaker, loop: [loopId, loopName, 
         length: (end - start) * beatsOfBar,
         dataStart: 0,
         dataEnd: loopBeats / beatsPerSecond,
-        transcript: undefined,
       }),
     )
   }

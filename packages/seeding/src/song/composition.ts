@@ -20,7 +20,7 @@ const verseChords = 'Am7 F C G6'
 const chorusChords = 'F Am7 C G'
 const outroChords = 'F Am7 Cadd9'
 
-export interface Section {
+interface Section {
   readonly name: string
   /** Bars. */
   readonly start: number

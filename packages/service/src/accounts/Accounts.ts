@@ -3,7 +3,7 @@ import type { Database } from '../storage/Database.ts'
 import { hashPassword } from './passwords.ts'
 import { type User, userColumns } from './User.ts'
 
-export interface NewUser {
+interface NewUser {
   /** Without one the user has none, and signs in from elsewhere. */
   readonly email?: string
   /** ISO 3166, two letters; empty when it is not known. */

@@ -1,10 +1,9 @@
 import { createHmac } from 'node:crypto'
 import { accountCalls as calls, csrfHeader } from '@quavella/qv_api_client/contract/account'
-import type { FastifyInstance } from 'fastify'
-import { AttemptLimit } from '../requests/AttemptLimit.ts'
+import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { answering } from '../requests/answering.ts'
 import { refuse } from '../requests/read.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../ServiceError.ts'
 import type { Accounts } from './Accounts.ts'
 import type { Captchas } from './Captchas.ts'
 import { countries } from './countries.ts'
@@ -15,31 +14,31 @@ import { authTokenOf, experimentIdOf } from './Sessions.ts'
 import { signupErrors } from './signupRules.ts'
 import { describeSelf } from './User.ts'
 
-export interface AccountServices {
+interface AccountParts {
   readonly accounts: Accounts
   readonly passwords: PasswordGuard
   readonly entrance: Entrance
   readonly captchas: Captchas
   /** Makes what partners know a user by. */
   readonly partnerKey: string
+  /** By the visitor's address, as `signups` is. */
+  readonly namesAskedFor: AttemptLimit
+  readonly signups: AttemptLimit
 }
 
-export function accountRoutes(service: FastifyInstance, services: AccountServices) {
-  const { accounts, passwords, entrance, captchas, partnerKey } = services
-  const toUsers = answering(service)
-  const toAnybody = answering(service, { bodyLimit: 16_384, config: { access: 'anybody' } })
-  const namesAskedFor = new AttemptLimit(100, 5)
-  const signups = new AttemptLimit(100, 60)
+const toUsers = answering<AccountParts>()
+const toAnybody = answering<AccountParts>({ bodyLimit: 16_384, config: { access: 'anybody' } })
 
-  answering(service, { config: { access: 'anybody', tokenOptional: 'always' } })(
+export const accountRoutes = [
+  answering<AccountParts>({ config: { access: 'anybody', tokenOptional: 'always' } })(
     calls.csrfToken,
-    async (_, request, reply) => {
+    async (_, request, { entrance }, reply) => {
       reply.header(csrfHeader, authTokenOf(entrance.welcome(request, reply)))
       return {}
     },
-  )
+  ),
 
-  toAnybody(calls.login, async ({ email, password }, request, reply) => {
+  toAnybody(calls.login, async ({ email, password }, request, { accounts, passwords, entrance }, reply) => {
     const user = accounts.find(email)
     const hash = user && accounts.passwordOf(user)
     if (!(await passwords.isRight({ ip: request.ip, name: email, password, hash })) || !user) {
@@ -47,27 +46,28 @@ export function accountRoutes(service: FastifyInstance, services: AccountService
     }
     entrance.signIn(request, reply, user)
     return {}
-  })
+  }),
 
-  answering(service, { config: { access: 'anybody', tokenOptional: 'signed out' } })(
+  answering<AccountParts>({ config: { access: 'anybody', tokenOptional: 'signed out' } })(
     calls.logout,
-    async (_, request, reply) => {
+    async (_, request, { entrance }, reply) => {
       entrance.signOut(request, reply)
       return {}
     },
-  )
+  ),
 
-  toAnybody(calls.loginAccountExists, async ({ loginName }, { ip }) => {
+  toAnybody(calls.loginAccountExists, async ({ loginName }, { ip }, { accounts, namesAskedFor }) => {
     namesAskedFor.take(ip)
     return accounts.find(loginName) !== undefined
-  })
+  }),
 
-  toAnybody(calls.captcha, async (_, { session }, reply) => {
+  toAnybody(calls.captcha, async (_, { session }, { captchas }, reply) => {
     if (!session) throw new ServiceError('AccessDeniedException', 'The picture belongs to a session.')
     return reply.header('Cache-Control', 'no-store').type('image/png').send(captchas.draw(session))
-  })
+  }),
 
-  toAnybody(calls.signup, async ({ captchaCode, ...fields }, request, reply) => {
+  toAnybody(calls.signup, async ({ captchaCode, ...fields }, request, parts, reply) => {
+    const { accounts, entrance, captchas, signups } = parts
     refuse(signupErrors(fields))
     const taken = { email: ['There is an account with this address.'] }
     if (accounts.find(fields.email)) refuse(taken)
@@ -81,16 +81,16 @@ export function accountRoutes(service: FastifyInstance, services: AccountService
       entrance.signIn(request, reply, user)
     } else refuse(taken)
     return {}
-  })
+  }),
 
-  toAnybody(calls.countries, async () => countries)
+  toAnybody(calls.countries, async () => countries),
 
-  toUsers(calls.me, async (_, { user, origin }) => describeSelf(user, origin))
+  toUsers(calls.me, async (_, { user, origin }) => describeSelf(user, origin)),
 
-  toUsers(calls.meForPartner, async ({ partnerName }, { user, origin }) => {
+  toUsers(calls.meForPartner, async ({ partnerName }, { user, origin }, { partnerKey }) => {
     const hash = createHmac('sha256', partnerKey).update(`${partnerName} ${user.id}`)
     return { ...describeSelf(user, origin), encryptedPartnerUid: hash.digest('hex') }
-  })
+  }),
 
   toAnybody(calls.userDetails, async (_, { session, origin }) => ({
     user: session?.user ? describeSelf(session.user, origin) : null,
@@ -98,26 +98,24 @@ export function accountRoutes(service: FastifyInstance, services: AccountService
     authenticity_token: '',
     ps: '',
     features: [],
-  }))
+  })),
 
-  toUsers(calls.userProperty, async ({ propertyKey }, { user }) => {
-    const propertyValue = accounts.property(user, propertyKey)
-    if (propertyValue !== undefined) return { propertyKey, propertyValue }
-    throw new ServiceError('NotFoundException', `The property ${propertyKey} is not set.`)
-  })
+  toUsers(calls.userProperty, async ({ propertyKey }, { user }, { accounts }) => {
+    const value = accounts.property(user, propertyKey)
+    return { propertyKey, propertyValue: found(value, `The property ${propertyKey} is not set.`) }
+  }),
 
-  toUsers(calls.setUserProperty, async ({ propertyKey, propertyValue }, { user }) => {
+  toUsers(calls.setUserProperty, async ({ propertyKey, propertyValue }, { user }, { accounts }) => {
     accounts.setProperty(user, propertyKey, propertyValue)
     return {}
-  })
+  }),
 
-  toUsers(calls.avatar, async ({ id }, _, reply) => {
-    const user = accounts.get(id)
-    if (!user) throw new ServiceError('NotFoundException', 'There is no such user.')
+  toUsers(calls.avatar, async ({ id }, _, { accounts }, reply) => {
+    const user = found(accounts.get(id), 'There is no such user.')
     return reply
       .header('Cache-Control', 'private, max-age=300')
       .header('Content-Security-Policy', "default-src 'none'")
       .type('image/svg+xml')
       .send(drawAvatar(user))
-  })
-}
+  }),
+]

@@ -23,7 +23,7 @@ import type { FeatureFlags } from './FeatureFlags.ts'
 import { readChoices } from './readChoices.ts'
 import type { SizedLog } from './SizedLog.ts'
 
-export interface AppServiceParts {
+interface AppServiceParts {
   readonly dataFolder: string
   readonly accounts: Accounts
   readonly flags: FeatureFlags
@@ -50,96 +50,96 @@ const describeEvent = ([event, action, label, value, data, age, projectId]: Usag
   projectId,
 })
 
-export function appServiceRoutes(service: FastifyInstance, parts: AppServiceParts) {
-  const {
-    dataFolder,
-    accounts,
-    flags,
-    conversations,
-    pushMessages,
-    errorLog,
-    eventLog,
-    permissionsKey,
-    appKey,
-  } = parts
-  const toUsers = answering(service)
-  const toAnybody = answering(service, { config: { access: 'anybody' } })
-  const publicKey = createPublicKey(permissionsKey).export({ type: 'spki', format: 'pem' }).toString()
+const toUsers = answering<AppServiceParts>()
+const toAnybody = answering<AppServiceParts>({ config: { access: 'anybody' } })
 
-  toAnybody(calls.settings, async (_, { origin, hostname, protocol, port }) => {
-    const tls = protocol === 'https'
-    const chosen = readChoices(dataFolder)
-    const provider = (name: string) => ({
-      clientId: signinClientId,
-      authorizeUrl: `${origin}/signin/${name}/authorize`,
-    })
-    return {
-      webOrigin: origin,
-      staticOrigin: `${origin}/static`,
-      storageOrigin: origin,
-      realtime: { endpoint: hostname, port: port ?? (tls ? 443 : 80), tls },
-      permissionsPublicKey: publicKey,
-      providers: {
-        googleplus: provider('googleplus'),
-        apple: provider('apple'),
-        facebook: provider('facebook'),
-        microsoft: provider('microsoft'),
-      },
-      staffEmailDomain: chosen.staffEmailDomain ?? '@staff.invalid',
-      surveys: { nativeRating: `${origin}/survey/rating`, nativeLeaveFeedback: `${origin}/survey/leave` },
-      communityUrl: chosen.communityUrl ?? `${origin}/community`,
-      storeUrl: `${origin}/update`,
-      supportHost: chosen.supportHost ?? null,
-      errorTrackingDsn: chosen.errorTrackingDsn ?? null,
-      analyticsUrl: chosen.analyticsUrl ?? null,
-      marketingUrl: chosen.marketingUrl ?? null,
-    }
-  })
+export const appServiceRoutes = [
+  toAnybody(
+    calls.settings,
+    async (_, { origin, hostname, protocol, port }, { dataFolder, permissionsKey }) => {
+      const tls = protocol === 'https'
+      const chosen = readChoices(dataFolder)
+      const provider = (name: string) => ({
+        clientId: signinClientId,
+        authorizeUrl: `${origin}/signin/${name}/authorize`,
+      })
+      return {
+        webOrigin: origin,
+        staticOrigin: `${origin}/static`,
+        storageOrigin: origin,
+        realtime: { endpoint: hostname, port: port ?? (tls ? 443 : 80), tls },
+        permissionsPublicKey: publicKeyOf(permissionsKey),
+        providers: {
+          googleplus: provider('googleplus'),
+          apple: provider('apple'),
+          facebook: provider('facebook'),
+          microsoft: provider('microsoft'),
+        },
+        staffEmailDomain: chosen.staffEmailDomain ?? '@staff.invalid',
+        surveys: { nativeRating: `${origin}/survey/rating`, nativeLeaveFeedback: `${origin}/survey/leave` },
+        communityUrl: chosen.communityUrl ?? `${origin}/community`,
+        storeUrl: `${origin}/update`,
+        supportHost: chosen.supportHost ?? null,
+        errorTrackingDsn: chosen.errorTrackingDsn ?? null,
+        analyticsUrl: chosen.analyticsUrl ?? null,
+        marketingUrl: chosen.marketingUrl ?? null,
+      }
+    },
+  ),
 
-  toAnybody(calls.secrets, async () => ({ fidelio: { api_key: appKey } }))
+  toAnybody(calls.secrets, async (_, _request, { appKey }) => ({ fidelio: { api_key: appKey } })),
 
-  toAnybody(calls.minimumVersion, async () => ({
+  toAnybody(calls.minimumVersion, async (_, _request, { dataFolder }) => ({
     android: readChoices(dataFolder).minimumVersion ?? '0.0.0',
-  }))
+  })),
 
-  toAnybody(calls.reportBug, async ({ version, message, os, uptime }, { session }) => {
+  toAnybody(calls.reportBug, async ({ version, message, os, uptime }, { session }, { errorLog }) => {
     errorLog.add([{ userId: session?.user?.id, version, message: maskSecrets(message), os, uptime }])
     return {}
-  })
+  }),
 
-  toAnybody(calls.logEvents, async (_, { body, session }) => {
+  toAnybody(calls.logEvents, async (_, { body, session }, { eventLog }) => {
     const events = read(usageEvents, body).map(describeEvent)
     eventLog.add(events.map((event) => ({ userId: session?.user?.id, ...event })))
     return {}
-  })
+  }),
 
-  toUsers(calls.permissions, async ({ permissions }, { user }) => {
+  toUsers(calls.permissions, async ({ permissions }, { user }, { accounts, permissionsKey }) => {
     const claims: PermissionClaims = {
       userId: user.id,
       permissions: permissions.filter((permission) => accounts.hasPermission(user, permission)),
       exp: Math.floor(Date.now() / 1000) + 3600,
     }
     return makeWebToken('RS256', claims, (content) => sign('sha256', content, permissionsKey))
-  })
+  }),
 
-  toAnybody(calls.flags, async (_, { headers }) => {
+  toAnybody(calls.flags, async (_, { headers }, { flags, appKey }) => {
     if (headers[apiKeyHeader] === appKey) return flags.all()
     throw new ServiceError('AccessDeniedException', `The header ${apiKeyHeader} is not that of the app.`)
-  })
+  }),
 
-  toUsers(calls.createPushSubscription, async (subscription, { user }) => {
+  toUsers(calls.createPushSubscription, async (subscription, { user }, { pushMessages }) => {
     pushMessages.subscribe(user, subscription)
     return {}
-  })
+  }),
 
-  answering(service, { config: { access: 'anybody', tokenOptional: 'signed out' } })(
+  answering<AppServiceParts>({ config: { access: 'anybody', tokenOptional: 'signed out' } })(
     calls.deletePushSubscription,
-    async ({ uuid }) => {
+    async ({ uuid }, _request, { pushMessages }) => {
       pushMessages.unsubscribe(uuid)
       return {}
     },
-  )
+  ),
 
+  streamPushMessages,
+
+  toUsers(calls.conversationStatus, async (_, { user }, { conversations }) => ({
+    numUnread: conversations.countUnread(user),
+  })),
+]
+
+/** Goes on for as long as the app listens. */
+function streamPushMessages(service: FastifyInstance, { pushMessages }: AppServiceParts) {
   service.get(pushStreamPath, { exposeHeadRoute: false }, async ({ query, headers, user }, reply) => {
     // Pages of other ports get the cookies too, and would take messages away that they cannot read.
     if ((headers['sec-fetch-site'] ?? 'same-origin') !== 'same-origin') {
@@ -152,6 +152,7 @@ export function appServiceRoutes(service: FastifyInstance, parts: AppServicePart
     reply.raw.flushHeaders()
     pushMessages.stream(device, Number(headers['last-event-id']) || undefined, reply.raw)
   })
-
-  toUsers(calls.conversationStatus, async (_, { user }) => ({ numUnread: conversations.countUnread(user) }))
 }
+
+const publicKeyOf = (privateKey: string): string =>
+  createPublicKey(privateKey).export({ type: 'spki', format: 'pem' }).toString()

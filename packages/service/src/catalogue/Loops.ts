@@ -2,7 +2,7 @@ import type { CatalogueView, LoopRow } from '@quavella/qv_api_client/contract/ca
 import type { Database } from '../storage/Database.ts'
 import type { Seed, SeedLoop } from './Seed.ts'
 
-export interface OwnLoop {
+interface OwnLoop {
   /** That of its recording among the stored files. */
   readonly id: string
   readonly name: string
@@ -66,10 +66,6 @@ export class Loops {
     )
     const created = new Date(arrival?.time ?? 0).toISOString()
     return { ...loop, row: loop.row.with(-1, created) as unknown as LoopRow }
-  }
-
-  get published(): Iterable<SeedLoop> {
-    return this.#published.values()
   }
 
   view(view: CatalogueView, userId: number): LoopRow[] {

@@ -7,21 +7,21 @@ import {
 } from '@quavella/qv_api_client/contract/catalogue'
 import { contentCalls } from '@quavella/qv_api_client/contract/content'
 import { id } from '@quavella/qv_api_client/contract/fields'
-import type { FastifyInstance } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
 import type { Contents } from '../content/Contents.ts'
 import type { Projects } from '../projects/Projects.ts'
 import { answering } from '../requests/answering.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../ServiceError.ts'
 import type { CatalogueSounds } from './CatalogueSounds.ts'
 import { checkView } from './checkView.ts'
 import type { Loops } from './Loops.ts'
 import { orderLoops, recommendLoops } from './loopOrder.ts'
 import type { Presets } from './Presets.ts'
+import type { SeedLoop } from './Seed.ts'
 
 const publishedContent = get(`/static${publishedPaths.loopContent}`, { loopId: id }, answers<LoopContent>())
 
-export interface LoopParts {
+interface LoopParts {
   readonly accounts: Accounts
   readonly projects: Projects
   readonly contents: Contents
@@ -30,64 +30,65 @@ export interface LoopParts {
   readonly sounds: CatalogueSounds
 }
 
+const answer = answering<LoopParts>()
+
 /** Loops, whose audio comes in any tempo and key. */
-export function loopRoutes(service: FastifyInstance, parts: LoopParts) {
-  const { accounts, projects, contents, presets, loops, sounds } = parts
-  const answer = answering(service)
-
-  const open = (loopId: string, userId?: number) => {
-    const loop = loops.find(loopId, userId)
-    if (loop) return loop
-    throw new ServiceError('NotFoundException', 'There is no such loop.')
-  }
-
-  answer(calls.search, async ({ view }, { user }) => {
+export const loopRoutes = [
+  answer(calls.search, async ({ view }, { user }, { accounts, loops }) => {
     checkView(view, user, accounts)
     return loops.view(view, user.id)
-  })
+  }),
 
-  answer(calls.loop, async ({ id }, { user }) => open(id, user.id).row)
+  answer(calls.loop, async ({ id }, { user }, { loops }) => open(loops, id, user.id).row),
 
-  const describeContent = async (loopId: string, userId?: number): Promise<LoopContent> => {
-    const { row, parts } = open(loopId, userId)
-    const [part] = parts ?? []
-    if (row[2] !== 2 || !part) throw new ServiceError('NotFoundException', 'This loop has no notes.')
-    const { channelParams, ...preset } = presets.describe(part.presetId)
-    const volume = part.volume ?? 0
-    return { v: 1, preset: { ...preset, channelParams: { ...channelParams, volume } }, noteData: part.notes }
-  }
-  answer(calls.content, ({ loopId }, { user }) => describeContent(loopId, user.id))
-  answering(service, { config: { access: 'anybody' } })(publishedContent, ({ loopId }) =>
-    describeContent(loopId),
-  )
+  answer(calls.content, async ({ loopId }, { user }, { loops, presets }) =>
+    describeContent(open(loops, loopId, user.id), presets),
+  ),
 
-  answer(calls.audio, async ({ loopId, tempoAndChord }, { user }, reply) => {
+  answering<LoopParts>({ config: { access: 'anybody' } })(
+    publishedContent,
+    async ({ loopId }, _request, { loops, presets }) => describeContent(open(loops, loopId), presets),
+  ),
+
+  answer(calls.audio, async ({ loopId, tempoAndChord }, { user }, { loops, sounds }, reply) => {
     const [, tempo, chord = ''] = /^(\d+)_(.*)$/.exec(tempoAndChord) ?? []
     const fitting = { tempo: readTempo(tempo), chord }
-    return sounds.send(reply, await sounds.getLoop(open(loopId, user.id), fitting, reply.raw))
-  })
+    return sounds.send(reply, await sounds.getLoop(open(loops, loopId, user.id), fitting, reply.raw))
+  }),
 
-  answer(calls.order, async (_, { user }) => {
+  answer(calls.order, async (_, { user }, { loops, sounds }) => {
     sounds.prepare()
     return { loopOrder: orderLoops([...loops.view('user', user.id), ...loops.view('public', user.id)]) }
-  })
+  }),
 
-  answer(calls.recommendations, async ({ loopIds, count }, { user }) => {
+  answer(calls.recommendations, async ({ loopIds, count }, { user }, { loops }) => {
     const used = collect(loopIds.split(','), (loopId) => loops.find(loopId, user.id)?.row)
     return { loopIds: recommendLoops(loops.view('public', user.id), used, count) }
-  })
+  }),
 
-  answer(contentCalls.addLoop, async (sent, { user }, { raw }) => {
+  answer(contentCalls.addLoop, async (sent, { user }, parts, { raw }) => {
+    const { projects, contents, loops, sounds } = parts
     const { projectId, loopId, journalReferenceId: reference, bpm = '0', chord = '' } = sent
     projects.open(projectId, user.id)
     const known = contents.findByReference(projectId, reference)
     if (known) return { blobId: known.id }
-    const loop = open(loopId, user.id)
+    const loop = open(loops, loopId, user.id)
     const file = await sounds.copyLoop(loop, { tempo: readTempo(bpm), chord }, raw)
     // It took a while: the project may have been deleted.
     projects.open(projectId, user.id)
     return { blobId: await contents.keepFile({ projectId, kind: 'track', reference }, file) }
-  })
+  }),
+]
+
+const open = (loops: Loops, id: string, userId?: number): SeedLoop =>
+  found(loops.find(id, userId), 'There is no such loop.')
+
+function describeContent({ row, parts }: SeedLoop, presets: Presets): LoopContent {
+  const [part] = parts ?? []
+  if (row[2] !== 2 || !part) throw new ServiceError('NotFoundException', 'This loop has no notes.')
+  const { channelParams, ...preset } = presets.describe(part.presetId)
+  const volume = part.volume ?? 0
+  return { v: 1, preset: { ...preset, channelParams: { ...channelParams, volume } }, noteData: part.notes }
 }
 
 /** 0 is a loop's own tempo. */

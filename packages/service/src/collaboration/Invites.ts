@@ -1,14 +1,14 @@
 import { randomBytes } from 'node:crypto'
 import { type User, userColumns } from '../accounts/User.ts'
 import type { Projects } from '../projects/Projects.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 
-export interface InvitedUser extends User {
+interface InvitedUser extends User {
   readonly inviteId: number
 }
 
-export interface ReceivedInvite {
+interface ReceivedInvite {
   readonly id: number
   readonly created: number
   readonly projectId: string
@@ -16,7 +16,7 @@ export interface ReceivedInvite {
   readonly inviter: User
 }
 
-export interface InvitedProject {
+interface InvitedProject {
   readonly id: string
   readonly title: string
   readonly owner: User
@@ -89,11 +89,11 @@ export class Invites {
   }
 
   #close(id: number, user: User): Invite {
-    const invite = this.#database.get<Invite>(
+    const row = this.#database.get<Invite>(
       'SELECT project_id AS projectId, invited_id AS invitedId, roles FROM invites WHERE id = ?',
       id,
     )
-    if (!invite) throw new ServiceError('NotFoundException', 'There is no such invite any more.')
+    const invite = found(row, 'There is no such invite any more.')
     if (invite.invitedId !== user.id) {
       throw new ServiceError('AccessDeniedException', 'This invite is for another user.')
     }
@@ -122,8 +122,7 @@ export class Invites {
         FROM projects JOIN users ON users.id = owner_id WHERE invite_ref = ?`,
       reference,
     )
-    if (!row) throw new ServiceError('NotFoundException', 'This link leads to no project any more.')
-    const { projectId: id, title, ...owner } = row
+    const { projectId: id, title, ...owner } = found(row, 'This link leads to no project any more.')
     return { id, title, owner }
   }
 

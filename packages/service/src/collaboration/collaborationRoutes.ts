@@ -1,6 +1,5 @@
 import { collaborationCalls as calls, projectIdHeader } from '@quavella/qv_api_client/contract/collaboration'
 import { id } from '@quavella/qv_api_client/contract/fields'
-import type { FastifyInstance } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
 import { describeUser } from '../accounts/User.ts'
 import type { PushMessages } from '../messages/PushMessages.ts'
@@ -13,7 +12,7 @@ import type { Invites } from './Invites.ts'
 
 const mayInvite = ({ roles }: Membership) => roles.includes('i')
 
-export interface CollaborationParts {
+interface CollaborationParts {
   readonly database: Database
   readonly accounts: Accounts
   readonly projects: Projects
@@ -21,11 +20,10 @@ export interface CollaborationParts {
   readonly pushMessages: PushMessages
 }
 
-export function collaborationRoutes(service: FastifyInstance, parts: CollaborationParts) {
-  const { database, accounts, projects, invites, pushMessages } = parts
-  const answer = answering(service)
+const answer = answering<CollaborationParts>()
 
-  answer(calls.collaborators, async ({ id }, { user, origin }) => {
+export const collaborationRoutes = [
+  answer(calls.collaborators, async ({ id }, { user, origin }, { projects, invites }) => {
     const project = projects.open(id, user.id)
     return {
       collaborators: projects
@@ -35,13 +33,13 @@ export function collaborationRoutes(service: FastifyInstance, parts: Collaborati
         .sent(project.id)
         .map(({ inviteId, ...invited }) => ({ id: inviteId, invited: describeUser(invited, origin) })),
     }
-  })
+  }),
 
-  answer(calls.recentCollaborators, async (_, { user, origin }) =>
+  answer(calls.recentCollaborators, async (_, { user, origin }, { projects }) =>
     projects.recentCompanions(user.id).map((companion) => ({ user: describeUser(companion, origin) })),
-  )
+  ),
 
-  answer(calls.myInvites, async (_, { user, origin }) =>
+  answer(calls.myInvites, async (_, { user, origin }, { invites }) =>
     invites.received(user).map(({ id, created, projectId, title, inviter }) => {
       const { fullName, profileIcon } = describeUser(inviter, origin)
       return {
@@ -51,9 +49,10 @@ export function collaborationRoutes(service: FastifyInstance, parts: Collaborati
         project: { id: projectId, title },
       }
     }),
-  )
+  ),
 
-  answer(calls.inviteGroup, async ({ id, recipients, roles }, { user }) => {
+  answer(calls.inviteGroup, async ({ id, recipients, roles }, { user }, parts) => {
+    const { database, accounts, projects, invites, pushMessages } = parts
     const project = projects.open(id, user.id)
     const invite = (name: string) => {
       const invited = accounts.find(name)
@@ -69,27 +68,27 @@ export function collaborationRoutes(service: FastifyInstance, parts: Collaborati
     }
     // All of them wait for the disk once.
     return { failed: database.transaction(() => recipients.filter((name) => !invite(name))) }
-  })
+  }),
 
-  answer(calls.acceptInvite, async ({ invite_id }, { user }) => {
+  answer(calls.acceptInvite, async ({ invite_id }, { user }, { invites }) => {
     invites.accept(invite_id, user)
     return {}
-  })
+  }),
 
-  answer(calls.rejectInvite, async ({ invite_id }, { user }) => {
+  answer(calls.rejectInvite, async ({ invite_id }, { user }, { invites }) => {
     invites.reject(invite_id, user)
     return {}
-  })
+  }),
 
-  answer(calls.publicInvite, async ({ project_id }, { user, origin }) => {
+  answer(calls.publicInvite, async ({ project_id }, { user, origin }, { projects, invites }) => {
     const project = projects.open(project_id, user.id)
     if (!mayInvite(project)) throw new ServiceError('AccessDeniedException', 'You may not invite others.')
     const ref = invites.linkReference(project.id)
     return { ref, url: `${origin}/invite/${ref}` }
-  })
+  }),
 
-  answer(calls.threads, async (_, { user, headers }) => {
+  answer(calls.threads, async (_, { user, headers }, { projects }) => {
     projects.open(read(id, headers[projectIdHeader]), user.id)
     return []
-  })
-}
+  }),
+]

@@ -1,55 +1,57 @@
 import { realtimeCalls as calls } from '@quavella/qv_api_client/contract/collaboration'
-import type { FastifyInstance } from 'fastify'
 import type { Projects } from '../projects/Projects.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
 import { answering } from '../requests/answering.ts'
 import { ServiceError } from '../ServiceError.ts'
 import type { ChannelTokens } from './ChannelTokens.ts'
 
-export interface RealtimeParts {
+interface RealtimeParts {
   readonly projects: Projects
   readonly tokens: ChannelTokens
   readonly realtime: RealtimeHost
 }
 
-export function realtimeRoutes(service: FastifyInstance, { projects, tokens, realtime }: RealtimeParts) {
-  const answer = answering(service)
+const answer = answering<RealtimeParts>()
 
-  answer(calls.key, async ({ projectId }, { user }, reply) => {
+export const realtimeRoutes = [
+  answer(calls.key, async ({ projectId }, { user }, { projects }, reply) => {
     const { channelKey } = projects.open(projectId, user.id)
     reply.header('Cache-Control', 'no-store')
     return Buffer.from(channelKey).toString('base64')
-  })
+  }),
 
-  answer(calls.authenticate, async ({ projectId, clientId }, { user }, reply) => {
+  answer(calls.authenticate, async ({ projectId, clientId }, { user }, { projects, tokens }, reply) => {
     const project = projects.open(projectId, user.id)
     if (clientId !== undefined && clientId !== String(user.id)) {
       throw new ServiceError('AccessDeniedException', 'You are another user.')
     }
     reply.header('Cache-Control', 'no-store')
     return tokens.issue(project.id, user.id)
-  })
+  }),
 
-  answering(service, { config: { access: 'anybody' } })(calls.channel, async ({ projectId }, { headers }) => {
-    const grant = tokens.read(/^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? '')
-    if (typeof grant !== 'object' || grant.channel !== projectId) {
-      throw new ServiceError('LoginRequiredException', 'This channel needs a token of its own.')
-    }
-    const { connections, members } = realtime.occupancy(projectId)
-    const metrics = {
-      connections,
-      publishers: 0,
-      subscribers: connections,
-      presenceConnections: connections,
-      presenceMembers: members,
-      presenceSubscribers: connections,
-      objectSubscribers: 0,
-      objectPublishers: 0,
-    } as const
-    return {
-      name: projectId,
-      channelId: projectId,
-      status: { isActive: connections > 0, occupancy: { metrics } },
-    }
-  })
-}
+  answering<RealtimeParts>({ config: { access: 'anybody' } })(
+    calls.channel,
+    async ({ projectId }, { headers }, { tokens, realtime }) => {
+      const grant = tokens.read(/^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? '')
+      if (typeof grant !== 'object' || grant.channel !== projectId) {
+        throw new ServiceError('LoginRequiredException', 'This channel needs a token of its own.')
+      }
+      const { connections, members } = realtime.occupancy(projectId)
+      const metrics = {
+        connections,
+        publishers: 0,
+        subscribers: connections,
+        presenceConnections: connections,
+        presenceMembers: members,
+        presenceSubscribers: connections,
+        objectSubscribers: 0,
+        objectPublishers: 0,
+      } as const
+      return {
+        name: projectId,
+        channelId: projectId,
+        status: { isActive: connections > 0, occupancy: { metrics } },
+      }
+    },
+  ),
+]

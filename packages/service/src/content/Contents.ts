@@ -48,9 +48,7 @@ export class Contents {
 
   /** Takes over the last complete upload of this name. Gives the id, the same one each time. */
   takeUpload(content: NewContent, userId: number, name: string): Promise<string> {
-    return this.#database.transactionWithOthers(() => {
-      const known = this.findByReference(content.projectId, content.reference)
-      if (known) return known.id
+    return this.#keepOnce(content, () => {
       const upload = this.#uploads.findComplete(userId, name)
       if (!upload) throw new ServiceError('BadRequestException', 'There is no complete upload of this name.')
       this.#uploads.forget(upload.id)
@@ -60,18 +58,17 @@ export class Contents {
 
   /** Gives the id, the same one each time. */
   keepText(content: NewContent, text: string): Promise<string> {
-    return this.#database.transactionWithOthers(
-      () =>
-        this.findByReference(content.projectId, content.reference)?.id ??
-        this.keep(content, this.#files.createId(), text),
-    )
+    return this.#keepOnce(content, () => this.keep(content, this.#files.createId(), text))
   }
 
   /** Keeps a stored file as content. Gives the id, which is that of an earlier file if the project has one. */
   keepFile(content: NewContent, fileId: string): Promise<string> {
+    return this.#keepOnce(content, () => this.keep(content, fileId, null))
+  }
+
+  #keepOnce({ projectId, reference }: NewContent, keep: () => string): Promise<string> {
     return this.#database.transactionWithOthers(
-      () =>
-        this.findByReference(content.projectId, content.reference)?.id ?? this.keep(content, fileId, null),
+      () => this.findByReference(projectId, reference)?.id ?? keep(),
     )
   }
 

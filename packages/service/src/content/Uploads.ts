@@ -9,7 +9,7 @@ import type { StoredFiles } from './StoredFiles.ts'
 
 const day = 24 * 60 * 60 * 1000
 
-export interface Upload {
+interface Upload {
   readonly id: string
   readonly name: string
   readonly size: number

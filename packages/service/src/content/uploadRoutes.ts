@@ -1,30 +1,26 @@
 import type { Readable } from 'node:stream'
 import { uploadCalls } from '@quavella/qv_api_client/contract/content'
-import type { FastifyInstance } from 'fastify'
 import { answering } from '../requests/answering.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../ServiceError.ts'
 import type { ByteRange, Uploads } from './Uploads.ts'
 
 const largest = 2 ** 31
 
-/** Takes files in pieces, each of which goes straight to the disk. */
-export async function uploadRoutes(service: FastifyInstance, { uploads }: { readonly uploads: Uploads }) {
-  service.removeAllContentTypeParsers()
-  service.addContentTypeParser('*', (_, body, done) => done(null, body))
-  const answer = answering(service)
+const answer = answering<{ readonly uploads: Uploads }>()
 
-  answer(uploadCalls.open, async ({ name }, { user, origin, headers }, reply) => {
+/** Take files in pieces, each of which goes straight to the disk. */
+export const uploadRoutes = [
+  answer(uploadCalls.open, async ({ name }, { user, origin, headers }, { uploads }, reply) => {
     const size = Number(headers['x-upload-content-length'])
     if (!(Number.isInteger(size) && size >= 0 && size <= largest)) {
       throw new ServiceError('BadRequestException', `A file has from 0 to ${largest} bytes.`)
     }
     reply.header('Location', `${origin}/upload/${await uploads.open(user.id, name, size)}`)
     return {}
-  })
+  }),
 
-  answer(uploadCalls.chunk, async ({ id }, { user, headers, body, raw }, reply) => {
-    const upload = uploads.find(id, user.id)
-    if (!upload) throw new ServiceError('NotFoundException', 'There is no such upload.')
+  answer(uploadCalls.chunk, async ({ id }, { user, headers, body, raw }, { uploads }, reply) => {
+    const upload = found(uploads.find(id, user.id), 'There is no such upload.')
     const range = readRange(headers['content-range'], upload.size)
     if (!range || Number(headers['content-length'] ?? 0) !== range.end - range.start) {
       throw new ServiceError('BadRequestException', 'These are not the bytes that the request names.')
@@ -36,8 +32,8 @@ export async function uploadRoutes(service: FastifyInstance, { uploads }: { read
           .code(308)
           .header('Range', `bytes=0-${range.end - 1}`)
           .send()
-  })
-}
+  }),
+]
 
 /** Reads "bytes 0-9/10", or "bytes *\/0" for an empty file. */
 function readRange(text: string | undefined, size: number): ByteRange | undefined {

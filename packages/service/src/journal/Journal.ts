@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { User } from '../accounts/User.ts'
 import type { Database } from '../storage/Database.ts'
 
@@ -77,6 +78,15 @@ export class Journal {
       }
       return { stored, added }
     })
+  }
+
+  /** Keeps the entries, each a JSON text of commands, with which a project comes into being. */
+  begin(projectId: string, author: User, ...entries: readonly string[]) {
+    this.append(
+      projectId,
+      author,
+      entries.map((opData) => ({ clientUuid: randomUUID(), name: '', opData })),
+    )
   }
 
   /** `append` for people who edit side by side, and save many times a second. */

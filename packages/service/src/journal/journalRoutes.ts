@@ -6,15 +6,12 @@ import {
   type PublishedEntry,
   snapshotCalls,
 } from '@quavella/qv_api_client/contract/journal'
-import type { FastifyInstance } from 'fastify'
 import { describeAuthor } from '../accounts/User.ts'
-import type { MixStatuses } from '../mixes/MixStatuses.ts'
 import type { Projects } from '../projects/Projects.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
 import { answering } from '../requests/answering.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../ServiceError.ts'
 import type { Journal, StoredEntry } from './Journal.ts'
-import type { SnapshotMaker } from './SnapshotMaker.ts'
 import type { Snapshots } from './Snapshots.ts'
 
 const maxBody = 32 * 1024 * 1024
@@ -46,69 +43,82 @@ const publishedEntry = ({
   locallyCreated: new Date(created).toISOString(),
 })
 
-export interface JournalParts {
+/** Has something made of a project as it stands now, in its own time. */
+interface Maker {
+  request(projectId: string): void
+}
+
+interface JournalParts {
   readonly projects: Projects
   readonly journal: Journal
   readonly snapshots: Snapshots
-  readonly snapshotMaker: SnapshotMaker
-  readonly mixes: MixStatuses
+  readonly snapshotMaker: Maker
+  readonly mixes: Maker
   readonly realtime: RealtimeHost
 }
 
-export function journalRoutes(service: FastifyInstance, parts: JournalParts) {
-  const { projects, journal, snapshots, snapshotMaker, mixes, realtime } = parts
-  const answer = answering(service)
+const answer = answering<JournalParts>()
 
+export const journalRoutes = [
   answer(
     journalCalls.entries,
-    async ({ projectId, minSequenceNo, maxSequenceNo, count }, { user, origin }) => {
+    async ({ projectId, minSequenceNo, maxSequenceNo, count }, { user, origin }, { projects, journal }) => {
       const project = projects.open(projectId, user.id)
       return journal
         .entries(project.id, minSequenceNo, maxSequenceNo, count)
         .map((entry) => describeEntry(project.id, entry, origin))
     },
-  )
+  ),
 
-  answering(service, { bodyLimit: maxBody })(journalCalls.save, async (sent, { user, origin }) => {
-    const { connectionKey, entries, publish } = sent
-    const project = projects.open(sent.projectId, user.id)
-    if (entries.some(({ projectId }) => projectId !== project.id)) {
-      throw new ServiceError('BadRequestException', 'An entry belongs to another project.')
-    }
-    if (entries.some(({ externalUserId }) => externalUserId !== user.id)) {
-      throw new ServiceError('AccessDeniedException', 'An entry was made by another user.')
-    }
-    const { stored, added } = await journal.save(project.id, user, entries)
-    const author = { userId: String(user.id), connectionId: connectionKey }
-    const tell = (name: JournalMessageName, data: unknown) =>
-      realtime.publish(project.id, project.channelKey, { name, data, ...author })
-    if (publish) for (const entry of added) tell('journal_entry', publishedEntry(entry))
-    // Somebody may have joined whom the author does not know of yet.
-    else if (added.length > 0) tell('resync', '')
-    return stored.map((entry) => describeEntry(project.id, entry, origin))
-  })
+  answering<JournalParts>({ bodyLimit: maxBody })(
+    journalCalls.save,
+    async (sent, { user, origin }, { projects, journal, realtime }) => {
+      const { connectionKey, entries, publish } = sent
+      const project = projects.open(sent.projectId, user.id)
+      if (entries.some(({ projectId }) => projectId !== project.id)) {
+        throw new ServiceError('BadRequestException', 'An entry belongs to another project.')
+      }
+      if (entries.some(({ externalUserId }) => externalUserId !== user.id)) {
+        throw new ServiceError('AccessDeniedException', 'An entry was made by another user.')
+      }
+      const { stored, added } = await journal.save(project.id, user, entries)
+      const author = { userId: String(user.id), connectionId: connectionKey }
+      const tell = (name: JournalMessageName, data: unknown) =>
+        realtime.publish(project.id, project.channelKey, { name, data, ...author })
+      if (publish) for (const entry of added) tell('journal_entry', publishedEntry(entry))
+      // Somebody may have joined whom the author does not know of yet.
+      else if (added.length > 0) tell('resync', '')
+      return stored.map((entry) => describeEntry(project.id, entry, origin))
+    },
+  ),
 
-  answer(snapshotCalls.list, async ({ projectId, minSequenceNo, maxSequenceNo }, { user }) => {
-    projects.open(projectId, user.id)
-    const snapshot = snapshots.newest(projectId, minSequenceNo, maxSequenceNo)
-    return snapshot ? [{ projectId, sequenceNo: snapshot.number, createdAt: snapshot.created }] : []
-  })
+  answer(
+    snapshotCalls.list,
+    async ({ projectId, minSequenceNo, maxSequenceNo }, { user }, { projects, snapshots }) => {
+      projects.open(projectId, user.id)
+      const snapshot = snapshots.newest(projectId, minSequenceNo, maxSequenceNo)
+      return snapshot ? [{ projectId, sequenceNo: snapshot.number, createdAt: snapshot.created }] : []
+    },
+  ),
 
-  answer(snapshotCalls.latestData, async ({ projectId, maxSequenceNo }, { user }) => {
-    projects.open(projectId, user.id)
-    const snapshot = snapshots.newestWithData(projectId, maxSequenceNo)
-    if (!snapshot) throw new ServiceError('NotFoundException', 'There is no snapshot yet.')
-    return { projectId, sequenceNo: snapshot.number, data: snapshot.data }
-  })
+  answer(
+    snapshotCalls.latestData,
+    async ({ projectId, maxSequenceNo }, { user }, { projects, snapshots }) => {
+      projects.open(projectId, user.id)
+      const latest = snapshots.newestWithData(projectId, maxSequenceNo)
+      const snapshot = found(latest, 'There is no snapshot yet.')
+      return { projectId, sequenceNo: snapshot.number, data: snapshot.data }
+    },
+  ),
 
   // A page that is going away has no token any more.
-  answering(service, { config: { tokenOptional: 'left empty' } })(
+  answering<JournalParts>({ config: { tokenOptional: 'left empty' } })(
     snapshotCalls.makeLatest,
-    async ({ projectId }, { user }) => {
+    async ({ projectId }, { user }, { projects, snapshotMaker, mixes }) => {
       const { id } = projects.open(projectId, user.id)
       snapshotMaker.request(id)
       mixes.request(id)
       return {}
     },
-  )
-}
+  ),
+]

@@ -8,6 +8,7 @@ import type { Command } from '@quavella/freedux/Command'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { encodeJson } from '@quavella/qutils/json'
 import { journalCalls, type SnapshotInfo, snapshotCalls } from '@quavella/qv_api_client/contract/journal'
@@ -71,17 +72,14 @@ async function edit(member: Member, ...commands: Command<unknown>[]) {
 
 const addTrack = (trackId: string) => new AddTrack(trackId, Preset.empty, TrackType.keyboard, { trackId })
 const addNotes = new AddNoteRegion({
+  ...plainRegion,
   trackId: 'a',
   regionId: 'r',
   startBeat: 4,
   length: 4,
   dataStartBeat: 0,
   dataEndBeat: 4,
-  fadeInBeats: 0,
-  fadeOutBeats: 0,
   name: 'Hook',
-  muted: false,
-  regionMetadata: [],
   noteData: NoteData.create('n'),
 })
 

@@ -32,6 +32,7 @@ import { Transcript, TranscriptBlob, WordInfo } from '@quavella/qproject/content
 import { VideoData } from '@quavella/qproject/content/VideoData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
@@ -66,15 +67,7 @@ const tone = (seconds: number) => {
 
 const phoneOf = (person: Person) => new Phone(person, service.port)
 
-const rest = {
-  startBeat: 0,
-  length: 4,
-  fadeInBeats: 0,
-  fadeOutBeats: 0,
-  name: '',
-  muted: false,
-  regionMetadata: [],
-}
+const rest = { ...plainRegion, startBeat: 0, length: 4 }
 
 const record = (member: Member, seconds: number): Promise<string> =>
   add(member, new AudioData({ id: createUuid(), blob: tone(seconds) }))
@@ -299,7 +292,7 @@ test('words, videos and tracks that somebody else must render come along', async
   const rendering = new AudioData({ id: createUuid(), blob: tone(2) })
   const freezeChecksum = FreezeChecksum.calculate(hers.project, trackId)
   const freeze = new FreezeState({ freezeChecksum, data: rendering, startPosition: 0.5 })
-  await hers.store.perform(new MaterializeTrackFreeze(trackId, freeze))
+  await hers.store.perform(new MaterializeTrackFreeze({ trackId, freezeState: freeze }))
   const frozen = () => his.store.rootStateStream.value.get(TrackFreezeState).getFreezeStateForTrack(trackId)
   await his.until(() => frozen().isFrozen)
   expect(frozen()).toMatchObject({ freezeChecksum, startPosition: 0.5, data: { duration: 2 } })

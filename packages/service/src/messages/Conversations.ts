@@ -1,5 +1,5 @@
 import { type User, userColumns } from '../accounts/User.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 
 export interface Conversation {
@@ -7,7 +7,7 @@ export interface Conversation {
   readonly other: User
 }
 
-export interface ConversationSummary extends Conversation {
+interface ConversationSummary extends Conversation {
   readonly lastText: string
   readonly lastTime: number
   readonly isUnread: boolean
@@ -59,8 +59,7 @@ export class Conversations {
       user.id,
       id,
     )
-    if (row) return describe(row)
-    throw new ServiceError('NotFoundException', 'There is no such conversation.')
+    return describe(found(row, 'There is no such conversation.'))
   }
 
   /** Those in which something was written, latest first. */

@@ -10,6 +10,7 @@ import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { encodeJson } from '@quavella/qutils/json'
@@ -104,8 +105,8 @@ test('a recording that comes after its song was mixed is in the next mix', async
   const { store, marshaller } = await createHistoryStore()
   await store.perform(new LoadProject(projectId), 'persist')
   const region = {
-    ...{ trackId, regionId: createUuid(), name: '', transcript: undefined, regionMetadata: [], muted: false },
-    ...{ startBeat: 0, length: 8, fadeInBeats: 0, fadeOutBeats: 0, dataStart: 0, dataEnd: 4 },
+    ...plainAudioRegion,
+    ...{ trackId, regionId: createUuid(), startBeat: 0, length: 8, dataStart: 0, dataEnd: 4 },
     data: AudioData.unloaded(id, undefined),
   }
   const take = new AddTrack('Take', Preset.empty, TrackType.vocals, { trackId })

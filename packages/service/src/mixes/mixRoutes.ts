@@ -1,10 +1,8 @@
-import fastifyStatic from '@fastify/static'
 import { mixCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
-import type { FastifyInstance } from 'fastify'
 import type { Projects } from '../projects/Projects.ts'
 import { answering } from '../requests/answering.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../ServiceError.ts'
 import type { Mixes } from './Mixes.ts'
 import type { MixStatuses } from './MixStatuses.ts'
 
@@ -22,18 +20,16 @@ interface MixParts {
   readonly statuses: MixStatuses
 }
 
-/** Lets members listen to their songs as they are, and take them along. */
-export async function mixRoutes(service: FastifyInstance, { projects, mixes, statuses }: MixParts) {
-  // No address names a file: the route sends it.
-  await service.register(fastifyStatic, { root: mixes.folder, serve: false, cacheControl: false })
-  const answer = answering(service)
+const answer = answering<MixParts>()
 
-  answer(mixCalls.trigger, async ({ id }, { user }) => {
+/** Let members listen to their songs as they are, and take them along. */
+export const mixRoutes = [
+  answer(mixCalls.trigger, async ({ id }, { user }, { projects, statuses }) => {
     statuses.request(projects.open(id, user.id).id)
     return {}
-  })
+  }),
 
-  answer(mixCalls.download, async ({ projectId, format }, { user, origin }) => {
+  answer(mixCalls.download, async ({ projectId, format }, { user, origin }, { projects, mixes }) => {
     const { title } = projects.open(projectId, user.id)
     const mix = mixes.newest(projectId)
     if (!mix?.files) throw new ServiceError('NotFoundException', 'There is no mix yet.')
@@ -41,16 +37,15 @@ export async function mixRoutes(service: FastifyInstance, { projects, mixes, sta
     const disposition = nameFile(fileName(title, format))
     const query = new URLSearchParams({ 'response-content-disposition': disposition })
     return { url: `${address}?${query}`, headers: {} }
-  })
+  }),
 
-  answer(mixCalls.file, async ({ projectId, number, format }, { user }, reply) => {
+  answer(mixCalls.file, async ({ projectId, number, format }, { user }, { projects, mixes }, reply) => {
     const { title } = projects.open(projectId, user.id)
-    const files = mixes.find(projectId, number)?.files
-    if (!files) throw new ServiceError('NotFoundException', 'There is no such mix.')
+    const files = found(mixes.find(projectId, number)?.files, 'There is no such mix.')
     return reply
       .type(mediaTypes[format])
       .header('Content-Disposition', nameFile(fileName(title, format)))
       .header('Cache-Control', 'private, no-cache')
       .sendFile(`${files}.${format}`, mixes.folder, { contentType: false, cacheControl: false })
-  })
-}
+  }),
+]

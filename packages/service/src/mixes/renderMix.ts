@@ -10,7 +10,7 @@ import { openSound } from '../sound/soundFiles.ts'
 import { checkSpace } from '../storage/checkSpace.ts'
 import { WavFile } from './WavFile.ts'
 
-export const sampleRate = 48000
+const sampleRate = 48000
 const quantum = 128
 /** Of all files of a mix together, for each second. */
 const bytesPerSecond = 350_000

@@ -3,6 +3,7 @@ import { isObject } from '@quavella/qutils/json'
 import { errorStatus } from '@quavella/qv_api_client/contract/errors'
 import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Entrance } from '../accounts/Entrance.ts'
+import { addRoutes, type Route } from '../requests/answering.ts'
 import { read } from '../requests/read.ts'
 import { describeError, ServiceError } from '../ServiceError.ts'
 import { type Html, html } from './html.ts'
@@ -19,11 +20,11 @@ export interface Content {
 }
 
 /** A page of the website, with the form on it if there is one. */
-export interface Page<Fields extends Codecs> {
+interface Page<Parts, Fields extends Codecs> {
   readonly path: string
   /** Signed-in users only, unless it says "anybody". */
   readonly access?: 'anybody'
-  readonly show: (view: View) => Content | Promise<Content>
+  readonly show: (view: View, parts: Parts) => Content | Promise<Content>
   readonly fields?: Fields
   /** Bytes that the form may have. */
   readonly bodyLimit?: number
@@ -31,6 +32,7 @@ export interface Page<Fields extends Codecs> {
   readonly submit?: (
     fields: Values<Fields>,
     request: FastifyRequest,
+    parts: Parts,
     reply: FastifyReply,
   ) => string | Promise<string>
 }
@@ -74,38 +76,57 @@ export interface Site {
   readonly frame: Frame
 }
 
-/** Gives a function that shows pages: `show({ path: '/community', show: () => ({ title, body: html`…` }) })`. */
-export function showing(service: FastifyInstance, { entrance, frame }: Site) {
-  service.setErrorHandler((error: FastifyError | ServiceError, request, reply) => {
-    if (error instanceof ServiceError && error.name === 'LoginRequiredException') {
-      return reply.redirect(`/login?next=${encodeURIComponent(request.url)}`, 303)
-    }
-    const { status, body } = describeError(error, request)
-    return sendPage(reply.code(status), frame(describeFailure(body.message), request))
-  })
+/** What every page works with. */
+export interface PageParts {
+  readonly site: Site
+}
 
-  return <const Fields extends Codecs>(page: Page<Fields>) => {
+/** Gives a function that shows a page, a row in a list: `show({ path: '/update', show: () => ({ title, body }) })`. */
+export const showing =
+  <Parts extends PageParts>() =>
+  <const Fields extends Codecs>(page: Page<Parts, Fields>): Route<Parts> => {
     const { path, access, show, fields, submit, bodyLimit = 65_536 } = page
     const options = {
       config: { ...(access && { access }), tokenOptional: 'in the form' },
       bodyLimit,
     } as const
-    const display = async (view: View, reply: FastifyReply) =>
-      sendPage(reply, frame(await show(view), view.request))
-
-    service.get(path, options, (request, reply) => display(new View(request, reply, entrance), reply))
-    if (!submit) return
     const codec = record(fields ?? ({} as Fields))
-    service.post(path, options, async (request, reply) => {
-      try {
-        return reply.redirect(await submit(read(codec, request.body), request, reply), 303)
-      } catch (error) {
-        if (!(error instanceof ServiceError) || error.name === 'LoginRequiredException') throw error
-        const { message, errors = {} } = error
-        const sent = isObject(request.body) ? request.body : {}
-        reply.code(errorStatus[error.name])
-        return display(new View(request, reply, entrance, { fields: sent, message, errors }), reply)
-      }
-    })
+
+    return (service, parts) => {
+      const { entrance, frame } = parts.site
+      const display = async (view: View, reply: FastifyReply) =>
+        sendPage(reply, frame(await show(view, parts), view.request))
+
+      service.get(path, options, (request, reply) => display(new View(request, reply, entrance), reply))
+      if (!submit) return
+      service.post(path, options, async (request, reply) => {
+        try {
+          return reply.redirect(await submit(read(codec, request.body), request, parts, reply), 303)
+        } catch (error) {
+          if (!(error instanceof ServiceError) || error.name === 'LoginRequiredException') throw error
+          const { message, errors = {} } = error
+          const sent = isObject(request.body) ? request.body : {}
+          reply.code(errorStatus[error.name])
+          return display(new View(request, reply, entrance, { fields: sent, message, errors }), reply)
+        }
+      })
+    }
   }
+
+/** Adds a list of pages, which work with the same parts. What goes wrong is told on a page, too. */
+export function addPages<Parts extends PageParts>(
+  service: FastifyInstance,
+  pages: readonly Route<Parts>[],
+  parts: NoInfer<Parts>,
+) {
+  service.register(async (service) => {
+    service.setErrorHandler((error: FastifyError | ServiceError, request, reply) => {
+      if (error instanceof ServiceError && error.name === 'LoginRequiredException') {
+        return reply.redirect(`/login?next=${encodeURIComponent(request.url)}`, 303)
+      }
+      const { status, body } = describeError(error, request)
+      return sendPage(reply.code(status), parts.site.frame(describeFailure(body.message), request))
+    })
+    addRoutes(service, pages, parts)
+  })
 }

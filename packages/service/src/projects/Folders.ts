@@ -3,10 +3,10 @@ import type {
   FolderSortMode,
   ProjectSearchSkeleton1,
 } from '@quavella/qv_api_client/contract/projects'
-import { ServiceError } from '../ServiceError.ts'
+import { found } from '../ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 
-export interface Folder {
+interface Folder {
   readonly id: number
   readonly name: string
   readonly sortMode: FolderSortMode
@@ -60,8 +60,7 @@ export class Folders {
       id,
       userId,
     )
-    if (folder) return folder
-    throw new ServiceError('NotFoundException', 'There is no such folder.')
+    return found(folder, 'There is no such folder.')
   }
 
   update({ id }: Folder, name: string | undefined, sortMode: FolderSortMode | undefined) {

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { User } from '../accounts/User.ts'
 import { userColumns } from '../accounts/User.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 
 export interface Project {
@@ -51,8 +51,7 @@ export class Projects {
 
   /** The project, or a refusal when there is none or the user is not a member. */
   open(id: string, userId: number): Membership {
-    const project = this.#find(id, userId)
-    if (!project) throw new ServiceError('NotFoundException', 'There is no such project.')
+    const project = found(this.#find(id, userId), 'There is no such project.')
     if (project.roles === null) {
       throw new ServiceError('AccessDeniedException', 'Only members may work on this project.')
     }

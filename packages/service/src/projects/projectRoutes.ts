@@ -1,38 +1,46 @@
-import { randomUUID } from 'node:crypto'
-import { projectCalls as calls } from '@quavella/qv_api_client/contract/projects'
-import type { FastifyInstance } from 'fastify'
-import { describeUser } from '../accounts/User.ts'
-import type { Journal } from '../journal/Journal.ts'
-import type { MixStatuses } from '../mixes/MixStatuses.ts'
+import { projectCalls as calls, type Project1 } from '@quavella/qv_api_client/contract/projects'
+import { describeUser, type User } from '../accounts/User.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
 import { answering } from '../requests/answering.ts'
 import { ServiceError } from '../ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 import type { Projects } from './Projects.ts'
 
-export interface ProjectParts {
+/** Keeps the commands that make a project. */
+interface ProjectJournal {
+  begin(projectId: string, author: User, commands: string): void
+}
+
+/** Knows whether a project can be listened to. */
+interface ProjectMixes {
+  forList(projectId: string): MixState
+  forExport(projectId: string, userId: number): MixState
+}
+
+type MixState = Pick<Project1, 'mixStatus' | 'mixDuration'>
+
+interface ProjectParts {
   readonly database: Database
   readonly projects: Projects
-  readonly journal: Journal
-  readonly mixes: MixStatuses
+  readonly journal: ProjectJournal
+  readonly mixes: ProjectMixes
   readonly realtime: RealtimeHost
 }
 
-export function projectRoutes(service: FastifyInstance, parts: ProjectParts) {
-  const { database, projects, journal, mixes, realtime } = parts
-  const answer = answering(service)
+const answer = answering<ProjectParts>()
 
-  answer(calls.create, async ({ id, title, opData }, { user }) => {
+export const projectRoutes = [
+  answer(calls.create, async ({ id, title, opData }, { user }, { database, projects, journal }) => {
     database.transaction(() => {
       if (!projects.create(id, title, user)) {
         throw new ServiceError('ConflictException', 'There is already a project with this id.')
       }
-      journal.append(id, user, [{ clientUuid: randomUUID(), name: '', opData }])
+      journal.begin(id, user, opData)
     })
     return { id }
-  })
+  }),
 
-  answer(calls.project, async ({ id, view }, { user, origin }) => {
+  answer(calls.project, async ({ id, view }, { user, origin }, { projects, mixes }) => {
     const project = projects.open(id, user.id)
     const [owner = user] = projects.members(project)
     return {
@@ -46,15 +54,15 @@ export function projectRoutes(service: FastifyInstance, parts: ProjectParts) {
       lastUpdated: project.updated,
       owner: describeUser(owner, origin),
     }
-  })
+  }),
 
-  answer(calls.rename, async ({ id, title }, { user }) => {
+  answer(calls.rename, async ({ id, title }, { user }, { projects }) => {
     projects.open(id, user.id)
     projects.rename(id, title)
     return {}
-  })
+  }),
 
-  answer(calls.delete, async ({ id }, { user }) => {
+  answer(calls.delete, async ({ id }, { user }, { projects, realtime }) => {
     const project = projects.open(id, user.id)
     if (project.ownerId === user.id) {
       projects.remove(id)
@@ -64,5 +72,5 @@ export function projectRoutes(service: FastifyInstance, parts: ProjectParts) {
       realtime.end(id, String(user.id))
     }
     return {}
-  })
-}
+  }),
+]

@@ -14,12 +14,12 @@ import {
 } from './protocol.ts'
 import { type Member, RealtimeConnection, type RealtimeGrant } from './RealtimeConnection.ts'
 
-export interface Occupancy {
+interface Occupancy {
   readonly connections: number
   readonly members: number
 }
 
-export interface ChannelMessage {
+interface ChannelMessage {
   readonly name: string
   readonly data: unknown
   /** The author, and the connection that gets no echo when it is one of the author's. */

@@ -4,7 +4,7 @@ import { answers, get, post, postForm } from '@quavella/qv_api_client/contract/c
 import fastify, { type FastifyInstance } from 'fastify'
 import { beforeEach, expect, test } from 'vitest'
 import { sendError } from '../ServiceError.ts'
-import { answering } from './answering.ts'
+import { addRoutes, answering, type Route } from './answering.ts'
 
 interface Song {
   readonly id: string
@@ -16,16 +16,17 @@ const song = get('/songs/:id', { id: text, page: integer }, answers<Song>())
 const fields = { id: integer, isLoud: flag, names: listUpTo(2, textUpTo(3)) }
 
 let service: FastifyInstance
-let answer: ReturnType<typeof answering>
+const answer = answering()
 beforeEach(async () => {
   service = fastify()
   service.setErrorHandler(sendError)
   await service.register(forms)
-  answer = answering(service)
 })
 
+const add = (route: Route<unknown>) => addRoutes(service, [route], undefined)
+
 test('a route reads and answers what the contract says, or does not compile', async () => {
-  answer(song, async ({ id, page }) => ({ id, state: 'new', parts: [{ name: `${page}` }] }))
+  add(answer(song, async ({ id, page }) => ({ id, state: 'new', parts: [{ name: `${page}` }] })))
   expect((await service.inject('/songs/7?page=2&more=1')).json()).toEqual({
     id: '7',
     state: 'new',
@@ -55,10 +56,12 @@ test.each([
   ['a form', postForm('/', fields), new URLSearchParams({ id: '7', isLoud: 'true', names: '["1","b"]' })],
 ])('%s holds values of all kinds', async (_, call, sent) => {
   const read: unknown[] = []
-  answer(call, async (values) => {
-    read.push(values)
-    return {}
-  })
+  add(
+    answer(call, async (values) => {
+      read.push(values)
+      return {}
+    }),
+  )
   const isForm = sent instanceof URLSearchParams
   const headers = { 'content-type': isForm ? 'application/x-www-form-urlencoded' : 'application/json' }
   const payload = isForm ? String(sent) : sent
@@ -67,7 +70,7 @@ test.each([
 })
 
 test('all fields that do not fit are answered at once, without their values', async () => {
-  answer(post('/', { ...fields, notes: list(record({ pitch: text })) }), async () => ({}))
+  add(answer(post('/', { ...fields, notes: list(record({ pitch: text })) }), async () => ({})))
   const post1 = async (payload?: object) => {
     const { statusCode, body } = await service.inject({
       method: 'POST',
@@ -91,6 +94,6 @@ test('all fields that do not fit are answered at once, without their values', as
 })
 
 test('a text is answered as JSON', async () => {
-  answer(get('/', {}, answers<string>()), async () => 'a "b"')
+  add(answer(get('/', {}, answers<string>()), async () => 'a "b"'))
   expect((await service.inject('/')).json()).toBe('a "b"')
 })

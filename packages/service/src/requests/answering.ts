@@ -25,33 +25,48 @@ type Exactly<Wanted, Given> = Given extends FastifyReply
         }
       : Given
 
+/** Adds an address to the service, which works with some parts of it. */
+export type Route<Parts> = (service: FastifyInstance, parts: Parts) => void
+
 /**
- * Gives a function that answers calls of the contract: `answer(folderCalls.create, async ({ name }, { user }) => …)`.
- * What the handler reads and answers is what the contract says, or it does not compile.
+ * Gives a function that answers a call of the contract, a row in a list of routes:
+ * `answer(folderCalls.create, async ({ name }, { user }, { folders }) => …)`. What the handler reads and answers is
+ * what the contract says, or it does not compile.
  */
 export const answering =
-  (service: FastifyInstance, options: RouteShorthandOptions = {}) =>
+  <Parts>(options: RouteShorthandOptions = {}) =>
   <Fields extends Codecs, Answer, const Given extends Answered<Answer>>(
     { method, path, sends, fields }: Call<Fields, Answer>,
     handle: (
       fields: Values<Fields>,
       request: FastifyRequest,
+      parts: Parts,
       reply: FastifyReply,
     ) => Promise<Given & Exactly<Answer, Given>>,
-  ) => {
+  ): Route<Parts> => {
     const codec = record(fields)
-    service.route({
-      ...options,
-      method,
-      url: path,
-      async handler(request, reply) {
-        const sent = sends === 'query' ? request.query : request.body
-        const all = isObject(sent) ? { ...sent, ...(request.params as object) } : request.params
-        const answer: unknown = await handle(read(codec, all), request, reply)
-        // A text by itself would be taken for the whole body.
-        return typeof answer === 'string'
-          ? reply.type('application/json').send(JSON.stringify(answer))
-          : answer
-      },
-    })
+    return (service, parts) =>
+      service.route({
+        ...options,
+        method,
+        url: path,
+        async handler(request, reply) {
+          const sent = sends === 'query' ? request.query : request.body
+          const all = isObject(sent) ? { ...sent, ...(request.params as object) } : request.params
+          const answer: unknown = await handle(read(codec, all), request, parts, reply)
+          // A text by itself would be taken for the whole body.
+          return typeof answer === 'string'
+            ? reply.type('application/json').send(JSON.stringify(answer))
+            : answer
+        },
+      })
   }
+
+/** Adds a list of routes, which work with the same parts. */
+export function addRoutes<Parts>(
+  service: FastifyInstance,
+  routes: readonly Route<Parts>[],
+  parts: NoInfer<Parts>,
+) {
+  for (const add of routes) add(service, parts)
+}

@@ -26,7 +26,7 @@ const fields = {
   nonce: id,
 }
 const signedLaunch = record({ ...fields, sig: line })
-export type Launch = Values<typeof fields>
+type Launch = Values<typeof fields>
 
 const encode = ({ user, name, path, time, nonce }: Launch) =>
   new URLSearchParams({ user, name, path, time, nonce }).toString()

@@ -26,7 +26,7 @@ export const returnPaths = new Set(Object.values(ways).map(({ path }) => path))
 const question = record({ client_id: oneOf(signinClientId), redirect_uri: line, state: or(line, '') })
 
 /** An app's question who somebody is. */
-export interface Authorization {
+interface Authorization {
   readonly provider: SigninProvider
   /** Proves to the app that the answer is one to its own question. */
   readonly state: string

@@ -1,6 +1,6 @@
 import { accountCalls as calls } from '@quavella/qv_api_client/contract/account'
 import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyRequest } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
 import type { Entrance } from '../accounts/Entrance.ts'
 import type { PasswordGuard } from '../accounts/PasswordGuard.ts'
@@ -14,7 +14,7 @@ import type { LearningPlatforms } from './LearningPlatforms.ts'
 import type { LinkedAccounts } from './LinkedAccounts.ts'
 import type { ProviderAccount, SigninProviders } from './SigninProviders.ts'
 
-export interface LinkedAccountParts {
+interface LinkedAccountParts {
   readonly database: Database
   readonly accounts: Accounts
   readonly links: LinkedAccounts
@@ -24,51 +24,32 @@ export interface LinkedAccountParts {
   readonly entrance: Entrance
 }
 
-/** Signs in people who are known elsewhere: at a provider, or on a learning platform. */
-export function linkedAccountRoutes(service: FastifyInstance, parts: LinkedAccountParts) {
-  const { database, accounts, links, providers, platforms, passwords, entrance } = parts
-  const toAnybody = answering(service, { bodyLimit: 65_536, config: { access: 'anybody' } })
+const toAnybody = answering<LinkedAccountParts>({ bodyLimit: 65_536, config: { access: 'anybody' } })
 
-  const present = (account: ProviderAccount | undefined): ProviderAccount => {
-    if (account) return account
-    throw new ServiceError('LoginRequiredException', 'This sign-in is too old, or has been used.')
-  }
-  const open = (provider: SigninProvider, token: string) => present(providers.findGranted(provider, token))
-  const doesExist = ({ provider, id }: ProviderAccount) => ({
-    userExists: links.find(provider, id) !== undefined,
-  })
+/** Sign in people who are known elsewhere: at a provider, or on a learning platform. */
+export const linkedAccountRoutes = [
+  toAnybody(calls.signupByProvider, async ({ providerName, userId }, _request, { links }) =>
+    doesExist({ provider: providerName, id: userId }, links),
+  ),
 
-  toAnybody(calls.signupByProvider, async ({ providerName, userId }) => ({
-    userExists: links.find(providerName, userId) !== undefined,
-  }))
+  toAnybody(calls.signupByApple, async ({ jwt }, _request, { links, providers }) =>
+    doesExist(present(providers.readIdentity('apple', 'app', jwt)), links),
+  ),
 
-  toAnybody(calls.signupByApple, async ({ jwt }) =>
-    doesExist(present(providers.readIdentity('apple', 'app', jwt))),
-  )
+  toAnybody(calls.signupByMicrosoft, async ({ code }, _request, { links, providers }) =>
+    doesExist(open('microsoft', code, providers), links),
+  ),
 
-  toAnybody(calls.signupByMicrosoft, async ({ code }) => doesExist(open('microsoft', code)))
-
-  toAnybody(calls.tokenLogin, async ({ type, token }, request, reply) => {
-    const user = links.find(type, open(type, token).id)
+  toAnybody(calls.tokenLogin, async ({ type, token }, request, { links, providers, entrance }, reply) => {
+    const user = links.find(type, open(type, token, providers).id)
     if (!user) throw new ServiceError('LoginRequiredException', 'Nobody signs in with this account yet.')
     providers.useUp(token)
     entrance.signIn(request, reply, user)
     return {}
-  })
+  }),
 
-  /** The user who has the address already, once they have shown that it is theirs. */
-  async function findOwner({ email }: ProviderAccount, password: string | undefined, { ip }: FastifyRequest) {
-    const owner = accounts.find(email)
-    if (!owner) return undefined
-    if (password === undefined) {
-      throw new ServiceError('AccountMergeException', 'There is an account with this address.')
-    }
-    const hash = accounts.passwordOf(owner)
-    if (await passwords.isRight({ ip, name: email, password, hash })) return owner
-    throw new ServiceError('AccessDeniedException', 'This is not the password of the account.')
-  }
-
-  toAnybody(calls.providerSignup, async (sent, request, reply) => {
+  toAnybody(calls.providerSignup, async (sent, request, parts, reply) => {
+    const { database, accounts, links, providers, entrance } = parts
     const { type, token, merge_password, countryCode, birthDate } = sent
     refuse(signupErrors({ countryCode, birthDate }))
     const signUp = (account: ProviderAccount, owner: User | undefined): User => {
@@ -79,19 +60,20 @@ export function linkedAccountRoutes(service: FastifyInstance, parts: LinkedAccou
       console.log(`User ${user.id} has signed up with ${type}.`)
       return user
     }
-    const account = open(type, token)
-    const owner = links.find(type, account.id) ?? (await findOwner(account, merge_password, request))
+    const account = open(type, token, providers)
+    const owner = links.find(type, account.id) ?? (await findOwner(account, merge_password, request, parts))
     const user = database.transaction(() => {
       // It may have been used while the password was checked.
-      open(type, token)
+      open(type, token, providers)
       providers.useUp(token)
       return links.find(type, account.id) ?? signUp(account, owner)
     })
     entrance.signIn(request, reply, user)
     return {}
-  })
+  }),
 
-  toAnybody(calls.launch, async ({ type }, request, reply) => {
+  toAnybody(calls.launch, async ({ type }, request, parts, reply) => {
+    const { database, accounts, links, platforms, entrance } = parts
     const { user: student, name, path } = platforms.accept(type, request.body)
     const issuer = `lms/${type}`
     const user =
@@ -104,5 +86,34 @@ export function linkedAccountRoutes(service: FastifyInstance, parts: LinkedAccou
     entrance.signIn(request, reply, user)
     reply.header('Location', new URL(path, request.origin).href)
     return {}
-  })
+  }),
+]
+
+const doesExist = ({ provider, id }: Pick<ProviderAccount, 'provider' | 'id'>, links: LinkedAccounts) => ({
+  userExists: links.find(provider, id) !== undefined,
+})
+
+const open = (provider: SigninProvider, token: string, providers: SigninProviders): ProviderAccount =>
+  present(providers.findGranted(provider, token))
+
+function present(account: ProviderAccount | undefined): ProviderAccount {
+  if (account) return account
+  throw new ServiceError('LoginRequiredException', 'This sign-in is too old, or has been used.')
+}
+
+/** The user who has the address already, once they have shown that it is theirs. */
+async function findOwner(
+  { email }: ProviderAccount,
+  password: string | undefined,
+  { ip }: FastifyRequest,
+  { accounts, passwords }: LinkedAccountParts,
+): Promise<User | undefined> {
+  const owner = accounts.find(email)
+  if (!owner) return undefined
+  if (password === undefined) {
+    throw new ServiceError('AccountMergeException', 'There is an account with this address.')
+  }
+  const hash = accounts.passwordOf(owner)
+  if (await passwords.isRight({ ip, name: email, password, hash })) return owner
+  throw new ServiceError('AccessDeniedException', 'This is not the password of the account.')
 }

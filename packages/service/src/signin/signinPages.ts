@@ -11,7 +11,7 @@ export const providerNames: Readonly<Record<SigninProvider, string>> = {
 }
 
 /** What a click on a button does. */
-export type SigninAction = 'continue' | 'forget' | 'cancel' | 'sign in' | 'create'
+type SigninAction = 'continue' | 'forget' | 'cancel' | 'sign in' | 'create'
 
 const button = (action: SigninAction, label: string, isPrimary = false): Html =>
   html`<button class="button" name="action" value="${action}"${isPrimary && html` data-theme-set="primary"`}${action !== 'sign in' && action !== 'create' && html` formnovalidate`}>${label}</button>`

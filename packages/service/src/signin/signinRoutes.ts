@@ -1,13 +1,11 @@
 import { oneOf, or } from '@quavella/qutils/codecs'
 import { line, type SigninProvider, signinProvider } from '@quavella/qv_api_client/contract/fields'
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import type { Entrance } from '../accounts/Entrance.ts'
-import { PasswordGuard } from '../accounts/PasswordGuard.ts'
+import type { FastifyReply, FastifyRequest } from 'fastify'
+import type { PasswordGuard } from '../accounts/PasswordGuard.ts'
 import { signupErrors } from '../accounts/signupRules.ts'
-import { drawWindow } from '../pages/drawDocument.ts'
 import { html } from '../pages/html.ts'
-import { showing } from '../pages/showing.ts'
-import { AttemptLimit } from '../requests/AttemptLimit.ts'
+import { type PageParts, showing } from '../pages/showing.ts'
+import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { read, refuse } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
 import { answerTo, readAuthorization, returnPaths } from './authorization.ts'
@@ -24,59 +22,25 @@ const cookieOf = (provider: SigninProvider) =>
 const providerOf = ({ params }: FastifyRequest) =>
   read(signinProvider, (params as { provider: string }).provider)
 
-export interface SigninParts {
-  readonly entrance: Entrance
+interface SigninParts extends PageParts {
   readonly providers: SigninProviders
+  readonly passwords: PasswordGuard
+  /** By the visitor's address. */
+  readonly newAccounts: AttemptLimit
 }
 
+const show = showing<SigninParts>()
+
 /** The pages of the sign-in providers, whose part the service plays: no other machine is needed. */
-export async function signinRoutes(service: FastifyInstance, { entrance, providers }: SigninParts) {
-  const show = showing(service, {
-    entrance,
-    frame: drawWindow,
-  })
-  const passwords = new PasswordGuard()
-  const newAccounts = new AttemptLimit(100, 60)
-
-  const findRemembered = (request: FastifyRequest, provider: SigninProvider) =>
-    providers.readIdentity(provider, 'page', request.cookies[cookie] ?? '')
-
-  const remember = (reply: FastifyReply, account: ProviderAccount) =>
-    reply.setCookie(cookie, providers.identify(account, 'page', month), {
-      ...cookieOf(account.provider),
-      maxAge: month,
-    })
-
-  type Fields = Omit<ProviderAccount, 'id'> & { readonly password: string }
-
-  async function signIn({ provider, email, password }: Fields, ip: string): Promise<ProviderAccount> {
-    const account = providers.find(provider, email)
-    const hash = account && providers.passwordOf(account)
-    const isRight = await passwords.isRight({ ip, name: `${provider} ${email}`, password, hash })
-    if (account && isRight) return account
-    throw new ServiceError('AccessDeniedException', 'There is no account with this address and password.')
-  }
-
-  async function create(fields: Fields, ip: string): Promise<ProviderAccount> {
-    const { email, password, name } = fields
-    refuse({
-      ...(name.trim() === '' && { name: ['Enter your name.'] }),
-      ...signupErrors({ email, password }),
-    })
-    newAccounts.take(ip)
-    const account = await providers.create(fields)
-    if (!account) refuse({ email: ['There is an account with this address.'] })
-    return account as ProviderAccount
-  }
-
+export const signinRoutes = [
   show({
     path: '/signin/:provider/authorize',
     access: 'anybody',
-    show(view) {
+    show(view, { providers }) {
       const { request } = view
       const provider = providerOf(request)
       readAuthorization(provider, request)
-      const account = findRemembered(request, provider)
+      const account = findRemembered(request, provider, providers)
       const isNew = 'new' in (request.query as object)
       const body = account
         ? drawConsent(view, account)
@@ -90,7 +54,8 @@ export async function signinRoutes(service: FastifyInstance, { entrance, provide
       password: or(line, ''),
       name: or(line, ''),
     },
-    async submit({ action, ...sent }, request, reply) {
+    async submit({ action, ...sent }, request, parts, reply) {
+      const { providers } = parts
       const provider = providerOf(request)
       const authorization = readAuthorization(provider, request)
       const fields = { provider, ...sent }
@@ -98,22 +63,22 @@ export async function signinRoutes(service: FastifyInstance, { entrance, provide
         case 'cancel':
           return answerTo(authorization, undefined, providers)
         case 'continue': {
-          const account = findRemembered(request, provider)
+          const account = findRemembered(request, provider, providers)
           return account ? answerTo(authorization, account, providers) : request.url
         }
         case 'forget':
           reply.clearCookie(cookie, cookieOf(provider))
           return request.url
         default: {
-          const account = await (action === 'create' ? create : signIn)(fields, request.ip)
-          remember(reply, account)
+          const account = await (action === 'create' ? create : signIn)(fields, request.ip, parts)
+          remember(reply, account, providers)
           return answerTo(authorization, account, providers)
         }
       }
     },
-  })
+  }),
 
-  for (const path of returnPaths) {
+  ...Array.from(returnPaths, (path) =>
     show({
       path,
       access: 'anybody',
@@ -123,6 +88,45 @@ export async function signinRoutes(service: FastifyInstance, { entrance, provide
         body: html`<h1 class="headline-medium">You may close this window</h1><p>Go on in the app.</p>`,
         script: 'return',
       }),
-    })
-  }
+    }),
+  ),
+]
+
+const findRemembered = (request: FastifyRequest, provider: SigninProvider, providers: SigninProviders) =>
+  providers.readIdentity(provider, 'page', request.cookies[cookie] ?? '')
+
+const remember = (reply: FastifyReply, account: ProviderAccount, providers: SigninProviders) =>
+  reply.setCookie(cookie, providers.identify(account, 'page', month), {
+    ...cookieOf(account.provider),
+    maxAge: month,
+  })
+
+type Fields = Omit<ProviderAccount, 'id'> & { readonly password: string }
+
+async function signIn(
+  { provider, email, password }: Fields,
+  ip: string,
+  { providers, passwords }: SigninParts,
+): Promise<ProviderAccount> {
+  const account = providers.find(provider, email)
+  const hash = account && providers.passwordOf(account)
+  const isRight = await passwords.isRight({ ip, name: `${provider} ${email}`, password, hash })
+  if (account && isRight) return account
+  throw new ServiceError('AccessDeniedException', 'There is no account with this address and password.')
+}
+
+async function create(
+  fields: Fields,
+  ip: string,
+  { providers, newAccounts }: SigninParts,
+): Promise<ProviderAccount> {
+  const { email, password, name } = fields
+  refuse({
+    ...(name.trim() === '' && { name: ['Enter your name.'] }),
+    ...signupErrors({ email, password }),
+  })
+  newAccounts.take(ip)
+  const account = await providers.create(fields)
+  if (!account) refuse({ email: ['There is an account with this address.'] })
+  return account as ProviderAccount
 }

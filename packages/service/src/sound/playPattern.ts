@@ -23,6 +23,7 @@ import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
 import { KeyMapInstrumentData } from '@quavella/qproject/instruments/KeyMapInstrumentData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import type { Project } from '@quavella/qproject/project/Project'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import type { Preset1 } from '@quavella/qv_api_client/contract/catalogue'
@@ -39,7 +40,7 @@ export interface Pattern {
   readonly instrumentFolder: string
 }
 
-export interface PatternPart {
+interface PatternPart {
   readonly preset: Pick<Preset1, 'id' | 'engine' | 'sampledInstrumentId' | 'engineParams' | 'channelParams'>
   readonly notes: Notes
   readonly semitones: number
@@ -109,6 +110,7 @@ async function arrange({ tempo, parts, instrumentFolder }: Pattern): Promise<Pro
       const end = Math.max(...notes.map(({ beat, length }) => beat + length))
       const track = yield* new AddTrack('', preset, TrackType.keyboard, { instrumentData })
       yield* new AddNoteRegion({
+        ...plainRegion,
         trackId: track.id,
         regionId: track.id,
         noteData: NoteData.create(track.id, undefined, notes),
@@ -116,11 +118,6 @@ async function arrange({ tempo, parts, instrumentFolder }: Pattern): Promise<Pro
         length: end,
         dataStartBeat: 0,
         dataEndBeat: end,
-        fadeInBeats: 0,
-        fadeOutBeats: 0,
-        name: '',
-        muted: false,
-        regionMetadata: [],
       })
     }
     return yield* new GetProject()

@@ -1,7 +1,7 @@
 import { oneOf, or } from '@quavella/qutils/codecs'
 import { accountCalls } from '@quavella/qv_api_client/contract/account'
 import { line } from '@quavella/qv_api_client/contract/fields'
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
 import { countries } from '../accounts/countries.ts'
 import type { Outbox } from '../accounts/Outbox.ts'
@@ -13,24 +13,27 @@ import type { User } from '../accounts/User.ts'
 import type { PushMessages } from '../messages/PushMessages.ts'
 import { html } from '../pages/html.ts'
 import { icon, nameOf } from '../pages/parts.ts'
-import { type Site, showing } from '../pages/showing.ts'
+import { type PageParts, showing } from '../pages/showing.ts'
 import type { View } from '../pages/View.ts'
-import { AttemptLimit } from '../requests/AttemptLimit.ts'
+import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { localPath } from '../requests/localPath.ts'
 import { read, refuse } from '../requests/read.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { found } from '../ServiceError.ts'
 
 const home = '/home/creator/projects'
 const passwordHint = 'At least eight characters, with a letter and a number.'
 
-export interface AccountPageParts {
-  readonly site: Site
+interface AccountPageParts extends PageParts {
   readonly accounts: Accounts
   readonly sessions: Sessions
   readonly passwords: PasswordGuard
   readonly resets: PasswordResets
   readonly outbox: Outbox
   readonly pushMessages: PushMessages
+  /** Letters to a user. */
+  readonly mails: AttemptLimit
+  /** Letters that somebody asks for, by their address. */
+  readonly mailsFromAddress: AttemptLimit
 }
 
 /** Tells password managers whose password it is. */
@@ -39,11 +42,10 @@ const drawUsername = ({ username }: User) =>
 
 const queryOf = ({ request }: View) => request.query as Readonly<Record<string, unknown>>
 
-/** Coming in, going out, and what is known of oneself. */
-export async function accountPages(service: FastifyInstance, parts: AccountPageParts) {
-  const { site, accounts, sessions, passwords, resets, outbox, pushMessages } = parts
-  const show = showing(service, site)
+const show = showing<AccountPageParts>()
 
+/** Coming in, going out, and what is known of oneself. */
+export const accountPages = [
   show({
     path: '/login',
     access: 'anybody',
@@ -63,7 +65,7 @@ ${view.field({ name: 'password', label: 'Password', type: 'password', autocomple
 <p class="aside">New here? <a href="/signup">Create an account</a></p>
 </section>`,
     }),
-  })
+  }),
 
   show({
     path: '/signup',
@@ -92,10 +94,7 @@ ${view.field({ name: 'captchaCode', label: 'Repeat the text above' })}
 <p class="aside body-small">By signing up, I agree to the <a href="/legal/terms/creator/world">terms of use</a> and the <a href="/legal/privacy/world">privacy policy</a>.</p>
 </section>`,
     }),
-  })
-
-  const mails = new AttemptLimit(5, 60)
-  const mailsFromAddress = new AttemptLimit(100, 60)
+  }),
 
   show({
     path: '/forgotpassword',
@@ -121,7 +120,8 @@ ${view.field({ name: 'email', label: 'Email', type: 'email', autocomplete: 'user
 </section>`,
     }),
     fields: { email: line },
-    async submit({ email }, { ip, origin }) {
+    async submit({ email }, { ip, origin }, parts) {
+      const { accounts, resets, outbox, mails, mailsFromAddress } = parts
       refuse(signupErrors({ email }))
       mailsFromAddress.take(ip)
       const user = accounts.find(email)
@@ -136,28 +136,13 @@ ${view.field({ name: 'email', label: 'Email', type: 'email', autocomplete: 'user
       }
       return '/forgotpassword?sent'
     },
-  })
-
-  /** Whoever was signed in as the user is no longer, but for this visitor. */
-  async function changePassword(user: User, password: string, request: FastifyRequest, reply: FastifyReply) {
-    await accounts.setPassword(user, password)
-    resets.useUp(user)
-    sessions.endAll(user)
-    site.entrance.signIn(request, reply, user)
-    pushMessages.reconnect(user)
-  }
-
-  const findReset = ({ query }: FastifyRequest): User => {
-    const user = resets.find(read(line, (query as { token?: unknown }).token))
-    if (user) return user
-    throw new ServiceError('NotFoundException', 'This link has been used, or is too old.')
-  }
+  }),
 
   show({
     path: '/resetpassword',
     access: 'anybody',
-    show(view) {
-      const user = findReset(view.request)
+    show(view, parts) {
+      const user = findReset(view.request, parts)
       return {
         title: 'Choose a new password',
         body: html`
@@ -172,18 +157,18 @@ ${view.field({ name: 'password', label: 'New password', type: 'password', autoco
       }
     },
     fields: { password: line },
-    async submit({ password }, request, reply) {
-      const user = findReset(request)
+    async submit({ password }, request, parts, reply) {
+      const user = findReset(request, parts)
       refuse(signupErrors({ password }))
-      resets.useUp(user)
-      await changePassword(user, password, request, reply)
+      parts.resets.useUp(user)
+      await changePassword(user, password, request, parts, reply)
       return home
     },
-  })
+  }),
 
   show({
     path: '/home/creator/settings',
-    show(view) {
+    show(view, { accounts }) {
       const { user } = view.request
       const hasPassword = accounts.passwordOf(user) !== null
       return {
@@ -223,7 +208,8 @@ ${view.form(html`<button class="button">${icon('exit')}Log out</button>`, { call
       password: or(line, ''),
       newPassword: or(line, ''),
     },
-    async submit({ form, name, password, newPassword }, request, reply) {
+    async submit({ form, name, password, newPassword }, request, parts, reply) {
+      const { accounts, passwords } = parts
       const { user, ip } = request
       if (form === 'name') {
         if (name.trim() === '') refuse({ name: ['Enter your name.'] })
@@ -235,9 +221,31 @@ ${view.form(html`<button class="button">${icon('exit')}Log out</button>`, { call
         }
         const { password: errors } = signupErrors({ password: newPassword })
         if (errors) refuse({ newPassword: errors })
-        await changePassword(user, newPassword, request, reply)
+        await changePassword(user, newPassword, request, parts, reply)
       }
       return '/home/creator/settings?saved'
     },
-  })
+  }),
+]
+
+/** Whoever was signed in as the user is no longer, but for this visitor. */
+async function changePassword(
+  user: User,
+  password: string,
+  request: FastifyRequest,
+  parts: AccountPageParts,
+  reply: FastifyReply,
+) {
+  const { site, accounts, sessions, resets, pushMessages } = parts
+  await accounts.setPassword(user, password)
+  resets.useUp(user)
+  sessions.endAll(user)
+  site.entrance.signIn(request, reply, user)
+  pushMessages.reconnect(user)
 }
+
+const findReset = ({ query }: FastifyRequest, { resets }: AccountPageParts): User =>
+  found(
+    resets.find(read(line, (query as { token?: unknown }).token)),
+    'This link has been used, or is too old.',
+  )

@@ -4,22 +4,22 @@ import { oneOf, only, optional, text, textUpTo } from '@quavella/qutils/codecs'
 import { file } from '@quavella/qv_api_client/contract/call'
 import { loopCalls } from '@quavella/qv_api_client/contract/catalogue'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
-import type { FastifyInstance } from 'fastify'
 import type { Loops } from '../catalogue/Loops.ts'
 import type { StoredFiles } from '../content/StoredFiles.ts'
 import { html } from '../pages/html.ts'
 import { icon } from '../pages/parts.ts'
-import { type Site, showing } from '../pages/showing.ts'
-import { AttemptLimit } from '../requests/AttemptLimit.ts'
+import { type PageParts, showing } from '../pages/showing.ts'
+import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { refuse } from '../requests/read.ts'
 import { isDiskFull } from '../ServiceError.ts'
 import type { SoundCache } from '../sound/SoundCache.ts'
 
-export interface LoopPageParts {
-  readonly site: Site
+interface LoopPageParts extends PageParts {
   readonly files: StoredFiles
   readonly loops: Loops
   readonly cache: SoundCache
+  /** Loops of a user. */
+  readonly added: AttemptLimit
 }
 
 const tags = [
@@ -50,14 +50,13 @@ const wholeNumber = (least: number, most: number) =>
     (value) => /^\d{1,3}$/.test(value) && Number(value) >= least && Number(value) <= most,
   )
 
-/** Loops that users add for themselves. */
-export async function loopPages(service: FastifyInstance, { site, files, loops, cache }: LoopPageParts) {
-  const show = showing(service, site)
-  const added = new AttemptLimit(60, 60)
+const show = showing<LoopPageParts>()
 
+/** Loops that users add for themselves. */
+export const loopPages = [
   show({
     path: '/home/creator/loops',
-    show(view) {
+    show(view, { loops }) {
       const own = loops.view('user', view.request.user.id)
       return {
         title: 'Loops',
@@ -105,7 +104,8 @@ ${tags.map((tag) => html`<label><input type="checkbox" name="${tag}"><span>${tag
       key: oneOf('', ...keys),
       ...Object.fromEntries(tags.map((tag) => [tag, optional(text)])),
     },
-    async submit({ file, name, tempo, beats, key, ...chosen }, { user }, { raw }) {
+    async submit({ file, name, tempo, beats, key, ...chosen }, { user }, parts, { raw }) {
+      const { files, loops, cache, added } = parts
       added.take(`${user.id}`)
       const id = files.createId()
       const source = files.path(id)
@@ -127,5 +127,5 @@ ${tags.map((tag) => html`<label><input type="checkbox" name="${tag}"><span>${tag
       })
       return '/home/creator/loops'
     },
-  })
-}
+  }),
+]

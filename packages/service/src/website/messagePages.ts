@@ -1,33 +1,32 @@
 import { textUpTo } from '@quavella/qutils/codecs'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyRequest } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
-import type { Conversations } from '../messages/Conversations.ts'
+import type { Conversation, Conversations } from '../messages/Conversations.ts'
 import type { PushMessages } from '../messages/PushMessages.ts'
 import { html } from '../pages/html.ts'
 import { avatar, describeAge, emptyState, icon, nameOf } from '../pages/parts.ts'
-import { type Site, showing } from '../pages/showing.ts'
-import { AttemptLimit } from '../requests/AttemptLimit.ts'
+import { type PageParts, showing } from '../pages/showing.ts'
+import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { refuse } from '../requests/read.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { found } from '../ServiceError.ts'
 
-export interface MessagePageParts {
-  readonly site: Site
+interface MessagePageParts extends PageParts {
   readonly accounts: Accounts
   readonly conversations: Conversations
   readonly pushMessages: PushMessages
+  /** Messages of a user. */
+  readonly written: AttemptLimit
 }
 
 const overview = '/home/creator/messages'
 
-/** What people who work together write to each other. */
-export async function messagePages(service: FastifyInstance, parts: MessagePageParts) {
-  const { site, accounts, conversations, pushMessages } = parts
-  const show = showing(service, site)
-  const written = new AttemptLimit(100, 5)
+const show = showing<MessagePageParts>()
 
+/** What people who work together write to each other. */
+export const messagePages = [
   show({
     path: overview,
-    show(view) {
+    show(view, { conversations }) {
       const { user } = view.request
       const list = conversations.list(user)
       const known = new Set(list.map(({ other }) => other.id))
@@ -57,21 +56,17 @@ ${view.form(html`<button class="button small">${icon('chatNew')}Write</button>`,
       }
     },
     fields: { form: textUpTo(20) },
-    submit({ form }, { user }) {
-      const other = accounts.get(Number(form) || 0)
-      if (!other) throw new ServiceError('NotFoundException', 'There is no such user.')
+    submit({ form }, { user }, { accounts, conversations }) {
+      const other = found(accounts.get(Number(form) || 0), 'There is no such user.')
       return `${overview}/${conversations.start(user, other).id}`
     },
-  })
-
-  const open = ({ params, user }: FastifyRequest) =>
-    conversations.open(Number((params as { id: string }).id) || 0, user)
+  }),
 
   show({
     path: `${overview}/:id`,
-    show(view) {
+    show(view, { conversations }) {
       const { user } = view.request
-      const conversation = open(view.request)
+      const conversation = open(view.request, conversations)
       conversations.markRead(conversation)
       const { other } = conversation
       return {
@@ -92,9 +87,9 @@ ${
       }
     },
     fields: { text: textUpTo(5000) },
-    submit({ text }, request) {
+    submit({ text }, request, { conversations, pushMessages, written }) {
       const { user } = request
-      const conversation = open(request)
+      const conversation = open(request, conversations)
       if (text.trim() === '') refuse({ text: ['Write something first.'] })
       written.take(`${user.id}`)
       conversations.write(conversation, user, text.trim())
@@ -104,5 +99,8 @@ ${
       })
       return `${overview}/${conversation.id}`
     },
-  })
-}
+  }),
+]
+
+const open = ({ params, user }: FastifyRequest, conversations: Conversations): Conversation =>
+  conversations.open(Number((params as { id: string }).id) || 0, user)

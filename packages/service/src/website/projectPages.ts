@@ -1,17 +1,16 @@
 import { oneOf } from '@quavella/qutils/codecs'
 import { id as idField, line } from '@quavella/qv_api_client/contract/fields'
 import type { ProjectSearchSkeleton1 } from '@quavella/qv_api_client/contract/projects'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyRequest } from 'fastify'
 import type { Invites } from '../collaboration/Invites.ts'
 import { type Html, html } from '../pages/html.ts'
 import { avatar, describeAge, emptyState, icon, nameOf, studioButton } from '../pages/parts.ts'
-import { type Site, showing } from '../pages/showing.ts'
+import { type PageParts, showing } from '../pages/showing.ts'
 import type { Folders } from '../projects/Folders.ts'
 import type { Member, Project, Projects } from '../projects/Projects.ts'
 import { read } from '../requests/read.ts'
 
-export interface ProjectPageParts {
-  readonly site: Site
+interface ProjectPageParts extends PageParts {
   readonly projects: Projects
   readonly folders: Folders
   readonly invites: Invites
@@ -52,20 +51,19 @@ ${more !== name && html`<span class="body-small">${more}</span>`}</span></li>`
 
 const idOf = ({ params }: FastifyRequest): string => read(idField, (params as { id: string }).id)
 
-/** The songs of a user, and the ways to those of others. */
-export async function projectPages(service: FastifyInstance, parts: ProjectPageParts) {
-  const { site, projects, folders, invites } = parts
-  const show = showing(service, site)
-
-  const drawProject = ({ id, title, collaboratorNames, lastUpdated }: ProjectSearchSkeleton1): Html => html`
+const drawProject = ({ id, title, collaboratorNames, lastUpdated }: ProjectSearchSkeleton1): Html => html`
 <li>${playButton(id, title)}
 <a class="what" href="/studio/${id}/"><span class="title-medium">${title}</span>
 <span class="body-small">${[...collaboratorNames, describeAge(lastUpdated)].join(' · ')}</span></a>
 ${downloads(id, title)}</li>`
 
+const show = showing<ProjectPageParts>()
+
+/** The songs of a user, and the ways to those of others. */
+export const projectPages = [
   show({
     path: '/home/creator/projects',
-    show({ request }) {
+    show({ request }, { folders }) {
       const all = folders.overview(request.user.id).filter((folder) => folder.projects.length > 0)
       return {
         title: 'Projects',
@@ -82,11 +80,11 @@ ${all.length > 1 && html`<h2 class="title-large">${folder.name}</h2>`}
 }`,
       }
     },
-  })
+  }),
 
   show({
     path: '/studio/:id',
-    show({ request }) {
+    show({ request }, { projects }) {
       const project = projects.open(idOf(request), request.user.id)
       const { id, title, updated } = project
       return {
@@ -101,19 +99,19 @@ ${studioButton(request, `/studio/${id}/open`)}
 </ul></section>`,
       }
     },
-  })
+  }),
 
   show({
     path: '/studio/:id/open',
-    show({ request }) {
+    show({ request }, { projects }) {
       const { title } = projects.open(idOf(request), request.user.id)
       return { title, body: html`<p class="subdued">“${title}” opens in the studio.</p>`, script: 'open' }
     },
-  })
+  }),
 
   show({
     path: '/home/creator/invites',
-    show(view) {
+    show(view, { invites }) {
       const received = invites.received(view.request.user)
       return {
         title: 'Invites',
@@ -134,18 +132,18 @@ ${view.form(
       }
     },
     fields: { form: line, answer: oneOf('accept', 'decline') },
-    submit({ form, answer }, { user }) {
+    submit({ form, answer }, { user }, { invites }) {
       const id = Number(form) || 0
       if (answer === 'accept') invites.accept(id, user)
       else invites.reject(id, user)
       return answer === 'accept' ? '/home/creator/projects' : '/home/creator/invites'
     },
-  })
+  }),
 
   show({
     path: '/invite/:id',
     access: 'anybody',
-    show(view) {
+    show(view, { projects, invites }) {
       const { session, url } = view.request
       const { id, title, owner } = invites.findByReference(idOf(view.request))
       const isMember = session?.user && projects.isMember(id, session.user.id)
@@ -167,10 +165,10 @@ ${
 </section>`,
       }
     },
-    submit(_, request) {
+    submit(_, request, { invites }) {
       const { id } = invites.findByReference(idOf(request))
       invites.join(id, request.user)
       return `/studio/${id}/`
     },
-  })
-}
+  }),
+]

@@ -1,17 +1,17 @@
 import { oneOf, or, textUpTo } from '@quavella/qutils/codecs'
-import type { FastifyInstance } from 'fastify'
 import type { SizedLog } from '../appServices/SizedLog.ts'
 import { type Html, html } from '../pages/html.ts'
 import { isInApp } from '../pages/parts.ts'
-import { type Site, showing } from '../pages/showing.ts'
+import { type Content, type PageParts, showing } from '../pages/showing.ts'
 import type { View } from '../pages/View.ts'
-import { AttemptLimit } from '../requests/AttemptLimit.ts'
+import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { drawTracks } from './drawTracks.ts'
 
-export interface TextPageParts {
-  readonly site: Site
+interface TextPageParts extends PageParts {
   /** What people think of the studio, for whoever runs it. */
   readonly opinions: SizedLog
+  /** Opinions from an address. */
+  readonly sent: AttemptLimit
 }
 
 /** The app has the title above the page. */
@@ -49,26 +49,24 @@ const terms = (region: string) =>
 <p>The studio comes as it is. Export what matters to you, and keep a copy.</p>`,
   )
 
-/** Pages that say something, and those that ask what people think. */
-export async function textPages(service: FastifyInstance, { site, opinions }: TextPageParts) {
-  const show = showing(service, site)
-
-  const texts = {
-    '/legal/privacy/world': privacy,
-    '/legal/terms/creator/us': terms('the United States of America'),
-    '/legal/terms/creator/world': terms('all countries but the United States of America'),
-    '/update': article(
-      'Get the latest version',
-      html`
+const update = article(
+  'Get the latest version',
+  html`
 <p>The studio brings itself up to date whenever it is opened. Close all its windows, then open it again.</p>
 <p><a class="button" data-theme-set="primary" href="/app/">Open the studio</a></p>`,
-    ),
-  }
-  for (const [path, text] of Object.entries(texts)) show({ path, access: 'anybody', show: () => text })
+)
 
-  const start = ({ request }: View) => ({
-    title: 'Make music together',
-    body: html`
+const show = showing<TextPageParts>()
+
+const text = (path: string, content: Content) => show({ path, access: 'anybody', show: () => content })
+
+const start = (path: string) =>
+  show({
+    path,
+    access: 'anybody',
+    show: ({ request }) => ({
+      title: 'Make music together',
+      body: html`
 <section class="hero">
 <h1 class="display-large">Make music together!</h1>
 <p class="title-large subdued">Anytime, anywhere. Record, play and mix on your phone or tablet, with friends who work on the same song at the same moment.</p>
@@ -76,33 +74,40 @@ export async function textPages(service: FastifyInstance, { site, opinions }: Te
 ${!request.session?.user && html`<a class="button" href="/signup">Create an account</a>`}</p>
 </section>
 ${drawTracks()}`,
+    }),
   })
-  for (const path of ['/', '/musicmakers', '/content', '/edu']) {
-    show({ path, access: 'anybody', show: start })
-  }
 
-  const sent = new AttemptLimit(20, 60)
-  const question = (path: string, title: string, ask: (view: View) => Html) =>
-    show({
-      path,
-      access: 'anybody',
-      show(view) {
-        const isSent = 'sent' in (view.request.query as object)
-        const content = isSent
-          ? article('Thank you!', html`<p>Your answer has been kept. You may close this page.</p>`)
-          : article(title, view.form(ask(view)), { isTitled: !isInApp(view.request) })
-        return { ...content, isAside: true }
-      },
-      fields: { stars: or(oneOf('', '1', '2', '3', '4', '5'), ''), text: textUpTo(5000) },
-      submit({ stars, text }, { ip, session }) {
-        sent.take(ip)
-        opinions.add([{ page: path, userId: session?.user?.id, stars: Number(stars) || undefined, text }])
-        return `${path}?sent`
-      },
-    })
-  const answer = (view: View, label: string) => html`
+const question = (path: string, title: string, ask: (view: View) => Html) =>
+  show({
+    path,
+    access: 'anybody',
+    show(view) {
+      const isSent = 'sent' in (view.request.query as object)
+      const content = isSent
+        ? article('Thank you!', html`<p>Your answer has been kept. You may close this page.</p>`)
+        : article(title, view.form(ask(view)), { isTitled: !isInApp(view.request) })
+      return { ...content, isAside: true }
+    },
+    fields: { stars: or(oneOf('', '1', '2', '3', '4', '5'), ''), text: textUpTo(5000) },
+    submit({ stars, text }, { ip, session }, { opinions, sent }) {
+      sent.take(ip)
+      opinions.add([{ page: path, userId: session?.user?.id, stars: Number(stars) || undefined, text }])
+      return `${path}?sent`
+    },
+  })
+
+const answer = (view: View, label: string) => html`
 ${view.labelled({ name: 'text', label }, html`<textarea name="text" rows="5" maxlength="5000"></textarea>`)}
 <button class="button" data-theme-set="primary">Send</button>`
+
+/** Pages that say something, and those that ask what people think. */
+export const textPages = [
+  text('/legal/privacy/world', privacy),
+  text('/legal/terms/creator/us', terms('the United States of America')),
+  text('/legal/terms/creator/world', terms('all countries but the United States of America')),
+  text('/update', update),
+
+  ...['/', '/musicmakers', '/content', '/edu'].map(start),
 
   question(
     '/survey/rating',
@@ -112,15 +117,15 @@ ${view.labelled({ name: 'text', label }, html`<textarea name="text" rows="5" max
 ${[1, 2, 3, 4, 5].map((stars) => html`<label><input type="radio" name="stars" value="${stars}" required><span>${stars}</span></label>`)}
 </fieldset>
 ${answer(view, 'What should be better?')}`,
-  )
+  ),
   question('/survey/leave', 'Please help us improve', (view) =>
     answer(view, 'What made you leave the studio?'),
-  )
+  ),
   question(
     '/community',
     'Ideas and wishes',
     (view) => html`
 <p>Share ideas, wishes and troubles with whoever runs this studio.</p>
 ${answer(view, 'What do you want next?')}`,
-  )
-}
+  ),
+]
