@@ -1,5 +1,3 @@
-import type { FxDefinition } from '@quavella/acp/fx_registry/FxDefinition'
-import type { FxInfo } from '@quavella/qproject/channels/FxInfo'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { t } from '../../i18n/strings.ts'
 import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
@@ -7,11 +5,11 @@ import { Button } from '../../ui/controls/Button.tsx'
 import { Switch } from '../../ui/controls/Switch.tsx'
 import styles from './EffectBrowser.module.css'
 import { EffectParameterControl, type OnParameter } from './EffectParameterControl.tsx'
+import type { ShownEffect } from './offeredEffects.ts'
 import { EffectPicture } from './pictures/EffectPicture.tsx'
 
 interface Props {
-  entry: FxInfo
-  definition: FxDefinition
+  effect: ShownEffect
   tempo: ITempo
   onParameter: OnParameter
   onRemove: () => Promise<void>
@@ -22,7 +20,8 @@ interface Props {
 const drawnEqualizers = new Set(['parametricequalizerfx', 'visualequalizerfx'])
 
 /** Everything that one can set on an effect of the track. */
-export function EditEffect({ entry, definition, tempo, onParameter, onRemove, onClose }: Props) {
+export function EditEffect({ effect, tempo, onParameter, onRemove, onClose }: Props) {
+  const { entry, definition } = effect
   const lookup = (name: string) => entry.params.get(name)
   const isOn = lookup('on')
   const parameters = definition.params.filter(({ name }) => name !== 'on' && entry.params.has(name))

@@ -91,6 +91,13 @@ test('an effect that is added to a long chain comes into view whole', async () =
   await expect.poll(() => added.element().parentElement?.dataset.moving).toBeUndefined()
   const { right: edge } = item('autopanfx').element().getBoundingClientRect()
   expect(added.element().getBoundingClientRect().right).toBeLessThan(edge)
+
+  // While the page is scrolled, the entries are narrow.
+  await screen.getByRole('button', { name: 'Add more effects' }).click()
+  const chosen = screen.getByTestId('track-effect-c')
+  await chosen.click()
+  await expect.poll(() => middleOf(chosen.element())[0]).toBeCloseTo(390 / 2, 0)
+  await expect.element(chosen).toHaveAttribute('aria-pressed', 'true')
 })
 
 test('a wheel is heard while it turns, and leaves one step to undo', async () => {

@@ -1,24 +1,18 @@
-import type { FxDefinition } from '@quavella/acp/fx_registry/FxDefinition'
 import { FxDefinitionsState } from '@quavella/acp/fx_registry/FxDefinitionsState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import type { FxInfo } from '@quavella/qproject/channels/FxInfo'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useState } from 'react'
 import { t } from '../../i18n/strings.ts'
 import { SplitViewCloseButton } from '../../ui/controls/SplitViewCloseButton.tsx'
-import { scrollTo } from '../../ui/controls/scroll_utils.ts'
-import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
-import { easeInOutQuad } from '../../ui/motion/curves.ts'
 import { SplitViewBottomScaffold } from '../../ui/split_view/SplitViewBottomScaffold.tsx'
 import { useStream } from '../../ui/store/useStream.ts'
 import { useSubState } from '../../ui/store/useSubState.ts'
 import type { EditorProps } from '../studio_session/EditorProps.ts'
 import { EditEffect } from './EditEffect.tsx'
 import styles from './EffectBrowser.module.css'
-import { EffectChain } from './EffectChain.ts'
+import { EffectBrowserSession } from './EffectBrowserSession.ts'
 import { EffectItem } from './EffectItem.tsx'
 import { offeredEffects, shownEffects } from './offeredEffects.ts'
-import { nameOf, TrackEffects } from './TrackEffects.tsx'
-import { stripTravel, useCollapsingStrip } from './useCollapsingStrip.ts'
+import { TrackEffects } from './TrackEffects.tsx'
 
 /** Shapes the sound of the selected track with effects. */
 export const EffectBrowserContainer = (props: EditorProps) => (
@@ -26,63 +20,21 @@ export const EffectBrowserContainer = (props: EditorProps) => (
 )
 
 function EffectsOfTrack({ session, editorController, trackId }: EditorProps) {
-  const { store } = session
-  const [chain] = useState(() => new EffectChain(store, trackId))
-  useEffect(() => chain.connect(), [chain])
+  const [browser] = useState(() => new EffectBrowserSession(session.store, trackId))
+  useLayoutEffect(() => browser.connect(), [browser])
+  const { chain, preview, strip } = browser
   const definitions = useSubState(FxDefinitionsState)
   const inserts = useSubState(
     ProjectState,
     ({ project }) => project.tracks.get(trackId)?.mixerChannelState.inserts,
   )
   const tempo = useSubState(ProjectState, ({ project }) => project.tempo)
-  const previewed = useStream(chain.previewed, (definition) => definition)
-  const [selectedId, setSelectedId] = useState<string>()
-  const [movingId, setMovingId] = useState<string>()
-  const [growth] = useState(
-    () => new AnimationValue({ value: 1, expandDuration: 300, collapseDuration: 300 }),
-  )
-  const page = useRef<HTMLDivElement>(null)
-  const strip = useRef<HTMLDivElement>(null)
-  useCollapsingStrip(page, strip, growth)
-
+  const previewed = useStream(preview.previewed, (definition) => definition)
+  const selectedId = useStream(browser.selectedId, (id) => id)
+  const movingId = useStream(strip.movingId, (id) => id)
   const library = useMemo(() => offeredEffects(definitions), [definitions])
   const effects = useMemo(() => shownEffects(inserts ?? [], definitions), [inserts, definitions])
-  const selected = effects.find(({ id }) => id === selectedId)
-  const definitionOf = (effect: FxInfo) => definitions.get(effect.name)
-  const definition = selected && definitionOf(selected)
-
-  /** From its top, with the strip open. */
-  function show(id: string | undefined) {
-    page.current?.scrollTo(0, 0)
-    setSelectedId(id)
-  }
-
-  /** Its entry goes to the middle of the strip. */
-  function select({ id }: FxInfo, index: number) {
-    void chain.preview(undefined)
-    show(id)
-    requestAnimationFrame(() => {
-      const entry = strip.current?.querySelectorAll(`.${styles.slot}`)[index]
-      entry?.scrollIntoView({ behavior: 'instant', block: 'nearest', inline: 'center' })
-    })
-  }
-
-  async function add(added: FxDefinition) {
-    growth.set(0)
-    setMovingId(await chain.add(added))
-    if (strip.current) await scrollTo(strip.current, strip.current.scrollWidth, { side: 'scrollLeft' })
-    await growth.forwardTo(1, easeInOutQuad)
-    setMovingId(undefined)
-  }
-
-  async function remove(effect: FxInfo) {
-    setMovingId(effect.id)
-    await growth.backTo(0, easeInOutQuad)
-    await chain.remove(effect, nameOf(effect, definitionOf(effect)))
-    show(undefined)
-    setMovingId(undefined)
-    growth.set(1)
-  }
+  const selected = effects.find(({ entry }) => entry.id === selectedId)
 
   return (
     <SplitViewBottomScaffold
@@ -95,47 +47,40 @@ function EffectsOfTrack({ session, editorController, trackId }: EditorProps) {
         </div>
       }
       body={
-        <div ref={page} className={styles.page}>
+        <div ref={strip.page} className={styles.page}>
           {effects.length > 0 && (
             <div className={styles.pinned}>
               <TrackEffects
-                ref={strip}
+                ref={strip.list}
                 effects={effects}
-                definitionOf={definitionOf}
                 selectedId={selectedId}
                 movingId={movingId}
-                onSelect={select}
-                onAdd={() => {
-                  setSelectedId(undefined)
-                  if (page.current) void scrollTo(page.current, stripTravel)
-                }}
+                onSelect={browser.select}
+                onAdd={browser.browse}
               />
             </div>
           )}
-          {selected && definition ? (
+          {selected ? (
             <EditEffect
-              key={selected.id}
-              entry={selected}
-              definition={definition}
+              key={selectedId}
+              effect={selected}
               tempo={tempo}
-              onParameter={(name, value, isFinal) =>
-                chain.setParam(selected, definition.name, name, value, isFinal)
-              }
-              onRemove={() => remove(selected)}
-              onClose={() => show(undefined)}
+              onParameter={(...change) => chain.setParam(selected, ...change)}
+              onRemove={() => browser.remove(selected)}
+              onClose={browser.deselect}
             />
           ) : (
             <>
               <h2 className={styles.invitation}>
                 {effects.length > 0 ? t.audioProducer.addMoreEffects : t.audioProducer.addEffects}
               </h2>
-              {library.map((each) => (
+              {library.map((definition) => (
                 <EffectItem
-                  key={each.id}
-                  definition={each}
-                  isPreviewing={each === previewed}
-                  onPreview={(wanted) => void chain.preview(wanted)}
-                  onAdd={(wanted) => void add(wanted)}
+                  key={definition.id}
+                  definition={definition}
+                  isPreviewing={definition === previewed}
+                  onPreview={(wanted) => void preview.hear(wanted)}
+                  onAdd={(wanted) => void browser.add(wanted)}
                 />
               ))}
             </>

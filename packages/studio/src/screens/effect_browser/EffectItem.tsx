@@ -1,8 +1,8 @@
 import type { FxDefinition } from '@quavella/acp/fx_registry/FxDefinition'
 import { memo } from 'react'
 import { t } from '../../i18n/strings.ts'
-import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'
 import { ListRow } from '../../ui/lists/ListRow.tsx'
+import { RowAction } from '../studio_session/RowAction.tsx'
 import styles from './EffectBrowser.module.css'
 import { EffectPicture } from './pictures/EffectPicture.tsx'
 
@@ -25,14 +25,10 @@ export const EffectItem = memo(({ definition, isPreviewing, onPreview, onAdd }: 
     start={<EffectPicture className={styles.itemPicture} effectId={definition.id} />}
     end={
       isPreviewing && (
-        <RoundIconButton
+        <RowAction
           icon="add"
           aria-label={t.audioProducer.addEffect({ name: definition.name })}
           data-testid={`add-fx-${definition.id}-button`}
-          data-theme-set="primary"
-          themeSet="primary"
-          decoration={{ borderRadius: 22 }}
-          background={['var(--background-base)', 'var(--background-press)']}
           onPress={() => onAdd(definition)}
         />
       )

@@ -1,37 +1,24 @@
-import type { FxDefinition } from '@quavella/acp/fx_registry/FxDefinition'
-import type { FxInfo } from '@quavella/qproject/channels/FxInfo'
 import type { Ref } from 'react'
 import { t } from '../../i18n/strings.ts'
 import { DottedRoundIconButton } from '../../ui/controls/DottedRoundIconButton.tsx'
 import { ScrollIndicator } from '../../ui/controls/ScrollIndicator.tsx'
 import styles from './EffectBrowser.module.css'
+import type { ShownEffect } from './offeredEffects.ts'
 import { EffectPicture } from './pictures/EffectPicture.tsx'
 
 interface Props {
   /** The strip's scrolling element. */
   ref: Ref<HTMLDivElement>
-  effects: readonly FxInfo[]
-  definitionOf: (effect: FxInfo) => FxDefinition | undefined
+  effects: readonly ShownEffect[]
   selectedId: string | undefined
   /** The one that comes or goes. */
   movingId: string | undefined
-  onSelect: (effect: FxInfo, index: number) => void
+  onSelect: (id: string) => void
   onAdd: () => void
 }
 
-export const nameOf = (effect: FxInfo | undefined, definition: FxDefinition | undefined): string =>
-  definition?.name ?? effect?.displayName ?? effect?.name ?? ''
-
 /** What the track's sound goes through, in its order. */
-export const TrackEffects = ({
-  ref,
-  effects,
-  definitionOf,
-  selectedId,
-  movingId,
-  onSelect,
-  onAdd,
-}: Props) => (
+export const TrackEffects = ({ ref, effects, selectedId, movingId, onSelect, onAdd }: Props) => (
   <ScrollIndicator
     ref={ref}
     axis="horizontal"
@@ -40,21 +27,18 @@ export const TrackEffects = ({
     className={styles.strip as string}
   >
     <div className={styles.chain}>
-      {effects.map((effect, index) => (
-        <div key={effect.id} className={styles.slot} data-moving={effect.id === movingId || undefined}>
+      {effects.map(({ entry: { id }, definition }) => (
+        <div key={id} className={styles.slot} data-moving={id === movingId || undefined}>
           <button
             type="button"
             className={styles.entry}
-            data-testid={`track-effect-${effect.id}`}
-            aria-pressed={effect.id === selectedId}
-            onClick={() => onSelect(effect, index)}
+            data-testid={`track-effect-${id}`}
+            aria-pressed={id === selectedId}
+            onClick={() => onSelect(id)}
           >
-            <EffectPicture className={styles.entryPicture} effectId={effect.name} />
-            <span
-              className={styles.entryName}
-              data-theme-set={effect.id === selectedId ? 'inverted' : undefined}
-            >
-              {nameOf(effect, definitionOf(effect))}
+            <EffectPicture className={styles.entryPicture} effectId={definition.id} />
+            <span className={styles.entryName} data-theme-set={id === selectedId ? 'inverted' : undefined}>
+              {definition.name}
             </span>
           </button>
         </div>

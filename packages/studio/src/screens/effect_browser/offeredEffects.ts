@@ -1,6 +1,7 @@
 import type { FxDefinition } from '@quavella/acp/fx_registry/FxDefinition'
 import type { FxDefinitionsState } from '@quavella/acp/fx_registry/FxDefinitionsState'
 import type { FxInfo } from '@quavella/qproject/channels/FxInfo'
+import { collect } from '@quavella/qutils/iterables'
 
 /** Presets come with the one, and the vocal editor looks after the other. */
 const withoutControls = new Set(['compressortwo', 'vocaltunerfx'])
@@ -15,11 +16,21 @@ const isOffered = ({ id, lifecycle, category, excludedFromBrowser, releaseDate }
 export const offeredEffects = ({ definitions }: FxDefinitionsState): readonly FxDefinition[] =>
   definitions.values.filter(isOffered)
 
+/** An effect of a track, and what there is to know of its kind. */
+export interface ShownEffect {
+  readonly entry: FxInfo
+  readonly definition: FxDefinition
+}
+
 /** The effects of a chain that one can work on. The others sound all the same. */
-export const shownEffects = (chain: readonly FxInfo[], { definitions }: FxDefinitionsState) =>
-  chain.filter(({ id, name }) => {
-    const definition = definitions.get(name)
-    return id !== previewedEffectId && definition && isOffered(definition)
+export const shownEffects = (
+  chain: readonly FxInfo[],
+  { definitions }: FxDefinitionsState,
+): readonly ShownEffect[] =>
+  collect(chain, (entry) => {
+    const definition = definitions.get(entry.name)
+    const isShown = entry.id !== previewedEffectId && definition && isOffered(definition)
+    return isShown ? { entry, definition } : undefined
   })
 
 /** Of the entry through which the track sounds while somebody tries an effect. */

@@ -5,8 +5,7 @@ import { ItemScrollWheel } from '../../ui/scroll_wheel/ItemScrollWheel.tsx'
 import { StandardScrollWheelItem } from '../../ui/scroll_wheel/StandardScrollWheelItem.tsx'
 import { useStore, useSubState } from '../../ui/store/useSubState.ts'
 import { Setting } from './Setting.tsx'
-
-const scales: readonly NoteScale[] = ['pentatonic', 'diatonic', 'chromatic']
+import { scales } from './scales.ts'
 
 /** Chooses the pitches that the editors of notes offer. */
 export function ScaleSetting({ opening }: { opening: NoteScale }) {

@@ -1,52 +1,77 @@
-import { Pitch } from '@quavella/qpitch/Pitch'
-import type { FingerPlace, PlayingFingers } from './PlayingFingers.ts'
+import type { Point } from '../../ui/gestures/Gestures.ts'
 
-/** What names the pitch of a key's element. */
-export const keyOf = (pitch: Pitch) => ({ 'data-pitch': `${pitch}`, 'data-testid': `${pitch}` })
-
-interface Options {
-  /** Fingers go on from key to key; else each stays with the one that it struck. */
-  readonly slides: boolean
+export interface Finger extends Point {
+  readonly id: number
+  /** Only such a finger can scroll; a mouse can't. */
+  readonly isTouch: boolean
 }
 
-/** Lets any number of fingers play the keys on a surface. Answers how to stop, which lifts them all. */
-export function connectFingers(
+/** What any number of fingers do on a surface that has places for them, such as keys or steps. */
+export interface Fingers<Place> {
+  down(finger: Finger, place: Place): void
+  /** `findPlace` tells what lies under the finger by now. */
+  move(finger: Finger, findPlace: () => Place | undefined): void
+  up(id: number): void
+  /** The finger goes without a tap: it scrolls, or the system takes it away. */
+  leave(id: number): void
+  leaveAll(): void
+}
+
+/** How long after its last movement a scrolling surface is caught by a finger, and not played, in milliseconds. */
+const catching = 80
+
+/** Lets fingers play a surface, which may scroll by itself. Answers how to stop. */
+export function connectFingers<Place>(
   surface: HTMLElement,
-  fingers: PlayingFingers,
-  { slides }: Options,
+  fingers: Fingers<Place>,
+  placeOf: (event: PointerEvent) => Place | undefined,
 ): () => void {
   const connection = new AbortController()
   const { signal } = connection
-  const listen = (type: string, listener: (event: PointerEvent) => void) =>
-    surface.addEventListener(type, listener as EventListener, { signal })
-  const lift = ({ pointerId }: PointerEvent) => fingers.up(pointerId)
-  const liftAll = () => fingers.keepOn([])
-
-  const placeOf = ({ clientX, clientY }: PointerEvent): FingerPlace => {
-    const element = document.elementFromPoint(clientX, clientY)
-    const name = element?.closest<HTMLElement>('[data-pitch]')?.dataset.pitch
-    if (name !== undefined) return Pitch.getByName(name)
-    return surface.contains(element) ? 'between' : 'outside'
-  }
-
-  listen('pointerdown', (event) => {
-    if (event.button !== 0) return
-    // The first finger on the screen: whatever the others did, they are gone.
-    if (event.pointerType === 'touch' && event.isPrimary) liftAll()
-    surface.setPointerCapture(event.pointerId)
-    if (slides) fingers.down(event.pointerId, placeOf(event))
-    else fingers.strike(event.pointerId, placeOf(event))
+  const read = ({ pointerId, pointerType, clientX, clientY }: PointerEvent): Finger => ({
+    id: pointerId,
+    x: clientX,
+    y: clientY,
+    isTouch: pointerType === 'touch',
   })
-  if (slides) listen('pointermove', (event) => fingers.slide(event.pointerId, placeOf(event)))
-  for (const type of ['pointerup', 'pointercancel', 'lostpointercapture']) listen(type, lift)
+  // A finger that scrolls is taken away by the browser, and the surface may move on without it.
+  let isFlung = false
+  let lastScroll = 0
+  surface.addEventListener('scroll', ({ timeStamp }) => (lastScroll = timeStamp), { signal, passive: true })
+  surface.addEventListener(
+    'pointerdown',
+    (event) => {
+      if (event.button !== 0) return
+      const finger = read(event)
+      // The first finger on the screen: whatever the others did, they are gone.
+      if (finger.isTouch && event.isPrimary) fingers.leaveAll()
+      const isCaught = isFlung && event.timeStamp - lastScroll < catching
+      isFlung = false
+      const place = isCaught ? undefined : placeOf(event)
+      if (place !== undefined) fingers.down(finger, place)
+    },
+    { signal },
+  )
+  // On the window: what a finger came down on may go, and a mouse may leave the surface.
+  window.addEventListener('pointermove', (event) => fingers.move(read(event), () => placeOf(event)), {
+    signal,
+  })
+  window.addEventListener('pointerup', ({ pointerId }) => fingers.up(pointerId), { signal })
+  window.addEventListener(
+    'pointercancel',
+    ({ pointerId }) => {
+      fingers.leave(pointerId)
+      isFlung = true
+    },
+    { signal },
+  )
   // A long press is a long note.
   surface.addEventListener('contextmenu', (event) => event.preventDefault(), { signal })
-  document.addEventListener('visibilitychange', () => document.hidden && liftAll(), { signal })
+  document.addEventListener('visibilitychange', () => document.hidden && fingers.leaveAll(), { signal })
   // A mouse may be let go in another window.
-  window.addEventListener('blur', liftAll, { signal })
-
+  window.addEventListener('blur', () => fingers.leaveAll(), { signal })
   return () => {
     connection.abort()
-    liftAll()
+    fingers.leaveAll()
   }
 }

@@ -1,25 +1,24 @@
-import { type CSSProperties, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { t } from '../../i18n/strings.ts'
-import type { Named } from '../../services/Services.ts'
 import type { SkipDirection } from '../../song/playlist/AudioPlayerHandler.ts'
 import { type PlaylistRepeatMode, PlaylistState } from '../../song/playlist/PlaylistState.ts'
 import type { ProjectListItemData } from '../../song/projects/ProjectListService.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { IconButton } from '../../ui/controls/IconButton.tsx'
 import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'
+import { TransportPosition } from '../../ui/controls/TransportPosition.tsx'
 import { useModalTitleId } from '../../ui/controls/useModalTitleId.ts'
-import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
-import { useSubState } from '../../ui/store/useSubState.ts'
-import { TransportPosition } from '../../ui/throttle/TransportPosition.tsx'
+import { useStream } from '../../ui/store/useStream.ts'
+import { useStore, useSubState } from '../../ui/store/useSubState.ts'
 import { connectTimeline } from '../arranger/timeline/connectTimeline.ts'
 import { TimelineCanvas } from '../arranger/timeline/TimelineCanvas.tsx'
+import type { PlayerNeeds } from './ListPlayback.ts'
 import styles from './Player.module.css'
-import { SongTimeline } from './SongTimeline.ts'
+import { PlayerSession } from './PlayerSession.ts'
 import { tintOf } from './tintOf.ts'
-import { useIsPlaying } from './usePlayer.ts'
 
 interface Props {
-  services: Named<'AudioPlayerHandler' | 'PlaylistPlaybackService' | 'SnackBarService'>
+  services: PlayerNeeds
   /** The one to begin with: others may follow it. */
   item: ProjectListItemData
   onSkip: (direction: SkipDirection) => void
@@ -41,34 +40,18 @@ export function DetailedPlayer({ services, item: first, onSkip, onClose, ...acti
   const { audioPlayerHandler: player, playlistPlaybackService: playlist } = services
   const { currentItem = first, repeatMode } = useSubState(PlaylistState)
   const { project, mixDuration = 0 } = currentItem
-  const [song] = useState(() => new SongTimeline(services, first))
-  const isPlaying = useIsPlaying(player)
-  const isScrubbing = useSyncExternalStore(
-    (onChange) => song.scrubs.add(onChange),
-    () => song.isScrubbing,
-  )
-  const isGoing = isPlaying || isScrubbing
+  const store = useStore()
+  const [session] = useState(() => new PlayerSession(services, store, first))
+  const isGoing = useStream(session.isGoing)
   const picture = useRef<HTMLDivElement>(null)
+  useEffect(() => session.connect(), [session])
+  useEffect(
+    () => connectTimeline(picture.current as HTMLElement, session.timeline, { onTap() {}, onLongPress() {} }),
+    [session],
+  )
 
-  useEffect(() => song.show(currentItem), [song, currentItem])
-  useEffect(() => {
-    const stops = [
-      song.connect(),
-      connectTimeline(picture.current as HTMLElement, song.timeline, { onTap() {}, onLongPress() {} }),
-    ]
-    return () => {
-      for (const stop of stops) stop()
-      playlist.clearPendingAdjacent()
-    }
-  }, [song, playlist])
-
-  function togglePlay() {
-    if (isScrubbing) song.letGo()
-    else if (isPlaying) player.pause()
-    else void tellFailure(services.snackBarService, () => player.play())
-  }
   function openStudio() {
-    if (isGoing) togglePlay()
+    session.pause()
     onClose()
     actions.onOpenStudio(project.id)
   }
@@ -99,7 +82,7 @@ export function DetailedPlayer({ services, item: first, onSkip, onClose, ...acti
         </Button>
       </header>
       <div ref={picture} className={styles.picture}>
-        <TimelineCanvas timeline={song.timeline} />
+        <TimelineCanvas timeline={session.timeline} />
       </div>
       <div className={styles.open}>
         <Button primary onPress={openStudio}>
@@ -117,7 +100,7 @@ export function DetailedPlayer({ services, item: first, onSkip, onClose, ...acti
           icon={isGoing ? 'pause' : 'play'}
           tooltip={isGoing ? t.studio.pause : t.studio.play}
           data-testid="play-button"
-          onPress={togglePlay}
+          onPress={() => session.togglePlay()}
         />
         <RoundIconButton
           icon="backToStart"

@@ -1,3 +1,4 @@
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { WavWriter } from '@quavella/acp_platform/audio_files/WavWriter'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { Project } from '@quavella/qproject/project/Project'
@@ -5,26 +6,36 @@ import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AudioPlayerHandler } from '../../song/playlist/AudioPlayerHandler.ts'
+import { PlaylistSlice } from '../../song/playlist/PlaylistState.ts'
 import { openSong, recording } from '../../testing/studioStore.ts'
 import { TimelineCanvas } from '../arranger/timeline/TimelineCanvas.tsx'
+import type { PlayerNeeds } from './ListPlayback.ts'
+import { PlayerSession } from './PlayerSession.ts'
 import { SongTimeline } from './SongTimeline.ts'
 
 const mixDuration = 20
 
-function showSong(player: AudioPlayerHandler, project: Project) {
-  const parts = {
-    audioPlayerHandler: player,
-    playlistPlaybackService: { async setFloatingPlayerVisibilitySuppressed() {} },
-    snackBarService: {
-      showSnackBarAndReportError(_: string, error: unknown) {
-        throw error
-      },
+const partsWith = (player: AudioPlayerHandler) => ({
+  audioPlayerHandler: player,
+  playlistPlaybackService: { async setFloatingPlayerVisibilitySuppressed() {}, clearPendingAdjacent() {} },
+  snackBarService: {
+    showSnackBarAndReportError(_: string, error: unknown) {
+      throw error
     },
-  }
-  return new SongTimeline(parts, { project, mixStatus: 'ready', mixDuration, coverPhotoIconUrl: undefined })
-}
+  },
+})
 
-test('a song that is held stands still, and goes on from there, also when its picture closes', async () => {
+const itemOf = (project: Project) => ({
+  project,
+  mixStatus: 'ready',
+  mixDuration,
+  coverPhotoIconUrl: undefined,
+})
+
+const showSong = (player: AudioPlayerHandler, project: Project) =>
+  new SongTimeline(partsWith(player), itemOf(project))
+
+async function playSilence() {
   const player = new AudioPlayerHandler()
   onTestFinished(() => player.pause())
   const silence = WavWriter.encode(BufferAudioBlob.create(mixDuration * 8000, 1, 8000))
@@ -32,7 +43,11 @@ test('a song that is held stands still, and goes on from there, also when its pi
   // Pages may make sounds once somebody has touched them.
   await userEvent.click(document.body)
   await player.play()
+  return player
+}
 
+test('a song that is held stands still, and goes on from there, also when its picture closes', async () => {
+  const player = await playSilence()
   const song = showSong(player, Project.empty)
   song.timeline.resize(200, 100)
   const close = song.connect()
@@ -49,6 +64,22 @@ test('a song that is held stands still, and goes on from there, also when its pi
   close()
   await expect.poll(() => player.isPlaying && player.position).toBeGreaterThanOrEqual(12)
   await expect.poll(() => song.isScrubbing).toBe(false)
+})
+
+test('whoever pauses a song that a finger holds finds it where the finger leaves it', async () => {
+  const player = await playSilence()
+  const { store } = await createHistoryStore(new PlaylistSlice())
+  const services = partsWith(player) as unknown as PlayerNeeds
+  const session = new PlayerSession(services, store, itemOf(Project.empty))
+  onTestFinished(session.connect())
+  const { horizontal } = session.timeline
+  horizontal.beginDrag()
+  expect([player.isPlaying, session.isGoing.value]).toEqual([false, true])
+  session.togglePlay()
+  horizontal.endDrag(0)
+  expect([player.isPlaying, session.isGoing.value]).toEqual([false, false])
+  session.togglePlay()
+  await expect.poll(() => session.isGoing.value).toBe(true)
 })
 
 test('the picture of a song at rest is not painted again and again', async () => {

@@ -53,7 +53,6 @@ export class SongTimeline {
     }
     const positions = player.positionStream.subscribe(follow)
     const stops = [
-      timeline.follow(),
       horizontal.onStart(() => this.beginScroll()),
       horizontal.onEnd(() => void this.endScroll()),
     ]

@@ -9,6 +9,7 @@ import { DeviceRecorder, type SoundBlock } from '@quavella/acp_platform/recorder
 import { program } from '@quavella/freedux/Command'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
+import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { BehaviorSubject, filter, firstValueFrom, timeout } from 'rxjs'
@@ -28,7 +29,7 @@ export type QuickRecordingNeeds = Named<
   | 'TakeKeeper'
 >
 
-export interface QuickRecordingState {
+interface QuickRecordingState {
   readonly stage: 'waiting' | 'recording' | 'naming' | 'saving'
   /** Of the latest sound, in decibels below full scale. */
   readonly levels: readonly number[]
@@ -221,6 +222,7 @@ export class QuickRecordingSession {
       const { tempo } = yield* new GetProject()
       const { id: trackId } = yield* new AddTrack(name, preset, TrackType.vocals)
       yield* new AddAudioRegion({
+        ...plainAudioRegion,
         trackId,
         regionId: createUuid(),
         data,
@@ -228,12 +230,7 @@ export class QuickRecordingSession {
         dataEnd: data.duration,
         startBeat: 0,
         length: data.duration * tempo.beatsPerSecond,
-        fadeInBeats: 0,
-        fadeOutBeats: 0,
-        transcript: undefined,
         name,
-        muted: false,
-        regionMetadata: [],
       })
       return true
     })

@@ -3,7 +3,9 @@ import type { AudioController } from '@quavella/acp/audio/transport/AudioControl
 import { SetProjectTitle } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
+import type { MusicKey } from '@quavella/qpitch/MusicKey'
 import type { Project } from '@quavella/qproject/project/Project'
+import type { ReactNode } from 'react'
 import type { DeviceService } from '../../app/device/DeviceService.ts'
 import { t } from '../../i18n/strings.ts'
 import { renameProject } from '../../song/projects/namePrompts.tsx'
@@ -26,6 +28,11 @@ interface Needs {
   readonly timestretchService: TimestretchService
 }
 
+interface Answers<Value> {
+  readonly onClose: () => void
+  readonly onDone: (value: Value, adjustsAudio: boolean) => Promise<void>
+}
+
 /** What the menu of the open project does. */
 export class ProjectActions {
   private readonly needs: Needs
@@ -46,50 +53,42 @@ export class ProjectActions {
     )
   }
 
-  readonly changeTempo = (): Promise<void> => {
-    const { deviceService, snackBarService, timestretchService } = this.needs
-    return showModal(
-      Modal.fullscreenForDevice<void>(
-        (close) => (
-          <ChangeTempo
-            songBpm={this.project.bpm}
-            onClose={close}
-            onDone={async (bpm, adjustsAudio) => {
-              const title = t.studio.changingTempo
-              const change = (options: StretchOptions) => timestretchService.setBpm(bpm, options)
-              if (await stretchSong({ snackBarService, title, adjustsAudio, change })) close()
-            }}
-          />
-        ),
-        deviceService.isTablet,
-      ),
+  readonly changeTempo = (): Promise<void> =>
+    this.change(
+      t.studio.changingTempo,
+      (bpm: number, options) => this.needs.timestretchService.setBpm(bpm, options),
+      (answers) => <ChangeTempo songBpm={this.project.bpm} {...answers} />,
     )
-  }
 
-  readonly changeKey = (): Promise<void> => {
-    const { deviceService, snackBarService, timestretchService } = this.needs
-    return showModal(
-      Modal.fullscreenForDevice<void>(
-        (close) => (
-          <ChangeKey
-            musicKey={this.project.key}
-            onClose={close}
-            onDone={async (key, adjustsAudio) => {
-              const title = t.studio.changingPitch
-              const change = (options: StretchOptions) => timestretchService.setKey(key, options)
-              if (await stretchSong({ snackBarService, title, adjustsAudio, change })) close()
-            }}
-          />
-        ),
-        deviceService.isTablet,
-      ),
+  readonly changeKey = (): Promise<void> =>
+    this.change(
+      t.studio.changingPitch,
+      (key: MusicKey, options) => this.needs.timestretchService.setKey(key, options),
+      (answers) => <ChangeKey musicKey={this.project.key} {...answers} />,
     )
-  }
 
   readonly toggleMetronome = (): Promise<void> => {
     const { store, audioController } = this.needs
     const { metronomeState } = store.rootStateStream.value.get(AudioState)
     return audioController.setMetronomeState(metronomeState.toggleEnabled())
+  }
+
+  /** The dialog stays open until the whole song follows the new value. */
+  private change<Value>(
+    title: string,
+    stretch: (value: Value, options: StretchOptions) => Promise<void>,
+    dialog: (answers: Answers<Value>) => ReactNode,
+  ): Promise<void> {
+    const { deviceService, snackBarService } = this.needs
+    const show = (onClose: () => void) =>
+      dialog({
+        onClose,
+        async onDone(value, adjustsAudio) {
+          const change = (options: StretchOptions) => stretch(value, options)
+          if (await stretchSong({ snackBarService, title, adjustsAudio, change })) onClose()
+        },
+      })
+    return showModal(Modal.fullscreenForDevice<void>(show, deviceService.isTablet))
   }
 
   private get project(): Project {

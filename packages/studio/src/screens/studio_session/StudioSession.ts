@@ -180,8 +180,8 @@ export class StudioSession {
 
   private restOnGrid(...[end, velocity, start]: Parameters<SnapTarget>): number {
     if (!this.store.rootStateStream.value.get(StudioState).sheetSnapToGrid) return end
-    const { area, project } = this.timeline.shown
-    const interval = snapIntervalInPixels({ ...area, viewportInPixels: this.timeline.width }, project.tempo)
+    const { viewport, shown } = this.timeline
+    const interval = snapIntervalInPixels(viewport, shown.project.tempo)
     return gridSnap(interval)(end, velocity, start)
   }
 }

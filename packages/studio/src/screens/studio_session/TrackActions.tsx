@@ -16,18 +16,11 @@ import type { FileImportService } from '../../song/import/FileImportService.ts'
 import { SetNoteScale } from '../../song/note_entry/NoteState.ts'
 import { detectScale } from '../../song/note_entry/note_scale.ts'
 import type { TransportService } from '../../song/transport/TransportService.ts'
-import {
-  CompositionAreaState,
-  SetSelectedRegion,
-  SetSelectedTrack,
-} from '../../song/workspace/CompositionAreaState.ts'
-import {
-  PushStudioEditor,
-  SetStudioSheet,
-  type StudioEditor,
-  type StudioSheet,
-} from '../../song/workspace/StudioState.ts'
+import { CompositionAreaState } from '../../song/workspace/CompositionAreaState.ts'
+import { selectTrack } from '../../song/workspace/composition_area_commands.ts'
+import { PushStudioEditor, SetStudioSheet, type StudioEditor } from '../../song/workspace/StudioState.ts'
 import { selectedTrack } from '../../song/workspace/scale.ts'
+import type { StudioSheet } from '../../song/workspace/sheets.ts'
 import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { isSilent } from '../arranger/timeline/TrackHeaders.tsx'
@@ -43,9 +36,7 @@ interface Parts {
   readonly transportService: TransportService
 }
 
-const deselect: Command = new SetSelectedRegion(undefined)
-  .andThen(new SetSelectedTrack(undefined))
-  .andThen(new SetStudioSheet(undefined))
+const deselect: Command = selectTrack().andThen(new SetStudioSheet(undefined))
 
 const openEditor = (editor: StudioEditor): Command =>
   new SetStudioSheet(undefined).andThen(new PushStudioEditor(editor))
@@ -140,9 +131,7 @@ export class TrackActions {
     const { track } = this
     if (!track) return
     const presets = this.parts.store.rootStateStream.value.get(PresetsState)
-    const command = duplicateTrack(nameOfCopy(track.name), presets, track).bind(({ id }) =>
-      new SetSelectedRegion(undefined).andThen(new SetSelectedTrack(id)),
-    )
+    const command = duplicateTrack(nameOfCopy(track.name), presets, track).bind(({ id }) => selectTrack(id))
     await this.parts.store.perform(command, 'persist', t.studio.duplicateTrack)
   }
 

@@ -14,13 +14,15 @@ import { Note } from '@quavella/qproject/content/Note'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import type { Preset } from '@quavella/qproject/presets/Preset'
 import type { Project } from '@quavella/qproject/project/Project'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
-import { Track } from '@quavella/qproject/tracks/Track'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { filter, firstValueFrom, map, timeout } from 'rxjs'
 import type { ExperimentationService } from '../../app/experimentation/ExperimentationService.ts'
 import type { TrackingService } from '../../app/tracking/TrackingService.ts'
 import { t } from '../../i18n/strings.ts'
+import { newTrackColor } from '../../song/edit/newTrackColor.ts'
 import { onlyIn } from '../../song/edit/onlyIn.ts'
 import type { FileImportService } from '../../song/import/FileImportService.ts'
 import { SetNoteScale, SetSequencerTemplate } from '../../song/note_entry/NoteState.ts'
@@ -30,10 +32,9 @@ import {
   sixteenthSequencerTemplate,
 } from '../../song/note_entry/sequencer_template.ts'
 import type { TransportService } from '../../song/transport/TransportService.ts'
-import { SetSelectedRegion, SetSelectedTrack } from '../../song/workspace/CompositionAreaState.ts'
+import { selectTrack, setSelectedTrackAndRegion } from '../../song/workspace/composition_area_commands.ts'
 import { type InstrumentEditor, PushStudioEditor } from '../../song/workspace/StudioState.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
-import { getColorIndexByTrackType } from '../../ui/themes/track_colors.ts'
 import { type Instrument, instruments, vocals } from './instruments.ts'
 import type { MicrophoneAccess } from './MicrophoneAccess.tsx'
 
@@ -134,7 +135,7 @@ export class TrackCreationService {
   }
 
   private addTrack(name: string, preset: Preset, type: TrackType, trackId: string): Command<Track> {
-    const color = Track.getPredefinedColorForIndex(getColorIndexByTrackType(type))
+    const color = newTrackColor(type)
     return new AddTrack(name, preset, type, { trackId, color, autogenerateName: true })
   }
 
@@ -146,6 +147,7 @@ export class TrackCreationService {
     const notes = isFirstBeat ? firstBeat(beatsPerBar) : []
     const regionId = createUuid()
     return new AddNoteRegion({
+      ...plainRegion,
       trackId,
       regionId,
       noteData: NoteData.create(createUuid(), undefined, notes),
@@ -153,14 +155,8 @@ export class TrackCreationService {
       dataEndBeat: beatsPerBar,
       startBeat: this.needs.transportService.currentWholeBarInBeats(project.tempo),
       length: beatsPerBar,
-      fadeInBeats: 0,
-      fadeOutBeats: 0,
-      name: '',
-      muted: false,
-      regionMetadata: [],
     })
-      .andThen(selectTrack(trackId))
-      .andThen(new SetSelectedRegion(regionId))
+      .andThen(setSelectedTrackAndRegion(trackId, regionId))
       .andThen(new PushStudioEditor('sequencer'))
       .andThen(new SetNoteScale(detectScale(project.key, notes, { type })))
       .andThen(
@@ -187,9 +183,6 @@ export class TrackCreationService {
 
 const cycleOver = (start: number, length: number) =>
   new CycleState({ enabled: true, rangeBeats: new INumRange(start, start + length) })
-
-const selectTrack = (trackId: string): Command =>
-  new SetSelectedRegion(undefined).andThen(new SetSelectedTrack(trackId))
 
 const openJam = ({ key }: Project, trackId: string, type: TrackType): Command =>
   selectTrack(trackId)

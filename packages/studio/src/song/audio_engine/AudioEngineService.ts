@@ -6,8 +6,10 @@ import { SetUser } from '@quavella/acp/user/UserState'
 import type { Controller, Slice } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { ignored, whenFailed } from '@quavella/qutils/promises'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
+import type { User1 } from '@quavella/qv_api_client/users/User1'
 import type { SessionCookies } from '../../app/client/SessionCookies.ts'
 import { toAcpUser } from '../../app/user/toAcpUser.ts'
 import type { UserService } from '../../app/user/UserService.ts'
@@ -43,13 +45,12 @@ export class AudioEngineService {
 
   async init(): Promise<void> {
     const { httpClient, router, snackBarService, studioToggleService, userService } = this.needs
-    const user = await userService.currentUser()
-    if (!user || !studioToggleService.isNativeStudio) {
-      throw new Error('Nobody is signed in to the native studio')
-    }
+    if (!studioToggleService.isNativeStudio) throw new Error('Only the native studio has a sound engine')
+    // The engine starts while the service looks for the user.
+    const user = userService.currentUser()
+    void ignored(user)
     this.platform = await createPlatform(this.needs)
-    // For good: whoever else signs in gets a new page, and with it a store of their own.
-    await this.store.perform(new SetUser(toAcpUser(user)))
+    await whenFailed(this.setUser(user), () => void this.dispose())
     const lifecycleService = new LifecycleService(this.platform, new DefaultSnapshotApi(httpClient), router)
     this.disconnect = lifecycleService.connect()
     new SyncFailureService({ lifecycleService, router, snackBarService, store: this.store })
@@ -66,6 +67,13 @@ export class AudioEngineService {
   async dispose(): Promise<void> {
     this.disconnect()
     await this.platform?.dispose()
+  }
+
+  /** For good: whoever else signs in gets a new page, and with it a store of their own. */
+  private async setUser(answer: Promise<User1 | undefined>): Promise<void> {
+    const user = await answer
+    if (!user) throw new Error('Nobody is signed in')
+    await this.store.perform(new SetUser(toAcpUser(user)))
   }
 
   private get startedPlatform(): AudioCreationPlatform {

@@ -65,18 +65,14 @@ export const constrain = <Kind extends Region>(place: RegionRef, kind: RegionTyp
 
 /** Adds a copy of the region under another id, within its limits, and yields it. */
 export function addRegionByExample(example: Region, trackId: string, regionId: string): Command<Region> {
-  const { startBeat, length, fadeInBeats, fadeOutBeats, name, muted, regionMetadata } = example
   const place = { trackId, regionId }
-  const fields = { ...place, startBeat, length, fadeInBeats, fadeOutBeats, name, muted, regionMetadata }
   if (example instanceof NoteRegion) {
-    const { noteData, dataStartBeat, dataEndBeat } = example
-    const added = new AddNoteRegion({ ...fields, noteData, dataStartBeat, dataEndBeat })
-    return added.andThen(constrain(place, NoteRegion))
+    const { id, tempo, ...fields } = example
+    return new AddNoteRegion({ ...place, ...fields }).andThen(constrain(place, NoteRegion))
   }
   if (example instanceof AudioRegion) {
-    const { audioData, dataStart, dataEnd, transcript } = example
-    const added = new AddAudioRegion({ ...fields, data: audioData, dataStart, dataEnd, transcript })
-    return added.andThen(constrain(place, AudioRegion))
+    const { id, tempo, audioData: data, ...fields } = example
+    return new AddAudioRegion({ ...place, ...fields, data }).andThen(constrain(place, AudioRegion))
   }
   throw new TypeError(`Can't copy region ${example.id}`)
 }

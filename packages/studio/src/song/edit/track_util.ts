@@ -11,7 +11,7 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { addRegionByExample } from './region_editing.ts'
 
 /** Fails the program when the open project has no such track. */
-export const lookupTrack = (trackId: string): Command<Track> =>
+const lookupTrack = (trackId: string): Command<Track> =>
   new GetProject().map((project) => requireTrack(project, trackId))
 
 /** Videos can't be cut, nor can what a drummer plays. */

@@ -12,14 +12,15 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { minLength } from '@quavella/qproject/regions/Region'
+import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
-import { Track } from '@quavella/qproject/tracks/Track'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { roundToPrecision } from '@quavella/qutils/numbers'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { t } from '../../i18n/strings.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
-import { getColorIndexByTrackType } from '../../ui/themes/track_colors.ts'
 import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
+import { newTrackColor } from '../edit/newTrackColor.ts'
 import { onlyIn } from '../edit/onlyIn.ts'
 import { clearTrackSpace } from '../edit/track_util.ts'
 import { pickFile } from './pickFile.ts'
@@ -107,7 +108,7 @@ export class FileImportService {
     name: string,
     { projectId, position = 0, track }: Place & { projectId: string },
   ): Promise<Track | undefined> {
-    const color = Track.getPredefinedColorForIndex(getColorIndexByTrackType(type))
+    const color = newTrackColor(type)
     const regionId = createUuid()
     const preset = this.store.rootStateStream.value.get(PresetsState).getDefaultOrEmpty(type)
     const edit = program(function* () {
@@ -120,14 +121,7 @@ export class FileImportService {
       const trackId = receiver.id
       yield* clearTrackSpace(new Set(), trackId, startBeat + length, startBeat)
       const window = { dataStart: 0, dataEnd: data.duration, startBeat, length }
-      const plain = {
-        fadeInBeats: 0,
-        fadeOutBeats: 0,
-        muted: false,
-        transcript: undefined,
-        regionMetadata: [],
-      }
-      yield* new AddAudioRegion({ trackId, regionId, data, name, ...window, ...plain })
+      yield* new AddAudioRegion({ ...plainAudioRegion, trackId, regionId, data, name, ...window })
       return receiver
     })
     return this.store.perform(

@@ -8,7 +8,7 @@ export type MixFormat = (typeof mixFormats)[number]
 const mixDownload = record({ url: text })
 
 /** The name that the address carries for whoever saves the file; no part of it may lead to another folder. */
-export function nameIn(url: string, format: string): string {
+function nameIn(url: string, format: string): string {
   const disposition = new URL(url).searchParams.get('response-content-disposition') ?? ''
   const encoded = disposition.split("UTF-8''").at(-1) as string
   const path = decodeURIComponent(encoded.replaceAll('+', ' '))

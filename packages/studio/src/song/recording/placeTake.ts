@@ -4,10 +4,11 @@ import { GetProject } from '@quavella/acp/project_management/commands/projectCom
 import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { type Command, program } from '@quavella/freedux/Command'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
+import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
-import { Track } from '@quavella/qproject/tracks/Track'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
-import { getColorIndexByTrackType } from '../../ui/themes/track_colors.ts'
+import { newTrackColor } from '../edit/newTrackColor.ts'
 import { clearTrackSpace } from '../edit/track_util.ts'
 import type { TakePlace } from './Take.ts'
 
@@ -33,6 +34,7 @@ export const placeTake = (
     const length = (audioData.duration - latency) * project.tempo.beatsPerSecond
     yield* clearTrackSpace(new Set(), trackId, startBeat + length, startBeat)
     yield* new AddAudioRegion({
+      ...plainAudioRegion,
       trackId,
       regionId: createUuid(),
       data: audioData,
@@ -42,15 +44,11 @@ export const placeTake = (
       length,
       fadeInBeats: fade,
       fadeOutBeats: fade,
-      transcript: undefined,
-      name: '',
-      muted: false,
-      regionMetadata: [],
     })
   })
 
 function addVocals(presets: PresetsState): Command<Track> {
   const preset = presets.getDefaultOrEmpty(type)
-  const color = Track.getPredefinedColorForIndex(getColorIndexByTrackType(type))
+  const color = newTrackColor(type)
   return new AddTrack('Vocals ', preset, type, { trackId: createUuid(), color, autogenerateName: true })
 }

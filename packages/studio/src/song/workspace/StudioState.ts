@@ -3,6 +3,7 @@ import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { SubState } from '@quavella/freedux/SubState'
 import { data } from '@quavella/qutils/data'
+import type { StudioSheet } from './sheets.ts'
 
 /** The editors that open below the timeline, with the height of the controls at their foot. */
 export const studioEditors = {
@@ -17,40 +18,6 @@ export type StudioEditor = keyof typeof studioEditors
 
 /** The editor that a new instrument track opens with. */
 export type InstrumentEditor = Extract<StudioEditor, 'sequencer' | 'jam'>
-
-interface SheetTraits {
-  /** Its opening is a usage event. */
-  readonly tracksOpening?: boolean
-  /** The selected region floats above its lane. */
-  readonly liftsSelectedRegion?: boolean
-  readonly pausesPlayback?: boolean
-}
-
-const scrollsRegion = { tracksOpening: true, liftsSelectedRegion: true, pausesPlayback: true }
-const scrollsCycle = { tracksOpening: true, pausesPlayback: true }
-const turnsWheel = { tracksOpening: true }
-
-/** The sheets at the foot of the studio: two inspectors, and tools. */
-export const studioSheets = {
-  trackInspector: {},
-  regionInspector: {},
-  moveTool: scrollsRegion,
-  changeVolumeTool: turnsWheel,
-  fadeInTool: turnsWheel,
-  fadeOutTool: turnsWheel,
-  repeatTool: scrollsRegion,
-  trimStartTool: scrollsRegion,
-  trimEndTool: scrollsRegion,
-  cycleStartTool: scrollsCycle,
-  cycleEndTool: scrollsCycle,
-  renameTrackTool: turnsWheel,
-} satisfies Record<string, SheetTraits>
-export type StudioSheet = keyof typeof studioSheets
-
-export const traitsOf = (sheet: StudioSheet | undefined): SheetTraits => (sheet ? studioSheets[sheet] : {})
-
-export const isTool = (sheet: StudioSheet | undefined): boolean =>
-  sheet !== undefined && sheet !== 'trackInspector' && sheet !== 'regionInspector'
 
 /** What the studio screen shows beside the timeline. Undo leaves it alone, and collaborators never see it. */
 export class StudioState extends data<{

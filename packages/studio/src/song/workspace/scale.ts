@@ -5,7 +5,7 @@ import type { ITempo } from '@quavella/qtime/ITempo'
 import type { CompositionAreaState } from './CompositionAreaState.ts'
 
 /** How wide the timeline is, in both measures. */
-type Viewport = Pick<CompositionAreaState, 'viewportInSeconds' | 'viewportInPixels'>
+export type Viewport = Pick<CompositionAreaState, 'viewportInSeconds' | 'viewportInPixels'>
 
 const leastGridInPixels = 32
 

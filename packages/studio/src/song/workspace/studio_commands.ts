@@ -1,7 +1,9 @@
 import { type Command, empty } from '@quavella/freedux/Command'
 import { GetState, GetState2 } from '@quavella/freedux/meta_commands'
-import { CompositionAreaState, SetSelectedRegion, SetSelectedTrack } from './CompositionAreaState.ts'
-import { ClearStudioEditors, isTool, SetStudioSheet, type StudioSheet, StudioState } from './StudioState.ts'
+import { CompositionAreaState } from './CompositionAreaState.ts'
+import { selectTrack } from './composition_area_commands.ts'
+import { ClearStudioEditors, SetStudioSheet, StudioState } from './StudioState.ts'
+import { isTool, type StudioSheet } from './sheets.ts'
 
 /** While an editor is open the sheet stays as it is, also when it should close. */
 export const setStudioSheetIfNoEditor = (sheet: StudioSheet | undefined): Command =>
@@ -19,7 +21,6 @@ export const restoreInspectorForSelection: Command = new GetState2(CompositionAr
 )
 
 /** Leaves nothing selected and nothing open. */
-export const clearStudio: Command = new SetSelectedRegion(undefined)
-  .andThen(new SetSelectedTrack(undefined))
+export const clearStudio: Command = selectTrack()
   .andThen(new ClearStudioEditors())
   .andThen(new SetStudioSheet(undefined))

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { rowAt } from './rowPlaces.ts'
 
-export interface PlacedItems<Item> {
+interface PlacedItems<Item> {
   readonly items: readonly Item[]
   /** Where each row begins, and behind the last one where the list ends. */
   readonly places: readonly number[]

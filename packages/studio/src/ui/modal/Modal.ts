@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 
 /** Closes the modal; without a result it counts as dismissed. */
 export type CloseModal<Result> = (result?: Result) => void
-export type ModalContent<Result> = (close: CloseModal<Result>) => ReactNode
+type ModalContent<Result> = (close: CloseModal<Result>) => ReactNode
 
 /** What to show; its kind decides how it is presented. Values can be shown again. */
 export abstract class Modal<Result = void> {

@@ -2,9 +2,7 @@ import { afterAll, test } from 'vitest'
 import { openBenchPage } from '../../testing/benchPage.ts'
 
 const page = `
-  import '../themes/tokens.css'
-  import '../themes/type.css'
-  import '../themes/page.css'
+  import '../themes/appStyles.ts'
   import { createElement } from 'react'
   import { createRoot } from 'react-dom/client'
   import { ItemScrollWheels } from '../scroll_wheel/ScrollWheels.demo.tsx'

@@ -5,7 +5,7 @@ const bezier = (a: number, b: number, time: number) =>
   3 * a * (1 - time) ** 2 * time + 3 * b * (1 - time) * time ** 2 + time ** 3
 
 /** The curve that CSS draws for the same four numbers. */
-export function cubicBezier(x1: number, y1: number, x2: number, y2: number): Curve {
+function cubicBezier(x1: number, y1: number, x2: number, y2: number): Curve {
   return (time) => {
     if (time <= 0) return 0
     if (time >= 1) return 1

@@ -1,5 +1,5 @@
+import { CommittingHistory } from '@quavella/acp/testing/CommittingHistory'
 import { Command } from '@quavella/freedux/Command'
-import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { Slice } from '@quavella/freedux/Slice'

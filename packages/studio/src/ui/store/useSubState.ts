@@ -11,10 +11,8 @@ export function useStore(): BaseStore {
   return store
 }
 
-const whole = <State>(state: State) => state as never
-
 /** What `select` takes from one sub-state. The screen renders again only when that has another value. */
 export const useSubState = <State extends object, Selected = State>(
   type: SubStateType<State>,
-  select: (state: State) => Selected = whole,
+  select?: (state: State) => Selected,
 ): Selected => useStream(useStore().stateStream(type), select)

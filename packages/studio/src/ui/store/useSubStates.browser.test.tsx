@@ -1,5 +1,5 @@
+import { CommittingHistory } from '@quavella/acp/testing/CommittingHistory'
 import { Command } from '@quavella/freedux/Command'
-import { CommittingHistory } from '@quavella/freedux/CommittingHistory'
 import { Interpreter, rootLens } from '@quavella/freedux/Interpreter'
 import { Slice } from '@quavella/freedux/Slice'
 import { Store } from '@quavella/freedux/Store'

@@ -4,15 +4,12 @@ import { MusicKey } from '@quavella/qpitch/MusicKey'
 import { type CSSProperties, useEffect, useMemo, useState } from 'react'
 import { NoteState } from '../../../song/note_entry/NoteState.ts'
 import { pitchesOf } from '../../../song/note_entry/note_scale.ts'
-import { DynamicSizeSheet } from '../../../ui/modal/Modal.ts'
-import { showModal } from '../../../ui/modal/showModal.ts'
 import { useStream } from '../../../ui/store/useStream.ts'
-import { StoreContext, useSubState } from '../../../ui/store/useSubState.ts'
+import { useSubState } from '../../../ui/store/useSubState.ts'
 import { themedColor } from '../../../ui/themes/tamaroColor.ts'
 import { getTrackThemeSetByColorIndex } from '../../../ui/themes/track_colors.ts'
 import type { EditorProps } from '../../studio_session/EditorProps.ts'
 import { NoteEditorHeader } from '../NoteEditorHeader.tsx'
-import { PlayingFingers } from '../PlayingFingers.ts'
 import { DrumLayout } from './DrumLayout.tsx'
 import { Jam } from './Jam.tsx'
 import { JamSession } from './JamSession.ts'
@@ -37,25 +34,17 @@ export function JamContainer({ session, editorController, trackId }: EditorProps
     return () => document.removeEventListener('visibilitychange', leave)
   }, [jam])
   const stage = useStream(store.rootStateStream, jamStageOf)
-  const isSilent = useStream(jam.isSilent, (silent) => silent)
+  const isSilent = useStream(jam.isSilent)
   const isDrums = useSubState(NoteState, ({ scale }) => scale === 'drum')
 
-  const openSettings = () =>
-    void showModal(
-      new DynamicSizeSheet((close) => (
-        <StoreContext value={store}>
-          <JamSettings onClose={() => close()} />
-        </StoreContext>
-      )),
-    )
   return (
     <Jam
       editorController={editorController}
       header={
         <NoteEditorHeader
           trackId={trackId}
-          onClose={() => void editorController.collapseEditorView()}
-          onSettings={isDrums ? undefined : openSettings}
+          editorController={editorController}
+          settings={isDrums ? undefined : (close) => <JamSettings onClose={close} />}
         />
       }
       keys={<Keys jam={jam} trackId={trackId} />}
@@ -71,14 +60,7 @@ export function JamContainer({ session, editorController, trackId }: EditorProps
 
 /** Renders for each note, and what stands around it doesn't. */
 function Keys({ jam, trackId }: { jam: JamSession; trackId: string }) {
-  const [fingers] = useState(
-    () =>
-      new PlayingFingers({
-        onNoteOn: (pitch, options) => jam.startNote(pitch, options),
-        onNoteOff: (pitch) => void jam.stopNote(pitch),
-      }),
-  )
-  const activePitches = useStream(jam.heldPitches, (pitches) => pitches)
+  const activePitches = useStream(jam.heldPitches)
   const { scale, jamStartOctave: startOctave } = useSubState(NoteState)
   const musicKey = useSubState(ProjectState, ({ project }) => project.key ?? aMinor)
   const color = useSubState(ProjectState, ({ project }) => project.getTrack(trackId)?.predefinedColorIndex)
@@ -95,9 +77,9 @@ function Keys({ jam, trackId }: { jam: JamSession; trackId: string }) {
   return (
     <div style={played}>
       {scale === 'drum' ? (
-        <DrumLayout fingers={fingers} activePitches={activePitches} />
+        <DrumLayout notes={jam} activePitches={activePitches} />
       ) : (
-        <PianoLayout pitches={pitches} fingers={fingers} activePitches={activePitches} />
+        <PianoLayout pitches={pitches} notes={jam} activePitches={activePitches} />
       )}
     </div>
   )

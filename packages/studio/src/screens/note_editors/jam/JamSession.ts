@@ -21,12 +21,8 @@ import { addTrackByExample } from '../../../song/edit/track_copies.ts'
 import { saveJam } from '../../../song/note_entry/saveJam.ts'
 import { touchVelocity } from '../../../song/note_entry/touchVelocity.ts'
 import type { TransportService } from '../../../song/transport/TransportService.ts'
-import {
-  CompositionAreaState,
-  SetSelectedRegion,
-  SetSelectedTrack,
-} from '../../../song/workspace/CompositionAreaState.ts'
-import { cleanupJamGhostRegion } from '../../../song/workspace/composition_area_commands.ts'
+import { CompositionAreaState, SetSelectedRegion } from '../../../song/workspace/CompositionAreaState.ts'
+import { cleanupJamGhostRegion, selectTrack } from '../../../song/workspace/composition_area_commands.ts'
 import { PushStudioEditor } from '../../../song/workspace/StudioState.ts'
 import { selectedTrack } from '../../../song/workspace/scale.ts'
 import { restoreInspectorForSelection } from '../../../song/workspace/studio_commands.ts'
@@ -194,9 +190,7 @@ export class JamSession {
     const track = selectedTrack(this.area, this.project)
     if (this.stage !== 'saved' || !track) return
     const presets = store.rootStateStream.value.get(PresetsState)
-    const add = addTrackByExample(presets, track).bind(({ id }) =>
-      new SetSelectedRegion(undefined).andThen(new SetSelectedTrack(id)),
-    )
+    const add = addTrackByExample(presets, track).bind(({ id }) => selectTrack(id))
     await store.perform(add, 'persist', t.contributor.confirmJam)
     this.beginPass(undefined)
   }

@@ -1,13 +1,7 @@
 import type { Pitch } from '@quavella/qpitch/Pitch'
 import { useEffect, useRef } from 'react'
-import { connectFingers, keyOf } from '../connectFingers.ts'
-import type { PlayingFingers } from '../PlayingFingers.ts'
 import styles from './Jam.module.css'
-
-export interface KeysProps {
-  fingers: PlayingFingers
-  activePitches: ReadonlySet<Pitch>
-}
+import { type KeysProps, keyOf, useKeys } from './useKeys.ts'
 
 /** An octave in each row, the highest on top. */
 function rowsOf(pitches: readonly Pitch[]): readonly (readonly Pitch[])[] {
@@ -17,9 +11,9 @@ function rowsOf(pitches: readonly Pitch[]): readonly (readonly Pitch[])[] {
 }
 
 /** A keyboard without black and white: all keys of the scale, and nothing between them. */
-export function PianoLayout({ pitches, fingers, activePitches }: KeysProps & { pitches: readonly Pitch[] }) {
+export function PianoLayout({ pitches, notes, activePitches }: KeysProps & { pitches: readonly Pitch[] }) {
   const keyboard = useRef<HTMLDivElement>(null)
-  useEffect(() => connectFingers(keyboard.current as HTMLElement, fingers, { slides: true }), [fingers])
+  const fingers = useKeys(keyboard, notes, { slides: true })
   // Keys that go away would sound for ever.
   useEffect(() => fingers.keepOn(pitches), [fingers, pitches])
 
@@ -28,12 +22,7 @@ export function PianoLayout({ pitches, fingers, activePitches }: KeysProps & { p
       {rowsOf(pitches).map((row) => (
         <div key={`${row[0]}`} className={styles.octave}>
           {row.map((pitch) => (
-            <div
-              key={`${pitch}`}
-              {...keyOf(pitch)}
-              className={styles.key}
-              data-active={activePitches.has(pitch) || undefined}
-            >
+            <div key={`${pitch}`} {...keyOf(pitch, activePitches)} className={styles.key}>
               <span className={styles.name}>{`${pitch}`}</span>
             </div>
           ))}

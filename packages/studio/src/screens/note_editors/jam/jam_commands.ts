@@ -6,6 +6,7 @@ import { GetState } from '@quavella/freedux/meta_commands'
 import type { Note } from '@quavella/qproject/content/Note'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { roundToPrecision } from '@quavella/qutils/numbers'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { setMeasures } from '../../../song/edit/region_editing.ts'
@@ -23,17 +24,14 @@ export const createGhostRegion = (place: RegionRef, startBeat: number, length: n
   new SetSelectedRegion(undefined)
     .andThen(
       new AddNoteRegion({
+        ...plainRegion,
         ...place,
         noteData: keepHere(NoteData.create(createUuid())),
         dataStartBeat: 0,
         dataEndBeat: length,
         startBeat,
         length,
-        fadeInBeats: 0,
-        fadeOutBeats: 0,
-        name: '',
         muted: true,
-        regionMetadata: [],
       }),
     )
     .andThen(new SetJamRegionId(place.regionId))
@@ -45,7 +43,7 @@ export interface Pass {
 }
 
 /** Adds a note, which lies on a beat of the project, in place of what earlier passes played up to its end. */
-export function mergeAndAddNote(
+function mergeAndAddNote(
   { id: regionId, startBeat, dataStartBeat, noteData }: NoteRegion,
   trackId: string,
   note: Note,
@@ -60,7 +58,7 @@ export function mergeAndAddNote(
 }
 
 /** Lets a region begin with its first note and end with its last one. */
-export const fitRegionToNotes = (place: RegionRef): Command =>
+const fitRegionToNotes = (place: RegionRef): Command =>
   new GetProject().bind((project) => {
     const region = project.getTrack(place.trackId)?.getRegion(place.regionId)
     if (!(region instanceof NoteRegion) || region.noteData.isEmpty) return empty
@@ -77,7 +75,7 @@ export const fitRegionToNotes = (place: RegionRef): Command =>
     return names.every((name) => region[name] === measures[name]) ? empty : setMeasures(place, measures)
   })
 
-export const extendAndAddNote = (region: NoteRegion, trackId: string, note: Note, pass: Pass): Command =>
+const extendAndAddNote = (region: NoteRegion, trackId: string, note: Note, pass: Pass): Command =>
   mergeAndAddNote(region, trackId, note, pass).andThen(fitRegionToNotes({ trackId, regionId: region.id }))
 
 /** Adds a note to what is being played, or begins with it. */

@@ -4,9 +4,9 @@ import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { pitchesOf } from '../../../song/note_entry/note_scale.ts'
 import { type Finger, fingers, middleOf } from '../../../testing/fingers.ts'
-import { PlayingFingers } from '../PlayingFingers.ts'
 import { DrumLayout } from './DrumLayout.tsx'
 import { PianoLayout } from './PianoLayout.tsx'
+import type { Notes } from './PlayingFingers.ts'
 
 const keysFrom = (startOctave: number) => pitchesOf('pentatonic', { startOctave, octaves: 2 })
 
@@ -16,26 +16,23 @@ async function openKeys({ isDrums = false } = {}) {
   const sounding = new Set<Pitch>()
   function Keys({ startOctave = 5 }) {
     const [activePitches, show] = useState<ReadonlySet<Pitch>>(new Set())
-    const [playing] = useState(
-      () =>
-        new PlayingFingers({
-          onNoteOn(pitch, { fromDrag } = { fromDrag: false }) {
-            heard.push(fromDrag ? `~${pitch}` : `${pitch}`)
-            show(new Set(sounding.add(pitch)))
-          },
-          onNoteOff(pitch) {
-            heard.push(`-${pitch}`)
-            sounding.delete(pitch)
-            show(new Set(sounding))
-          },
-        }),
-    )
+    const notes: Notes = {
+      startNote(pitch, { fromDrag } = { fromDrag: false }) {
+        heard.push(fromDrag ? `~${pitch}` : `${pitch}`)
+        show(new Set(sounding.add(pitch)))
+      },
+      stopNote(pitch) {
+        heard.push(`-${pitch}`)
+        sounding.delete(pitch)
+        show(new Set(sounding))
+      },
+    }
     return (
       <div style={{ position: 'fixed', inset: '0 auto auto 0', width: 360, height: 400 }}>
         {isDrums ? (
-          <DrumLayout fingers={playing} activePitches={activePitches} />
+          <DrumLayout notes={notes} activePitches={activePitches} />
         ) : (
-          <PianoLayout pitches={keysFrom(startOctave)} fingers={playing} activePitches={activePitches} />
+          <PianoLayout pitches={keysFrom(startOctave)} notes={notes} activePitches={activePitches} />
         )}
       </div>
     )

@@ -7,11 +7,8 @@ import { CompositionAreaState } from '../../../song/workspace/CompositionAreaSta
 import { ClearStudioEditors, SetStudioSheet } from '../../../song/workspace/StudioState.ts'
 import { selectedRegion, selectedTrack } from '../../../song/workspace/scale.ts'
 import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
-import { DynamicSizeSheet } from '../../../ui/modal/Modal.ts'
-import { showModal } from '../../../ui/modal/showModal.ts'
 import { SplitViewBottomScaffold } from '../../../ui/split_view/SplitViewBottomScaffold.tsx'
 import { useStream } from '../../../ui/store/useStream.ts'
-import { StoreContext } from '../../../ui/store/useSubState.ts'
 import type { EditorProps } from '../../studio_session/EditorProps.ts'
 import { NoteEditorHeader } from '../NoteEditorHeader.tsx'
 import { SequencerSettings } from './SequencerSettings.tsx'
@@ -27,14 +24,6 @@ function selectionOf(root: RootState) {
 export function SequencerContainer({ session, editorController, trackId }: EditorProps) {
   const { store, editors, needs } = session
   const { track, region } = useStream(store.rootStateStream, selectionOf)
-  const openSettings = () =>
-    void showModal(
-      new DynamicSizeSheet((close) => (
-        <StoreContext value={store}>
-          <SequencerSettings hasScale={track?.type !== TrackType.drums} onClose={() => close()} />
-        </StoreContext>
-      )),
-    )
   const openRepeatTool = async () => {
     await editors.collapseAll()
     await store.perform(new ClearStudioEditors().andThen(new SetStudioSheet('repeatTool')))
@@ -46,8 +35,10 @@ export function SequencerContainer({ session, editorController, trackId }: Edito
       header={
         <NoteEditorHeader
           trackId={trackId}
-          onClose={() => void editorController.collapseEditorView()}
-          onSettings={openSettings}
+          editorController={editorController}
+          settings={(close) => (
+            <SequencerSettings hasScale={track?.type !== TrackType.drums} onClose={close} />
+          )}
         />
       }
       body={

@@ -1,5 +1,6 @@
 import type { Pitch } from '@quavella/qpitch/Pitch'
-import type { Point, PointerInput } from '../../../ui/gestures/Gestures.ts'
+import type { Point } from '../../../ui/gestures/Gestures.ts'
+import type { Finger, Fingers } from '../connectFingers.ts'
 
 /** What a finger finds on the step sequencer, and what it can do there. */
 export interface StepPlace {
@@ -14,7 +15,7 @@ export interface StepPlace {
 /** Lets a pitch be heard. Answers how to end it. */
 export type StartSound = (pitch: Pitch) => () => void
 
-interface Finger extends Point {
+interface HeldFinger extends Point {
   readonly place: StepPlace
   phase: 'waiting' | 'resting' | 'dragging'
   patience?: ReturnType<typeof setTimeout>
@@ -27,23 +28,24 @@ const patience = 100
 const slop = 8
 
 /** Any number of fingers that tap what they find or drag it sideways. */
-export class StepFingers {
+export class StepFingers implements Fingers<StepPlace> {
   private readonly startSound: StartSound
-  private readonly fingers = new Map<number, Finger>()
+  private readonly fingers = new Map<number, HeldFinger>()
 
   constructor(startSound: StartSound) {
     this.startSound = startSound
   }
 
-  down({ id, x, y }: PointerInput, place: StepPlace, canScroll: boolean): void {
+  /** A key plays at once; what writes first waits whether the finger scrolls. */
+  down({ id, x, y, isTouch }: Finger, place: StepPlace): void {
     this.leave(id)
-    const finger: Finger = { place, x, y, phase: 'waiting' }
+    const finger: HeldFinger = { place, x, y, phase: 'waiting' }
     this.fingers.set(id, finger)
-    if (canScroll) finger.patience = setTimeout(() => this.rest(finger), patience)
+    if (isTouch && place.tap) finger.patience = setTimeout(() => this.rest(finger), patience)
     else this.rest(finger)
   }
 
-  move({ id, x, y }: PointerInput): void {
+  move({ id, x, y }: Finger): void {
     const finger = this.fingers.get(id)
     if (!finger) return
     const { place, phase } = finger
@@ -68,7 +70,6 @@ export class StepFingers {
     this.leave(id)
   }
 
-  /** The finger goes without a tap: it scrolls, or the system takes it away. */
   leave(id: number): void {
     const finger = this.fingers.get(id)
     if (!finger) return
@@ -81,70 +82,15 @@ export class StepFingers {
     for (const id of this.fingers.keys()) this.leave(id)
   }
 
-  private rest(finger: Finger): void {
+  private rest(finger: HeldFinger): void {
     clearTimeout(finger.patience)
     finger.phase = 'resting'
     finger.stopSound = this.startSound(finger.place.pitch)
   }
 
-  private silence(finger: Finger): void {
+  private silence(finger: HeldFinger): void {
     clearTimeout(finger.patience)
     finger.stopSound?.()
     finger.stopSound = undefined
-  }
-}
-
-/** How long after its last movement a scrolling grid is caught by a finger, and not tapped, in milliseconds. */
-const catching = 80
-
-/** Lets fingers play and write on a grid, which scrolls by itself. Answers how to stop. */
-export function connectStepFingers(
-  grid: HTMLElement,
-  fingers: StepFingers,
-  placeOf: (event: PointerEvent) => StepPlace | undefined,
-): () => void {
-  const connection = new AbortController()
-  const { signal } = connection
-  const read = ({ pointerId, clientX, clientY, timeStamp }: PointerEvent): PointerInput => ({
-    id: pointerId,
-    x: clientX,
-    y: clientY,
-    time: timeStamp,
-  })
-  // A finger that scrolls is taken away by the browser, and the grid may move on without it.
-  let isFlung = false
-  let lastScroll = 0
-  grid.addEventListener('scroll', ({ timeStamp }) => (lastScroll = timeStamp), { signal, passive: true })
-  grid.addEventListener(
-    'pointerdown',
-    (event) => {
-      const isTouch = event.pointerType === 'touch'
-      const place = event.button === 0 ? placeOf(event) : undefined
-      const isCaught = isFlung && event.timeStamp - lastScroll < catching
-      isFlung = false
-      if (!place || isCaught) return
-      // A key plays at once; what writes first waits whether the finger scrolls.
-      fingers.down(read(event), place, isTouch && place.tap !== undefined)
-    },
-    { signal },
-  )
-  // On the window: what a finger came down on may go, and a mouse may leave the grid.
-  window.addEventListener('pointermove', (event) => fingers.move(read(event)), { signal })
-  window.addEventListener('pointerup', ({ pointerId }) => fingers.up(pointerId), { signal })
-  window.addEventListener(
-    'pointercancel',
-    ({ pointerId }) => {
-      fingers.leave(pointerId)
-      isFlung = true
-    },
-    { signal },
-  )
-  grid.addEventListener('contextmenu', (event) => event.preventDefault(), { signal })
-  document.addEventListener('visibilitychange', () => document.hidden && fingers.leaveAll(), { signal })
-  // A mouse may be let go in another window.
-  window.addEventListener('blur', () => fingers.leaveAll(), { signal })
-  return () => {
-    connection.abort()
-    fingers.leaveAll()
   }
 }

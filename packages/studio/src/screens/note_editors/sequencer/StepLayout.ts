@@ -8,7 +8,7 @@ import {
 } from '../../../song/note_entry/sequencer_template.ts'
 
 /** The cells of all lanes that begin together. */
-export interface StepColumn {
+interface StepColumn {
   /** In beats from the region's start, as the length. */
   readonly start: number
   readonly length: number
@@ -16,7 +16,7 @@ export interface StepColumn {
   readonly mark: 'bar' | 'beat' | undefined
 }
 
-export interface ShownNote {
+interface ShownNote {
   readonly note: Note
   readonly lane: number
   /** In beats from the region's start. */

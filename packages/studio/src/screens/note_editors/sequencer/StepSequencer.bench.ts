@@ -2,9 +2,7 @@ import { afterAll, test } from 'vitest'
 import { openBenchPage } from '../../../testing/benchPage.ts'
 
 const page = `
-  import '../../../ui/themes/tokens.css'
-  import '../../../ui/themes/type.css'
-  import '../../../ui/themes/page.css'
+  import '../../../ui/themes/appStyles.ts'
   import { createElement } from 'react'
   import { createRoot } from 'react-dom/client'
   import { BehaviorSubject } from 'rxjs'

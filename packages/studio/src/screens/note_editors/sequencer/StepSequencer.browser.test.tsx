@@ -47,7 +47,7 @@ async function openSequencer() {
   let renders = 0
   const Editor = () => {
     renders++
-    const id = useStream(regionId, (selected) => selected)
+    const id = useStream(regionId)
     const track = useSubState(ProjectState, ({ project }) => project.getTrack('a'))
     const region = track?.getRegion(id)
     if (!track || !(region instanceof NoteRegion)) return null

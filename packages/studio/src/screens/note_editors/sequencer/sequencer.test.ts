@@ -138,14 +138,14 @@ test('a finger that may scroll sounds only once it rests', () => {
     return () => heard.push('silence')
   })
   const place = { pitch: Pitch.C4, tap: () => heard.push('tap') }
-  const finger = { id: 1, x: 0, y: 0, time: 0 }
-  fingers.down(finger, place, true)
+  const finger = { id: 1, x: 0, y: 0, isTouch: true }
+  fingers.down(finger, place)
   vi.advanceTimersByTime(90)
   fingers.move({ ...finger, y: 30 })
   vi.advanceTimersByTime(500)
   fingers.up(1)
   expect(heard).toEqual([])
-  fingers.down(finger, place, true)
+  fingers.down(finger, place)
   vi.advanceTimersByTime(110)
   expect(heard).toEqual(['C4'])
   fingers.up(1)

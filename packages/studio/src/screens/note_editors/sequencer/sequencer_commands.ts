@@ -11,7 +11,8 @@ import type { Note } from '@quavella/qproject/content/Note'
 import type { NoteData } from '@quavella/qproject/content/NoteData'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { NoteState, SetNoteScale } from '../../../song/note_entry/NoteState.ts'
-import { detectScale, type NoteScale } from '../../../song/note_entry/note_scale.ts'
+import { detectScale } from '../../../song/note_entry/note_scale.ts'
+import { scales } from '../scales.ts'
 
 /** Notes that have not come yet are left alone. */
 const editNotes = (place: RegionRef, edit: (data: NoteData) => NoteData | undefined): Command =>
@@ -55,9 +56,6 @@ export const extendRegion = (place: RegionRef): Command =>
     if (length > dataLength)
       yield* new SetRegionDataEndBeat({ ...place, dataEndBeat: dataStartBeat + length })
   })
-
-/** From the fewest lanes to the most. */
-const scales: readonly NoteScale[] = ['pentatonic', 'diatonic', 'chromatic']
 
 /** Offers more lanes where a note of the region has none. */
 export const showAllNotes = ({ trackId, regionId }: RegionRef): Command =>

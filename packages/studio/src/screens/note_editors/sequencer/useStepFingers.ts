@@ -2,7 +2,8 @@ import { Pitch } from '@quavella/qpitch/Pitch'
 import type { Note } from '@quavella/qproject/content/Note'
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { selectionClick } from '../../../ui/gestures/haptics.ts'
-import { connectStepFingers, type StartSound, StepFingers, type StepPlace } from './StepFingers.ts'
+import { connectFingers } from '../connectFingers.ts'
+import { type StartSound, StepFingers, type StepPlace } from './StepFingers.ts'
 import type { StepLayout } from './StepLayout.ts'
 
 /** What fingers on the step sequencer do. */
@@ -36,7 +37,7 @@ export function useStepFingers(
   const startSound = useEffectEvent(actions.startSound)
   useEffect(() => {
     const fingers = new StepFingers((pitch) => startSound(pitch))
-    return connectStepFingers(grid.current as HTMLElement, fingers, (event) => placeOf(event))
+    return connectFingers(grid.current as HTMLElement, fingers, (event) => placeOf(event))
   }, [grid])
 }
 

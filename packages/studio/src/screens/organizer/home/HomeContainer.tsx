@@ -6,8 +6,8 @@ import type { Named } from '../../../services/Services.ts'
 import { IconOverLabel } from '../../../ui/lists/IconOverLabel.tsx'
 import { StoreContext } from '../../../ui/store/useSubState.ts'
 import { SettingsContainer } from '../../account/settings/SettingsContainer.tsx'
-import { ProjectSearchBar } from '../projects/ProjectSearchBar.tsx'
-import { type ProjectListNeeds, ProjectsContainer } from '../projects/ProjectsContainer.tsx'
+import type { ProjectListNeeds } from '../projects/ProjectListSession.ts'
+import { ProjectsContainer } from '../projects/ProjectsContainer.tsx'
 import styles from './Home.module.css'
 import { OptOutBanner } from './OptOutBanner.tsx'
 
@@ -34,7 +34,6 @@ export function HomeContainer(services: Props) {
     userService,
   } = services
   const [page, setPage] = useState<HomePage>('projects')
-  const [query, setQuery] = useState<string>()
   useEffect(() => {
     void preferences.write(hasShownOptOutWelcome, 'true')
     void studioToggleService.persistNativeStudioPreference()
@@ -44,9 +43,8 @@ export function HomeContainer(services: Props) {
 
   function switchPage(next: HomePage) {
     if (next === page) return
-    // The player of the list and its search field go with it.
+    // The player of the list goes with it.
     void playlistPlaybackService.stopPlayback()
-    setQuery(undefined)
     setPage(next)
   }
 
@@ -60,8 +58,7 @@ export function HomeContainer(services: Props) {
               trackingService={trackingService}
               studioToggleService={studioToggleService}
             />
-            <ProjectSearchBar title={t.organizer.projectsTitle} onSearch={setQuery} />
-            <ProjectsContainer services={services} query={query} />
+            <ProjectsContainer services={services} />
           </main>
         ) : (
           <main className={styles.page}>

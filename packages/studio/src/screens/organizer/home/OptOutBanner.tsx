@@ -1,3 +1,4 @@
+import { ignored } from '@quavella/qutils/promises'
 import { useEffect, useState } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
@@ -17,10 +18,11 @@ export function OptOutBanner({
   const { push } = useRouter()
   const [isShown, setShown] = useState(false)
   useEffect(() => {
-    userService.currentUser().then(
-      (user) => setShown(user?.created !== undefined && user.created < cutOff),
-      () => setShown(false),
-    )
+    const show = async () => {
+      const { created } = (await userService.currentUser()) ?? {}
+      setShown(created !== undefined && created < cutOff)
+    }
+    void ignored(show())
   }, [userService])
   if (!isShown) return null
 

@@ -7,31 +7,21 @@ import { EmptyState } from '../../../ui/lists/EmptyState.tsx'
 import { useLoaded } from '../../../ui/loading/useLoaded.ts'
 import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
 import { SafeAppBar } from '../../../ui/pages/SafeAppBar.tsx'
+import { type AnswerNeeds, answerInvite } from './answerInvite.ts'
 import styles from './Invites.module.css'
 
-type Props = Named<
-  'ErrorReportingService' | 'InviteService' | 'QuavellaWebService' | 'SnackBarService' | 'TrackingService'
->
+type Props = AnswerNeeds & Named<'ErrorReportingService' | 'QuavellaWebService'>
 
 /** All open invites; a notification of one leads here. */
 export function InvitesContainer(services: Props) {
-  const { errorReportingService, inviteService, quavellaWebService, snackBarService, trackingService } =
-    services
+  const { errorReportingService, inviteService, quavellaWebService, snackBarService } = services
   const invites = useLoaded(() => inviteService.getInvites())
 
-  async function answer(isAccepted: boolean, { id }: Invite) {
-    try {
-      await (isAccepted ? inviteService.acceptInvite(id) : inviteService.declineInvite(id))
-      trackingService.logEvent('Invite', { action: isAccepted ? 'Accepted' : 'Rejected' })
-      void snackBarService.showSnackBar(
-        isAccepted ? t.collaborator.inviteAccepted : t.collaborator.inviteDeclined,
-      )
+  async function answer(isAccepted: boolean, invite: Invite) {
+    if (await answerInvite(services, invite, isAccepted)) {
+      const { inviteAccepted, inviteDeclined } = t.collaborator
+      void snackBarService.showSnackBar(isAccepted ? inviteAccepted : inviteDeclined)
       quavellaWebService.reloadUnlessInStudio()
-    } catch (error) {
-      snackBarService.showSnackBarAndReportError(
-        isAccepted ? t.collaborator.failedToAcceptInvite : t.collaborator.failedToDeclineInvite,
-        error,
-      )
     }
     await invites.reload()
   }

@@ -2,7 +2,7 @@ import { t } from '../../../i18n/strings.ts'
 import type { FolderSearchSkeleton } from '../../../song/projects/FoldersState.ts'
 import { IconTile } from '../../../ui/lists/IconTile.tsx'
 import { ListRow } from '../../../ui/lists/ListRow.tsx'
-import { SwipeRow } from '../../../ui/swipe/SwipeRow.tsx'
+import { SwipeRow } from '../../../ui/lists/SwipeRow.tsx'
 
 interface Props {
   folder: FolderSearchSkeleton

@@ -6,7 +6,7 @@ import { showModal } from '../../../ui/modal/showModal.ts'
 import { StoreContext, useStore } from '../../../ui/store/useSubState.ts'
 import { DetailedPlayer } from '../../player/DetailedPlayer.tsx'
 import { FloatingPlayer } from '../../player/FloatingPlayer.tsx'
-import type { PlayerNeeds, usePlayer } from '../../player/usePlayer.ts'
+import type { ListPlayback, PlayerNeeds } from '../../player/ListPlayback.ts'
 import { FolderPicker } from './FolderPicker.tsx'
 
 export type ListPlayerNeeds = PlayerNeeds &
@@ -14,12 +14,12 @@ export type ListPlayerNeeds = PlayerNeeds &
 
 interface Props {
   services: ListPlayerNeeds
-  player: ReturnType<typeof usePlayer>
+  playback: ListPlayback
   onOpenStudio: (projectId: string) => void
 }
 
 /** What floats over a list of songs while one of them plays, and what opens from it. */
-export function ListPlayer({ services, player, onOpenStudio }: Props) {
+export function ListPlayer({ services, playback, onOpenStudio }: Props) {
   const store = useStore()
   const { audioPlayerHandler, deviceService, exportService, foldersApi, playlistPlaybackService } = services
   const { isTablet } = deviceService
@@ -32,7 +32,7 @@ export function ListPlayer({ services, player, onOpenStudio }: Props) {
             <DetailedPlayer
               services={services}
               item={item}
-              onSkip={(direction) => void player.skip(direction)}
+              onSkip={(direction) => void playback.skip(direction)}
               onClose={close}
               onOpenStudio={onOpenStudio}
               onExport={(projectId) => void exportService.showExportSheet(projectId)}
@@ -78,7 +78,7 @@ export function ListPlayer({ services, player, onOpenStudio }: Props) {
     <FloatingPlayer
       player={audioPlayerHandler}
       onStop={() => void playlistPlaybackService.stopPlayback()}
-      onSkip={(direction) => void player.skip(direction)}
+      onSkip={(direction) => void playback.skip(direction)}
       onOpen={(item) => void openDetailed(item)}
     />
   )

@@ -1,5 +1,4 @@
 import type { BaseStore } from '@quavella/freedux/Store'
-import { t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
 import type { Invite } from '../../../song/collaboration/InviteService.ts'
 import { isNewcomer } from '../../../song/loop_onboarding/isNewcomer.ts'
@@ -7,6 +6,7 @@ import type { FolderSearchSkeleton, ProjectSearchSkeleton } from '../../../song/
 import { renameFolder, renameProject } from '../../../song/projects/namePrompts.tsx'
 import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
 import type { Navigator } from '../../../ui/router/useRouter.ts'
+import { answerInvite } from '../invites/answerInvite.ts'
 import { askAboutDiscussions, askAboutInvite, confirmDelete } from './questions.tsx'
 
 export type ProjectListActionNeeds = Named<
@@ -25,7 +25,7 @@ export type ProjectListActionNeeds = Named<
 >
 
 /** The list from which they are done. */
-interface Place {
+export interface ListPlace {
   readonly push: Navigator['push']
   readonly folderId: number | undefined
   readonly refresh: () => Promise<void>
@@ -36,9 +36,9 @@ interface Place {
 /** What one does with the projects, folders and invites of a list. Whatever changes them, the list is asked for anew. */
 export class ProjectListActions {
   private readonly services: ProjectListActionNeeds
-  private readonly place: Place
+  private readonly place: ListPlace
 
-  constructor(services: ProjectListActionNeeds, place: Place) {
+  constructor(services: ProjectListActionNeeds, place: ListPlace) {
     this.services = services
     this.place = place
   }
@@ -109,25 +109,11 @@ export class ProjectListActions {
     }
   }
 
-  private readonly accept = async ({ id, project }: Invite): Promise<void> => {
-    const { inviteService, snackBarService, trackingService } = this.services
-    try {
-      await inviteService.acceptInvite(id)
-    } catch (error) {
-      return snackBarService.showSnackBarAndReportError(t.collaborator.failedToAcceptInvite, error)
-    }
-    trackingService.logEvent('Invite', { action: 'Accepted' })
-    await this.openStudio(project.id)
+  private readonly accept = async (invite: Invite): Promise<void> => {
+    if (await answerInvite(this.services, invite, true)) await this.openStudio(invite.project.id)
   }
 
-  private readonly decline = async ({ id }: Invite): Promise<void> => {
-    const { inviteService, snackBarService, trackingService } = this.services
-    try {
-      await inviteService.declineInvite(id)
-    } catch (error) {
-      return snackBarService.showSnackBarAndReportError(t.collaborator.failedToDeclineInvite, error)
-    }
-    trackingService.logEvent('Invite', { action: 'Rejected' })
-    await this.place.refresh()
+  private readonly decline = async (invite: Invite): Promise<void> => {
+    if (await answerInvite(this.services, invite, false)) await this.place.refresh()
   }
 }

@@ -7,6 +7,7 @@ import { SearchInput } from '../../../ui/controls/SearchInput.tsx'
 import { MenuButton } from '../../../ui/menu/Menu.tsx'
 import { MenuChoices } from '../../../ui/menu/MenuItem.tsx'
 import styles from './Projects.module.css'
+import { sortModes } from './projectOrder.ts'
 
 interface Props {
   title: string
@@ -17,15 +18,12 @@ interface Props {
   onSortMode?: ((mode: FolderSortMode) => void) | undefined
 }
 
-const sortModes = (): { value: FolderSortMode; text: string }[] => {
-  const { sortMode } = t.organizer
-  return [
-    { value: 'newest', text: sortMode.lastUpdated },
-    { value: 'oldest', text: sortMode.oldestUpdated },
-    { value: 'created', text: sortMode.lastCreated },
-    { value: 'title', text: sortMode.title },
-    { value: 'user', text: sortMode.user },
-  ]
+const texts: Readonly<Record<FolderSortMode, () => string>> = {
+  newest: () => t.organizer.sortMode.lastUpdated,
+  oldest: () => t.organizer.sortMode.oldestUpdated,
+  created: () => t.organizer.sortMode.lastCreated,
+  title: () => t.organizer.sortMode.title,
+  user: () => t.organizer.sortMode.user,
 }
 
 export function ProjectSearchBar({ title, onBack, onSearch, sortMode, onSortMode }: Props) {
@@ -63,7 +61,11 @@ export function ProjectSearchBar({ title, onBack, onSearch, sortMode, onSortMode
           aria-label={t.organizer.sort}
           data-testid="project-search-bar-collapsed-sort-button"
         >
-          <MenuChoices value={sortMode} onChange={onSortMode} items={sortModes()} />
+          <MenuChoices
+            value={sortMode}
+            onChange={onSortMode}
+            items={sortModes.map((value) => ({ value, text: texts[value]() }))}
+          />
         </MenuButton>
       )}
       <IconButton

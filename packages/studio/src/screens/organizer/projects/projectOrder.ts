@@ -1,5 +1,13 @@
+import type { FolderSortMode } from '@quavella/qv_api_client/contract/projects'
+import type { FolderDto } from '@quavella/qv_api_client/projects/FoldersApi'
 import { t } from '../../../i18n/strings.ts'
 import type { ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
+
+/** The orders of a folder, as a menu offers them. */
+export const sortModes: readonly FolderSortMode[] = ['newest', 'oldest', 'created', 'title', 'user']
+
+export const sortModeOf = (folder: FolderDto | undefined): FolderSortMode =>
+  sortModes.find((mode) => mode === folder?.sortMode) ?? 'newest'
 
 type Projects = readonly ProjectSearchSkeleton[]
 

@@ -34,13 +34,12 @@ export function StudioEditors({ session }: { session: StudioSession }) {
     }
     session.needs.trackingService.logEvent('mobile studio editor', { action: 'opened', label: editor })
     await controller.expandEditorView()
-    if (trackId !== undefined) session.timeline.showTrack(trackId)
   })
   useEffect(() => void showTop(top), [top])
 
   const panels = studioEditors.flatMap((editor, index) => {
     const Screen = editorScreens[editor]
-    if (!Screen || (!hasTrack && editor !== 'loopBrowser')) return []
+    if (!hasTrack && editor !== 'loopBrowser') return []
     const content = (
       <Suspense fallback={<LoadIndicator />}>
         <Screen session={session} editorController={controller} trackId={trackId ?? ''} />

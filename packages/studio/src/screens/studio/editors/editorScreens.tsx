@@ -7,7 +7,7 @@ type Screen = ComponentType<EditorProps>
 /** Each is loaded when somebody opens it. */
 const screen = (load: () => Promise<Screen>): Screen => lazy(async () => ({ default: await load() }))
 
-export const editorScreens: Partial<Record<StudioEditor, Screen>> = {
+export const editorScreens: Readonly<Record<StudioEditor, Screen>> = {
   loopBrowser: screen(
     async () => (await import('../../loop_browser/LoopBrowserContainer.tsx')).LoopBrowserContainer,
   ),

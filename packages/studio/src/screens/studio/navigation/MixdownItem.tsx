@@ -1,3 +1,4 @@
+import { ignored } from '@quavella/qutils/promises'
 import { useEffect, useState } from 'react'
 import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
 import { IconOverLabel } from '../../../ui/lists/IconOverLabel.tsx'
@@ -8,7 +9,7 @@ import { shareMixdown } from './shareMixdown.ts'
 export function MixdownItem({ session }: { session: StudioSession }) {
   const { snackBarService, userService } = session.needs
   const [isShown, setShown] = useState(false)
-  useEffect(() => void userService.isQuavellaUser().then(setShown), [userService])
+  useEffect(() => void ignored(userService.isQuavellaUser().then(setShown)), [userService])
   const share = () => tellFailure(snackBarService, () => shareMixdown(session))
   return isShown && <IconOverLabel icon="arrowUp" label="Mixdown" onPress={share} />
 }

@@ -2,16 +2,14 @@ import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import { t } from '../../../i18n/strings.ts'
 import { ExportState } from '../../../song/mixes/ExportState.ts'
 import { trackIcon } from '../../../song/presets/trackIcon.ts'
-import { PushStudioEditor, type StudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
+import { PushStudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
+import { traitsOf } from '../../../song/workspace/sheets.ts'
 import { useBackButton, useRouter } from '../../../ui/router/useRouter.ts'
 import { useStream } from '../../../ui/store/useStream.ts'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import { CompositionAreaContainer } from '../../arranger/timeline/CompositionAreaContainer.tsx'
-import { ScrollToolSheet } from '../../arranger/tools/ScrollToolSheet.tsx'
-import { FadeSheet, RenameSheet, VolumeSheet } from '../../arranger/tools/ValueToolSheets.tsx'
 import { TransportControlsContainer } from '../../arranger/transport/TransportControls.tsx'
 import { Collaborators } from '../../collaboration/Collaborators.tsx'
 import { OnboardingKeys } from '../../loop_onboarding/OnboardingKeys.ts'
@@ -22,19 +20,10 @@ import type { StudioSession } from '../../studio_session/StudioSession.ts'
 import { StudioEditors } from '../editors/StudioEditors.tsx'
 import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
 import { MixdownItem } from '../navigation/MixdownItem.tsx'
-import { RegionInspector } from '../sheets/RegionInspector.tsx'
 import { StudioSheets } from '../sheets/StudioSheets.tsx'
-import { TrackInspector } from '../sheets/TrackInspector.tsx'
+import { sheetScreens } from '../sheets/sheetScreens.tsx'
 import { ProjectMenu } from './ProjectMenu.tsx'
 import { Studio } from './Studio.tsx'
-
-/** What the user does while the tool is open, for those that work by scrolling. */
-function helpFor(sheet: StudioSheet | undefined): string | undefined {
-  if (sheet === 'trimStartTool' || sheet === 'trimEndTool') return t.studio.scrollToTrim
-  if (sheet === 'moveTool') return t.studio.scrollToMove
-  if (sheet === 'repeatTool') return t.studio.scrollToRepeat
-  return sheet === 'cycleStartTool' || sheet === 'cycleEndTool' ? t.studio.scrollToResize : undefined
-}
 
 export function StudioScreen({ session }: { session: StudioSession }) {
   const { timeline, timelineActions, transport, editors, audioController, projectActions, trackCreation } =
@@ -77,7 +66,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
             />
           </>
         }
-        contextualTitle={helpFor(studioSheet)}
+        contextualTitle={traitsOf(studioSheet).help?.()}
         timeline={
           project.tracks.size > 0 && (
             <CompositionAreaContainer
@@ -112,42 +101,9 @@ export function StudioScreen({ session }: { session: StudioSession }) {
         isRecording={isRecording}
       />
       <StudioSheets audioController={audioController} trackingService={trackingService}>
-        {(sheet) => <SheetContent sheet={sheet} session={session} />}
+        {(sheet) => sheetScreens[sheet](session, sheet)}
       </StudioSheets>
       <OnboardingOverlay session={session} />
     </>
   )
-}
-
-interface SheetProps {
-  sheet: StudioSheet
-  session: StudioSession
-}
-
-function SheetContent({ sheet, session }: SheetProps) {
-  const { tools, needs } = session
-  const { snackBarService, experimentationService } = needs
-  switch (sheet) {
-    case 'trackInspector':
-      return (
-        <TrackInspector
-          actions={session.trackActions}
-          snackBarService={snackBarService}
-          offersJam={experimentationService.getBool('mobile-studio-jam-feature.enabled')}
-          onPaste={() => session.regionActions.paste()}
-          onImport={() => session.trackActions.importFile()}
-        />
-      )
-    case 'regionInspector':
-      return <RegionInspector actions={session.regionActions} snackBarService={snackBarService} />
-    case 'fadeInTool':
-    case 'fadeOutTool':
-      return <FadeSheet tools={tools} isFadeIn={sheet === 'fadeInTool'} />
-    case 'changeVolumeTool':
-      return <VolumeSheet tools={tools} />
-    case 'renameTrackTool':
-      return <RenameSheet tools={tools} />
-    default:
-      return <ScrollToolSheet title={helpFor(sheet) ?? ''} tools={tools} />
-  }
 }

@@ -20,6 +20,14 @@ export interface InspectorItem {
   readonly minimumDuration?: number
 }
 
+export const inspectorItem = (
+  icon: InspectorItem['icon'],
+  label: string,
+  testId: string,
+  onPress: () => unknown,
+  more: Partial<InspectorItem> = {},
+): InspectorItem => ({ icon, label, testId, onPress, ...more })
+
 interface Props {
   items: readonly InspectorItem[]
   onClose: () => void

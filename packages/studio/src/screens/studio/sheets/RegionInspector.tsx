@@ -6,7 +6,7 @@ import { selectedRegion, selectedTrack } from '../../../song/workspace/scale.ts'
 import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import type { RegionActions } from '../../studio_session/RegionActions.ts'
-import { type InspectorItem, InspectorRow, pasteItem } from './InspectorRow.tsx'
+import { InspectorRow, inspectorItem as item, pasteItem } from './InspectorRow.tsx'
 
 interface Props {
   actions: RegionActions
@@ -16,12 +16,6 @@ interface Props {
 export function RegionInspector({ actions, snackBarService }: Props) {
   const area = useSubState(CompositionAreaState)
   const project = useSubState(ProjectState, (state) => state.project)
-  const item = (
-    icon: InspectorItem['icon'],
-    label: string,
-    testId: string,
-    onPress: () => unknown,
-  ): InspectorItem => ({ icon, label, testId, onPress })
   const { studio } = t
   const items = [
     item('arrowRight', studio.move, 'move-button', () => actions.open('moveTool')),
@@ -30,7 +24,7 @@ export function RegionInspector({ actions, snackBarService }: Props) {
     item('repeat', studio.repeat, 'repeat-button', () => actions.open('repeatTool')),
     item('split', studio.split, 'split-button', () => actions.split()),
     item('delete', studio.delete, 'delete-button', () => actions.delete()),
-    { ...item('copy', studio.duplicate, 'duplicate-button', () => actions.duplicate()), minimumDuration: 0 },
+    item('copy', studio.duplicate, 'duplicate-button', () => actions.duplicate(), { minimumDuration: 0 }),
     item('cut', studio.cut, 'cut-button', () => actions.cut()),
     item('copy', studio.copy, 'copy-button', () => actions.copy()),
     pasteItem(area.clipboardRegion, selectedTrack(area, project), () => actions.paste()),

@@ -1,32 +1,12 @@
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { type ReactNode, useEffect } from 'react'
 import type { TrackingService } from '../../../app/tracking/TrackingService.ts'
-import { SetSelectedRegion, SetSelectedTrack } from '../../../song/workspace/CompositionAreaState.ts'
-import {
-  SetStudioSheet,
-  type StudioSheet,
-  StudioState,
-  traitsOf,
-} from '../../../song/workspace/StudioState.ts'
+import { selectTrack } from '../../../song/workspace/composition_area_commands.ts'
+import { SetStudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
+import { type StudioSheet, studioSheets, traitsOf } from '../../../song/workspace/sheets.ts'
 import { BottomSheet } from '../../../ui/bottom_sheet/BottomSheet.tsx'
 import { useBackButton } from '../../../ui/router/useRouter.ts'
 import { useStore, useSubState } from '../../../ui/store/useSubState.ts'
-
-/** In pixels. */
-const heights: Readonly<Record<StudioSheet, number>> = {
-  trackInspector: 64,
-  regionInspector: 64,
-  moveTool: 132,
-  repeatTool: 132,
-  trimStartTool: 132,
-  trimEndTool: 132,
-  cycleStartTool: 132,
-  cycleEndTool: 132,
-  changeVolumeTool: 144,
-  fadeInTool: 144,
-  fadeOutTool: 144,
-  renameTrackTool: 144,
-}
 
 interface Props {
   audioController: Pick<AudioController, 'pause'>
@@ -51,15 +31,15 @@ export function StudioSheets({ audioController, trackingService, children }: Pro
   async function forgetSelection() {
     const isEditing = store.rootStateStream.value.get(StudioState).studioEditors.length > 0
     const close = new SetStudioSheet(undefined)
-    await store.perform(
-      isEditing
-        ? close
-        : new SetSelectedRegion(undefined).andThen(new SetSelectedTrack(undefined)).andThen(close),
-    )
+    await store.perform(isEditing ? close : selectTrack().andThen(close))
   }
 
   return (
-    <BottomSheet sheet={sheet} heightOf={(sheet) => heights[sheet]} onClosed={() => void forgetSelection()}>
+    <BottomSheet
+      sheet={sheet}
+      heightOf={(sheet) => studioSheets[sheet].height}
+      onClosed={() => void forgetSelection()}
+    >
       {children}
     </BottomSheet>
   )

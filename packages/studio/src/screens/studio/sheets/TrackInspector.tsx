@@ -6,7 +6,7 @@ import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import { isSilent } from '../../arranger/timeline/TrackHeaders.tsx'
 import type { TrackActions } from '../../studio_session/TrackActions.tsx'
-import { type InspectorItem, InspectorRow, pasteItem } from './InspectorRow.tsx'
+import { InspectorRow, inspectorItem as item, pasteItem } from './InspectorRow.tsx'
 
 interface Props {
   actions: TrackActions
@@ -21,13 +21,6 @@ export function TrackInspector({ actions, snackBarService, offersJam, onPaste, o
   const track = useSubState(ProjectState, ({ project }) => selectedTrack(area, project))
   if (!track) return null
   const silent = isSilent(track)
-  const item = (
-    icon: InspectorItem['icon'],
-    label: string,
-    testId: string,
-    onPress: () => unknown,
-    more: Partial<InspectorItem> = {},
-  ): InspectorItem => ({ icon, label, testId, onPress, ...more })
   const { studio } = t
   const items = [
     offersJam && track.isNote && item('music', 'Jam', 'jam-button', () => actions.jam()),

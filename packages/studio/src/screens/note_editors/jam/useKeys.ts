@@ -1,0 +1,38 @@
+import { Pitch } from '@quavella/qpitch/Pitch'
+import { type RefObject, useEffect, useState } from 'react'
+import { connectFingers } from '../connectFingers.ts'
+import { type KeyPlace, type Notes, PlayingFingers } from './PlayingFingers.ts'
+
+export interface KeysProps {
+  notes: Notes
+  activePitches: ReadonlySet<Pitch>
+}
+
+/** What makes an element the key of a pitch. */
+export const keyOf = (pitch: Pitch, activePitches: ReadonlySet<Pitch>) => ({
+  'data-pitch': `${pitch}`,
+  'data-testid': `${pitch}`,
+  'data-active': activePitches.has(pitch) || undefined,
+})
+
+/** Lets fingers play the keys on a surface. */
+export function useKeys(
+  surface: RefObject<HTMLElement | null>,
+  notes: Notes,
+  options: { slides: boolean },
+): PlayingFingers {
+  const [fingers] = useState(() => new PlayingFingers(notes, options))
+  useEffect(() => {
+    const element = surface.current as HTMLElement
+    return connectFingers(element, fingers, (event) => keyAt(element, event))
+  }, [surface, fingers])
+  return fingers
+}
+
+/** A finger that slides keeps the target on which it came down. */
+function keyAt(surface: HTMLElement, { clientX, clientY }: PointerEvent): KeyPlace | undefined {
+  const element = document.elementFromPoint(clientX, clientY)
+  const name = element?.closest<HTMLElement>('[data-pitch]')?.dataset.pitch
+  if (name !== undefined) return Pitch.getByName(name)
+  return surface.contains(element) ? 'between' : undefined
+}

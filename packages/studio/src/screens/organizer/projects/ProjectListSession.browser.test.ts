@@ -1,0 +1,76 @@
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import type { FolderSortMode } from '@quavella/qv_api_client/contract/projects'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { AudioPlayerHandler } from '../../../song/playlist/AudioPlayerHandler.ts'
+import { PlaylistSlice } from '../../../song/playlist/PlaylistState.ts'
+import { FoldersSlice, FoldersState, SetFolderSearchSkeletons } from '../../../song/projects/FoldersState.ts'
+import { type ProjectListNeeds, ProjectListSession } from './ProjectListSession.ts'
+
+const song = (title: string, daysAgo = 0) => ({
+  id: title,
+  title,
+  lastUpdated: new Date(Date.now() - daysAgo * 24 * 60 * 60 * 1000),
+})
+const userFolders = [
+  { id: 1, name: 'Own', projects: [song('Old Boats', 9), song('Rain'), song('Paper Boats')] },
+  { id: 2, name: 'Boats', projects: [song('a'), song('b', 9), song('c')] },
+  { id: 3, name: 'Snow', projects: [] },
+]
+
+async function openList(folderId?: number) {
+  const { store } = await createHistoryStore(new FoldersSlice(), new PlaylistSlice())
+  const refreshFolderSearchSkeletons = vi.fn(() => store.perform(new SetFolderSearchSkeletons(userFolders)))
+  const showSnackBarAndReportError = vi.fn()
+  const syncPlaylist = vi.fn()
+  const folder = (sortMode: FolderSortMode) => ({ sortMode, projectIds: ['c', 'b', 'a'] })
+  const services = {
+    audioEngineService: { store },
+    audioPlayerHandler: new AudioPlayerHandler(),
+    foldersApi: {
+      getFolder1: async () => folder('oldest'),
+      updateFolder1: async (_: number, { sortMode }: { sortMode: FolderSortMode }) => folder(sortMode),
+    },
+    inviteService: { getInvites: async () => [] },
+    playlistPlaybackService: { syncPlaylist },
+    projectListService: { refreshFolderSearchSkeletons },
+    snackBarService: { showSnackBarAndReportError },
+  } as unknown as ProjectListNeeds
+  const session = new ProjectListSession(services, { push: vi.fn(), folderId, isShown: () => true })
+  onTestFinished(session.connect())
+  /** The names of the folders, and the songs below their headings. */
+  const read = () => {
+    const { folders, groups } = session.find(
+      store.rootStateStream.value.get(FoldersState),
+      session.list.value,
+    )
+    const songs = groups.map(({ label, projects }) => `${label}: ${projects.map(({ id }) => id).join()}`)
+    return [folders.map(({ name }) => name).join(), ...songs]
+  }
+  return { session, read, refreshFolderSearchSkeletons, showSnackBarAndReportError, syncPlaylist }
+}
+
+test('the list of all songs begins with the folders, and a search finds both', async () => {
+  const { session, read, syncPlaylist } = await openList()
+  await expect.poll(read).toEqual(['Snow,Boats', 'This week: Rain,Paper Boats', 'Last week: Old Boats'])
+  session.search('boats')
+  expect(read()).toEqual(['Boats', 'This week: Paper Boats', 'Last week: Old Boats'])
+  // A search leaves out nothing of what plays next.
+  expect(syncPlaylist.mock.calls).toEqual([[['Rain', 'Paper Boats', 'Old Boats']]])
+})
+
+test('a folder has its own order, with headings only where that has to do with age', async () => {
+  const { session, read } = await openList(2)
+  await expect.poll(read).toEqual(['', 'This week: c', 'Last week: b', 'This week: a'])
+  await session.sort('title')
+  expect(read()).toEqual(['', ': c,b,a'])
+})
+
+test('a refresh that fails is told where there is a list already', async () => {
+  const { session, refreshFolderSearchSkeletons, showSnackBarAndReportError } = await openList()
+  await expect.poll(() => session.list.value.refreshes).toBe(1)
+  const offline = new Error('offline')
+  refreshFolderSearchSkeletons.mockRejectedValueOnce(offline)
+  await session.refresh()
+  expect(showSnackBarAndReportError).toHaveBeenCalledExactlyOnceWith(expect.any(String), offline)
+  expect(session.list.value).toMatchObject({ failure: offline, refreshes: 1 })
+})
