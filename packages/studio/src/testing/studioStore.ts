@@ -17,6 +17,7 @@ import { Preset } from '@quavella/qproject/presets/Preset'
 import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { addRegionByExample } from '../song/edit/region_editing.ts'
@@ -37,9 +38,12 @@ export const recording = (
   fields: Bars & Partial<Pick<AudioRegion, 'dataStart' | 'dataEnd'>> & { seconds?: number } = {},
 ) => {
   const { seconds = 60, ...others } = fields
-  const { id, startBeat, fadeInBeats, fadeOutBeats, name, muted, regionMetadata, tempo } = NoteRegion.empty()
+  const { id, tempo } = NoteRegion.empty()
   return new AudioRegion({
-    ...{ id, startBeat, fadeInBeats, fadeOutBeats, name, muted, regionMetadata, tempo },
+    ...plainRegion,
+    id,
+    tempo,
+    startBeat: 0,
     audioData: AudioData.unloaded(`${id}-audio`).copy({
       blob: NonLoadedAudioBlob.unknown.copy({ duration: seconds }),
     }),

@@ -2,9 +2,7 @@ import { afterAll, test } from 'vitest'
 import { openBenchPage } from '../../testing/benchPage.ts'
 
 const page = `
-  import '../../ui/themes/tokens.css'
-  import '../../ui/themes/type.css'
-  import '../../ui/themes/page.css'
+  import '../../ui/themes/appStyles.ts'
   import { createElement, useState } from 'react'
   import { createRoot } from 'react-dom/client'
   import { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'

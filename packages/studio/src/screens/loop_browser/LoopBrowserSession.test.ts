@@ -17,7 +17,6 @@ import { TransportService } from '../../song/transport/TransportService.ts'
 import { loopNamed } from '../../testing/loops.ts'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
-import { Scroller } from '../../ui/scrolling/Scroller.ts'
 import { type LoopBrowserNeeds, LoopBrowserSession } from './LoopBrowserSession.ts'
 
 /** Whatever moves has arrived with the next frame, which comes at once. */
@@ -67,7 +66,6 @@ async function openBrowser(tracks: Parameters<typeof openSong>[0] = {}) {
     snackBarService: { showSnackBar },
     trackingService: { logEvent: vi.fn() },
     transportService,
-    timeline: { vertical: new Scroller() },
     addLoop: new AnimationValue({ clock: hurriedClock }),
   })
   const close = browser.connect()

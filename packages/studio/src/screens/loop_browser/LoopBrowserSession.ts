@@ -24,7 +24,6 @@ import type { TransportService } from '../../song/transport/TransportService.ts'
 import { ErrorClass } from '../../ui/error_reporting/ErrorClass.ts'
 import type { AnimationValue } from '../../ui/motion/AnimationValue.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
-import type { Timeline } from '../arranger/timeline/Timeline.ts'
 import { addLoopToSong } from './addLoopToSong.ts'
 import { LoopPreview } from './LoopPreview.ts'
 import { removePreviewLane, showPreviewLane } from './previewLane.ts'
@@ -41,13 +40,9 @@ export interface LoopBrowserNeeds {
   readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
   readonly trackingService: Pick<TrackingService, 'logEvent'>
   readonly transportService: TransportService
-  readonly timeline: Pick<Timeline, 'vertical'>
   /** Moves the preview lane of the timeline while a loop becomes a track. */
   readonly addLoop: AnimationValue
 }
-
-/** Milliseconds until the timeline has made room for the preview lane. */
-const laneDelay = 200
 
 /** What the loop browser finds and does while it is open, outside of rendering. */
 export class LoopBrowserSession {
@@ -106,7 +101,7 @@ export class LoopBrowserSession {
 
   async add(loop: Loop1): Promise<void> {
     if (this.addingLoop.value) return
-    const { store, trackingService, addLoop, timeline } = this.needs
+    const { store, trackingService, addLoop } = this.needs
     this.addingLoop.next(loop)
     try {
       await addLoopToSong(loop, { ...this.needs, preview: this.preview })
@@ -117,7 +112,6 @@ export class LoopBrowserSession {
     }
     if (this.isOpen) await store.perform(showPreviewLane, 'local')
     addLoop.reset(0)
-    timeline.vertical.jumpTo(timeline.vertical.max)
     this.addingLoop.next(undefined)
   }
 
@@ -145,7 +139,7 @@ export class LoopBrowserSession {
 
   /** The lane is there as long as the browser is open, also after an undo; a loop that is added takes its place. */
   private followLane(): Subscription {
-    const { store, timeline } = this.needs
+    const { store } = this.needs
     return store.rootStateStream
       .pipe(
         map((root) => {
@@ -158,10 +152,8 @@ export class LoopBrowserSession {
         }),
         distinctUntilChanged((a, b) => equals(a, b)),
       )
-      .subscribe(([hasLane]) => {
-        if (this.addingLoop.value) return
-        void store.perform(showPreviewLane, 'local')
-        if (!hasLane) setTimeout(() => timeline.vertical.jumpTo(timeline.vertical.max), laneDelay)
+      .subscribe(() => {
+        if (!this.addingLoop.value) void store.perform(showPreviewLane, 'local')
       })
   }
 

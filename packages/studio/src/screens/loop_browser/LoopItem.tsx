@@ -6,9 +6,9 @@ import type { PreviewState } from '../../song/previews/Previews.ts'
 import { IconButton } from '../../ui/controls/IconButton.tsx'
 import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
 import { Pressable } from '../../ui/controls/Pressable.tsx'
-import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'
 import { TamaroIcon } from '../../ui/themes/TamaroIcon.tsx'
 import { OnboardingKeys } from '../loop_onboarding/OnboardingKeys.ts'
+import { RowAction } from '../studio_session/RowAction.tsx'
 import styles from './LoopBrowser.module.css'
 
 /** Each of them stays the same function. */
@@ -77,12 +77,8 @@ const FavouriteButton = ({ loop, isFavourite, actions }: Props) => (
 
 const AddButton = ({ loop, isAdding, actions }: Props) => (
   <div ref={OnboardingKeys.addLoopButton}>
-    <RoundIconButton
+    <RowAction
       icon="add"
-      themeSet="primary"
-      data-theme-set="primary"
-      background={['var(--background-base)', 'var(--background-press)']}
-      decoration={{ borderRadius: 22 }}
       disabledToken="decorativeSubdued"
       tooltip={t.contributor.addLoop}
       data-testid={`add-loop-${loop.id}-button`}

@@ -6,16 +6,14 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { type Command, program } from '@quavella/freedux/Command'
 import { INumRange } from '@quavella/qparam/INumRange'
 import type { Project } from '@quavella/qproject/project/Project'
-import type { TrackType } from '@quavella/qproject/TrackType'
-import { Track } from '@quavella/qproject/tracks/Track'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
 import { t } from '../../i18n/strings.ts'
+import { newTrackColor } from '../../song/edit/newTrackColor.ts'
 import { onlyIn } from '../../song/edit/onlyIn.ts'
 import { adoptTempoAndKey } from '../../song/loops/adoptTempoAndKey.ts'
 import { resolveLoopCycleFill } from '../../song/loops/loop_cycle_fill.ts'
 import { linear } from '../../ui/motion/curves.ts'
-import { getColorIndexByTrackType } from '../../ui/themes/track_colors.ts'
 import type { LoopBrowserNeeds } from './LoopBrowserSession.ts'
 import type { LoopPreview } from './LoopPreview.ts'
 import { colorPreviewLane, removePreviewLane, songTracksOf } from './previewLane.ts'
@@ -26,8 +24,6 @@ type Needs = Pick<
 > & { readonly preview: Pick<LoopPreview, 'isPreviewing' | 'stop'> }
 
 type Placing = Awaited<ReturnType<LoopBrowserNeeds['loopsController']['buildAddAudioLoopCommand']>>
-
-const colorOf = (type: TrackType) => Track.getPredefinedColorForIndex(getColorIndexByTrackType(type))
 
 /**
  * Puts a loop on a track of its own, where its preview shows it. The first one gives the song its tempo and key, and
@@ -49,7 +45,7 @@ export async function addLoopToSong(loop: Loop1, needs: Needs): Promise<void> {
     ? loopsController.buildAddAudioLoopCommand(loop, adjusted, place)
     : loopsController.buildAddNoteLoopCommand(loop, adjusted, place))
 
-  await store.perform(colorPreviewLane(colorOf(loop.trackType)))
+  await store.perform(colorPreviewLane(newTrackColor(loop.trackType)))
   await addLoop.forwardTo(1, linear)
   // A new track goes last.
   await store.perform(removePreviewLane, 'local')
@@ -79,5 +75,5 @@ const addTrack = (placing: Placing, before: Project, adjusted: Project): Command
     const placed = yield* placing
     if (!placed) throw new Error('The loop has no sound')
     const { id: trackId, type } = placed.track
-    yield* new SetTrackColor({ trackId, color: colorOf(type) })
+    yield* new SetTrackColor({ trackId, color: newTrackColor(type) })
   })

@@ -9,6 +9,7 @@ import { GetState2 } from '@quavella/freedux/meta_commands'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import type { Project } from '@quavella/qproject/project/Project'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { equals } from '@quavella/qutils/equals'
@@ -45,6 +46,7 @@ function spanOf(loop: Loop1, cycle: CycleState): Span {
 
 const addPreviewRegion = (...[startBeat, length, dataEndBeat]: Span) =>
   new AddNoteRegion({
+    ...plainRegion,
     trackId: previewTrackId,
     regionId: previewRegionId,
     noteData: NoteData.create(createUuid()),
@@ -52,11 +54,7 @@ const addPreviewRegion = (...[startBeat, length, dataEndBeat]: Span) =>
     dataEndBeat,
     startBeat,
     length,
-    fadeInBeats: 0,
-    fadeOutBeats: 0,
     name: 'Preview region',
-    muted: false,
-    regionMetadata: [],
   })
 
 const ifThere = (command: Command<unknown>): Command =>

@@ -19,7 +19,7 @@ interface Needs {
   readonly loopOnboardingStateMachine: LoopOnboardingStateMachine
   readonly trackCreation: Pick<TrackCreationService, 'openInstrument' | 'openVoice'>
   readonly trackingService: Pick<TrackingService, 'logEvent'>
-  readonly timeline: Pick<Timeline, 'horizontal' | 'vertical'>
+  readonly timeline: Pick<Timeline, 'horizontal' | 'tracks'>
   readonly openInvite: () => Promise<void>
 }
 
@@ -40,7 +40,7 @@ export class OnboardingHints {
     const cues = loopOnboardingStateMachine.cueStream.subscribe((cue) => this.show(cue))
     // The browser takes a finger over that scrolls one of its lists; the timeline scrolls by itself.
     addEventListener('pointercancel', this.endFirstLoop)
-    const stops = [timeline.horizontal, timeline.vertical].map((scroller) =>
+    const stops = [timeline.horizontal, timeline.tracks.scroller].map((scroller) =>
       scroller.onStart(({ isDrag }) => isDrag && this.endFirstLoop()),
     )
     return () => {

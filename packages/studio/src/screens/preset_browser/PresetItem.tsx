@@ -4,9 +4,9 @@ import { t } from '../../i18n/strings.ts'
 import type { PreviewState } from '../../song/previews/Previews.ts'
 import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
 import { Pressable } from '../../ui/controls/Pressable.tsx'
-import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'
 import { ListRow } from '../../ui/lists/ListRow.tsx'
 import { TamaroIcon } from '../../ui/themes/TamaroIcon.tsx'
+import { RowAction } from '../studio_session/RowAction.tsx'
 import styles from './PresetBrowser.module.css'
 
 export interface PresetActions {
@@ -52,19 +52,7 @@ export const PresetItem = memo(({ preset, isApplied, previewState, actions, onDo
           )}
         </Pressable>
       }
-      end={
-        isApplied && (
-          <RoundIconButton
-            icon="ok"
-            aria-label={t.studio.done}
-            data-theme-set="primary"
-            themeSet="primary"
-            decoration={{ borderRadius: 22 }}
-            background={['var(--background-base)', 'var(--background-press)']}
-            onPress={onDone}
-          />
-        )
-      }
+      end={isApplied && <RowAction icon="ok" aria-label={t.studio.done} onPress={onDone} />}
     />
   )
 })

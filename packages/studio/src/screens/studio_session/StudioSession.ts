@@ -1,41 +1,17 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
 import type { BaseStore } from '@quavella/freedux/Store'
-import type { DeviceService } from '../../app/device/DeviceService.ts'
-import type { PermissionService } from '../../app/device/PermissionService.ts'
-import type { ShareService } from '../../app/device/ShareService.ts'
-import type { WakelockService } from '../../app/device/WakelockService.ts'
-import type { ErrorReportingService } from '../../app/error_reporting/ErrorReportingService.ts'
-import type { ExperimentationService } from '../../app/experimentation/ExperimentationService.ts'
-import type { TrackingService } from '../../app/tracking/TrackingService.ts'
-import type { UserService } from '../../app/user/UserService.ts'
-import type { AudioEngineService } from '../../song/audio_engine/AudioEngineService.ts'
-import type { CollaboratorService } from '../../song/collaboration/CollaboratorService.ts'
-import type { InviteService } from '../../song/collaboration/InviteService.ts'
-import type { FileImportService } from '../../song/import/FileImportService.ts'
-import type { LoopOnboardingStateMachine } from '../../song/loop_onboarding/LoopOnboardingStateMachine.ts'
-import type { FavouriteLoopsService } from '../../song/loops/FavouriteLoopsService.ts'
+import type { Named } from '../../services/Services.ts'
 import { ResetLoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
-import type { LoopRecommendationService } from '../../song/loops/LoopRecommendationService.ts'
-import type { LoopSearchService } from '../../song/loops/LoopSearchService.ts'
-import type { ExportService } from '../../song/mixes/ExportService.tsx'
-import type { PeakDataService } from '../../song/peaks/PeakDataService.ts'
 import { ClearPeakData } from '../../song/peaks/PeakDataState.ts'
 import { ResetPresetBrowserState } from '../../song/presets/PresetBrowserState.ts'
-import type { DecodeToBlobService } from '../../song/previews/DecodeToBlobService.ts'
-import type { ProjectListService } from '../../song/projects/ProjectListService.ts'
 import { commitTake } from '../../song/recording/commitTake.ts'
-import type { TakeKeeper } from '../../song/recording/TakeKeeper.ts'
-import type { TimestretchService } from '../../song/timestretch/TimestretchService.ts'
-import type { TransportService } from '../../song/transport/TransportService.ts'
 import { PopStudioEditor, StudioState } from '../../song/workspace/StudioState.ts'
 import { snapIntervalInPixels } from '../../song/workspace/scale.ts'
 import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
 import { gridSnap } from '../../ui/scrolling/gridSnap.ts'
 import type { SnapTarget } from '../../ui/scrolling/Scroller.ts'
-import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { contentOf } from '../arranger/timeline/contentOf.ts'
 import { Timeline } from '../arranger/timeline/Timeline.ts'
 import { TimelineActions } from '../arranger/timeline/TimelineActions.ts'
@@ -50,36 +26,11 @@ import { MicrophoneAccess } from './MicrophoneAccess.tsx'
 import { ProjectActions } from './ProjectActions.tsx'
 import { RegionActions } from './RegionActions.ts'
 import { StudioTransport } from './StudioTransport.ts'
+import type { studioNeeds } from './studioNeeds.ts'
 import { TrackActions } from './TrackActions.tsx'
 import { TrackCreationService } from './TrackCreationService.ts'
 
-export interface StudioNeeds {
-  readonly audioEngineService: AudioEngineService
-  readonly collaboratorService: CollaboratorService
-  readonly decodeToBlobService: DecodeToBlobService
-  readonly deviceService: DeviceService
-  readonly errorReportingService: ErrorReportingService
-  readonly experimentationService: ExperimentationService
-  readonly exportService: ExportService
-  readonly favouriteLoopsService: FavouriteLoopsService
-  readonly fileImportService: FileImportService
-  readonly inviteService: InviteService
-  readonly loopOnboardingStateMachine: LoopOnboardingStateMachine
-  readonly loopRecommendationService: LoopRecommendationService
-  readonly loopSearchService: LoopSearchService
-  readonly peakDataService: PeakDataService
-  readonly permissionService: PermissionService
-  readonly projectListService: ProjectListService
-  readonly shareService: ShareService
-  readonly snackBarService: SnackBarService
-  readonly storageManagerFactory: StorageManagerFactory
-  readonly takeKeeper: TakeKeeper
-  readonly timestretchService: TimestretchService
-  readonly trackingService: TrackingService
-  readonly transportService: TransportService
-  readonly userService: UserService
-  readonly wakelockService: WakelockService
-}
+export type StudioNeeds = Named<(typeof studioNeeds)[number]>
 
 /** In decibels: it is to be heard over the song. */
 const metronomeVolume = -2

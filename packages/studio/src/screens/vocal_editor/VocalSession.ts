@@ -16,6 +16,7 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
+import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { t } from '../../i18n/strings.ts'
 import { PeakData } from '../../song/peaks/PeakData.ts'
@@ -266,6 +267,7 @@ export class VocalSession {
 const showTake = ({ trackId, peaks, startPosition }: RunningTake, tempo: ITempo): Command<unknown> =>
   new SetPeakData(peakDataId, peaks).andThen(
     new AddAudioRegion({
+      ...plainAudioRegion,
       trackId,
       regionId: previewRegionId,
       data: previewData,
@@ -273,12 +275,6 @@ const showTake = ({ trackId, peaks, startPosition }: RunningTake, tempo: ITempo)
       dataEnd: previewData.duration,
       startBeat: tempo.positionToBeat(startPosition),
       length: peaks.lengthInSeconds * tempo.beatsPerSecond,
-      fadeInBeats: 0,
-      fadeOutBeats: 0,
-      transcript: undefined,
-      name: '',
-      muted: false,
-      regionMetadata: [],
     }),
   )
 

@@ -12,7 +12,7 @@ import { TrackType } from '@quavella/qproject/TrackType'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { duplicateTrack } from '../../song/edit/track_copies.ts'
-import { SetSelectedRegion, SetSelectedTrack } from '../../song/workspace/CompositionAreaState.ts'
+import { selectTrack } from '../../song/workspace/composition_area_commands.ts'
 
 const { id: tunerName, params } = VocalTunerFxDefinition
 export const defaultStrength = params.find(({ name }) => name === 'strength')?.value ?? 0
@@ -53,8 +53,7 @@ const ensureVocalsTrack = (presets: PresetsState, track: Track): Command<Track> 
     if (track.type === TrackType.vocals) return track
     const options = { autogenerateName: false, newType: TrackType.vocals }
     const vocals = yield* duplicateTrack(track.name, presets, track, options)
-    yield* new SetSelectedRegion(undefined)
-    yield* new SetSelectedTrack(vocals.id)
+    yield* selectTrack(vocals.id)
     yield* new RemoveTrack({ trackId: track.id })
     return vocals
   })

@@ -1,4 +1,5 @@
 import { Origins } from '@quavella/qapirequest/Origins'
+import { ignored } from '@quavella/qutils/promises'
 import { shouldForceUpdate } from '../../app/device/app_update.ts'
 import type { Named } from '../../services/Services.ts'
 import { mixFormats } from '../../song/mixes/StreamClient.ts'
@@ -66,7 +67,8 @@ export class WebExperience implements WebViewEvents {
       this.services
     this.surroundings.setFailed(false)
     this.surroundings.setDialogOpen(false)
-    void this.allowBanner(path)
+    // Whoever cannot be known now is invited another time.
+    void ignored(this.allowBanner(path))
     if (authenticationService.isSessionCookieAuthenticated()) void appIconBadgeService.update()
 
     const [first, second, third] = segmentsOf(path)
@@ -122,13 +124,11 @@ export class WebExperience implements WebViewEvents {
 
   /** Invites to the native studio whoever may use it, where there is time for it. */
   private async allowBanner(path: string): Promise<void> {
-    const isProjectList = segmentsOf(path).join('/') === 'home/creator/projects'
-    const user = isProjectList
-      ? await this.services.userService.currentUser().catch(() => undefined)
-      : undefined
-    const isAllowed = ['allowNativeStudio', 'showMobileNativeOptInBanner'].every((feature) =>
-      user?.features?.includes(feature),
-    )
+    const { userService } = this.services
+    const isAllowed =
+      segmentsOf(path).join('/') === 'home/creator/projects' &&
+      (await userService.hasFeature('allowNativeStudio')) &&
+      (await userService.hasFeature('showMobileNativeOptInBanner'))
     this.surroundings.setBannerAllowed(isAllowed)
   }
 }

@@ -34,28 +34,29 @@ export function AccountForm({ title, submitText, onSubmit, errors, children, ...
   }
 
   return (
-    <Form
-      className={styles.form}
-      {...(errors && { errors })}
-      // A field at fault gets the focus, and all of its text selected.
-      onSubmitCapture={() => setTimeout(placeCursorAtEnd)}
-      onFormSubmit={() => {
-        sending.current ??= send()
-      }}
-    >
-      {title && <h2 className={styles.title}>{title}</h2>}
-      {children}
-      {/* The form is sent by the browser, which also does so for the enter key. The button waits with it. */}
-      <Button
-        {...rest}
-        type="submit"
-        primary
-        minimumDuration={1}
-        style={{ marginTop: 8 }}
-        onPress={() => sending.current}
+    // By then the form has given the focus to a field at fault, and selected all of its text.
+    <div onSubmit={placeCursorAtEnd}>
+      <Form
+        className={styles.form}
+        {...(errors && { errors })}
+        onFormSubmit={() => {
+          sending.current ??= send()
+        }}
       >
-        {submitText}
-      </Button>
-    </Form>
+        {title && <h2 className={styles.title}>{title}</h2>}
+        {children}
+        {/* The form is sent by the browser, which also does so for the enter key. The button waits with it. */}
+        <Button
+          {...rest}
+          type="submit"
+          primary
+          minimumDuration={1}
+          style={{ marginTop: 8 }}
+          onPress={() => sending.current}
+        >
+          {submitText}
+        </Button>
+      </Form>
+    </div>
   )
 }

@@ -33,22 +33,18 @@ export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutsi
 
   useLayoutEffect(() => {
     const shown = store.rootStateStream.subscribe((root) => timeline.show(contentOf(root)))
-    const stopFollowing = timeline.follow()
-    return () => {
-      shown.unsubscribe()
-      stopFollowing()
-    }
+    return () => shown.unsubscribe()
   }, [store, timeline])
 
   const tap = useEffectEvent(({ x, y }: Point) => {
-    if (timeline.isOnRuler(y)) return
-    const row = timeline.rowAt(y)
+    if (timeline.tracks.isOnRuler(y)) return
+    const row = timeline.tracks.rowAt(y)
     if (row) void actions.select(row.track.id, timeline.regionAt(x, row)?.id)
     else onTapOutside()
   })
   const pressLong = useEffectEvent(({ x, y }: Point) => {
-    if (timeline.isOnRuler(y)) return
-    const row = timeline.rowAt(y)
+    if (timeline.tracks.isOnRuler(y)) return
+    const row = timeline.tracks.rowAt(y)
     const region = row && timeline.regionAt(x, row)
     if (region) void actions.openRegionTool('moveTool', row.track.id, region.id)
   })

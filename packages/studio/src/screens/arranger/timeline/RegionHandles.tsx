@@ -54,7 +54,7 @@ export function RegionHandles({ timeline, actions }: Props) {
   const frame = useRef<HTMLDivElement>(null)
 
   useFrames(timeline, () => {
-    const row = timeline.layout.rows.find(({ track }) => track.id === selectedTrackId)
+    const row = timeline.tracks.rows.find(({ track }) => track.id === selectedTrackId)
     if (!frame.current || !region || !row) return
     frame.current.style.opacity = String(1 - timeline.editor.value)
     frame.current.inert = timeline.editor.value > 0

@@ -21,9 +21,9 @@ const swayPeriod = 1400
 const paintFor =
   (timeline: Timeline): Painter =>
   (context, width, _, colors) => {
-    const { area, project, cycle, openSheet } = timeline.shown
+    const { project, cycle, openSheet } = timeline.shown
+    const { viewport } = timeline
     const { tempo } = project
-    const viewport = { ...area, viewportInPixels: width }
     const sway = 2.5 * Math.sin((performance.now() / swayPeriod) * 2 * Math.PI)
     const grabBar = (isOpen: boolean) => ({ isOpen, sway: isOpen ? sway : 0 })
     const [start, end] = [openSheet === 'cycleStartTool', openSheet === 'cycleEndTool']
@@ -48,7 +48,7 @@ export function Ruler({ timeline, actions, isEditorOpen }: Props) {
 
   useFrames(timeline, () => {
     const { cycle } = timeline.shown
-    if (frame.current) frame.current.style.transform = `translateY(${timeline.layout.rulerTop}px)`
+    if (frame.current) frame.current.style.transform = `translateY(${timeline.tracks.rulerTop}px)`
     for (const [handle, beat, offset] of [
       [startHandle, cycle?.start, -10],
       [endHandle, cycle?.end, 10],

@@ -2,9 +2,7 @@ import { afterAll, test } from 'vitest'
 import { openBenchPage } from '../../../testing/benchPage.ts'
 
 const page = `
-  import '../../../ui/themes/tokens.css'
-  import '../../../ui/themes/type.css'
-  import '../../../ui/themes/page.css'
+  import '../../../ui/themes/appStyles.ts'
   import { createElement } from 'react'
   import { createRoot } from 'react-dom/client'
   import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
@@ -55,7 +53,7 @@ const page = `
       playing: (step) => timeline.horizontal.jumpTo(2000 + step * 1.3),
       flinging: (step) => {
         timeline.horizontal.jumpTo(2000 + step * 37)
-        timeline.vertical.jumpTo(step * 20)
+        timeline.tracks.scroller.jumpTo(step * 20)
       },
       pinching: (step) => void actions.zoom(10 * 1.04 ** (step % 60)),
     }

@@ -1,14 +1,19 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { INumRange } from '@quavella/qparam/INumRange'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/TrackType'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { CompositionAreaState, SetSelectedTrack } from '../../../song/workspace/CompositionAreaState.ts'
-import { PushStudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
+import { PopStudioEditor, PushStudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
 import { fingers, swipe } from '../../../testing/fingers.ts'
 import { notes, openSong } from '../../../testing/studioStore.ts'
+import { easeInQuad, easeOutQuad } from '../../../ui/motion/curves.ts'
+import { SplitView } from '../../../ui/split_view/SplitView.tsx'
 import { StoreContext } from '../../../ui/store/useSubState.ts'
 import { CompositionAreaContainer } from './CompositionAreaContainer.tsx'
 import { contentOf } from './contentOf.ts'
@@ -34,14 +39,20 @@ async function openTimeline(tracks = twoTracks) {
   const screen = await render(
     <StoreContext value={store}>
       <div style={{ position: 'fixed', inset: '0 auto auto 0', width: 400, height: 400 }}>
-        <CompositionAreaContainer
-          timeline={timeline}
-          actions={actions}
-          iconOf={() => {
-            renders++
-            return 'music'
-          }}
-          onTapOutside={() => void actions.selectTrack(undefined)}
+        <SplitView
+          controller={timeline.editor}
+          top={
+            <CompositionAreaContainer
+              timeline={timeline}
+              actions={actions}
+              iconOf={() => {
+                renders++
+                return 'music'
+              }}
+              onTapOutside={() => void actions.selectTrack(undefined)}
+            />
+          }
+          bottom={undefined}
         />
       </div>
     </StoreContext>,
@@ -49,7 +60,7 @@ async function openTimeline(tracks = twoTracks) {
   await expect.poll(() => timeline.width).toBe(400)
   const read = () => store.rootStateStream.value
   const rowOf = (trackId: string) => {
-    const row = timeline.layout.rows.find(({ track }) => track.id === trackId)
+    const row = timeline.tracks.rows.find(({ track }) => track.id === trackId)
     return row ? row.top + row.height / 2 : Number.NaN
   }
   const tap = async (beat: number, trackId: string) => {
@@ -109,8 +120,8 @@ test('the move tool goes over to another region that is pressed long', async () 
 
 test('a touch on the ruler meets no track that has scrolled below it', async () => {
   const { store, timeline, tap } = await openLongList()
-  timeline.vertical.jumpTo(61)
-  expect(timeline.rowAt(12)?.track.id).toBe('0')
+  timeline.tracks.scroller.jumpTo(61)
+  expect(timeline.tracks.rowAt(12)?.track.id).toBe('0')
   const selected = new Set<string | undefined>()
   store.rootStateStream.subscribe((root) => selected.add(root.get(CompositionAreaState).selectedTrackId))
   await fingers([100, 12])
@@ -143,7 +154,7 @@ test('scrolls both ways and zooms around the playhead without a render', async (
   await expect.poll(() => timeline.horizontal.isScrolling).toBe(false)
   const { seconds } = timeline
   expect(seconds).toBeGreaterThan(1.5)
-  expect(timeline.vertical.offset).toBe(0)
+  expect(timeline.tracks.scroller.offset).toBe(0)
 
   await fingers([150, y], [250, y])
   await fingers([100, y], [300, y])
@@ -167,20 +178,63 @@ test('below an open editor other tracks fold away, and touches select nothing', 
   await expect.poll(selection).toEqual(['a', undefined, 'trackInspector'])
   await store.perform(new PushStudioEditor('sequencer'))
   timeline.editor.set(1)
-  expect(timeline.layout.rows.map(({ height }) => height)).toEqual([38, 3])
+  expect(timeline.tracks.rows.map(({ height }) => height)).toEqual([38, 3])
   await tap(3, 'b')
   expect(selection()).toEqual(['a', undefined, 'trackInspector'])
 })
 
-/** Twenty tracks, of which five fit on the screen. An editor leaves 138 px, the transport's buttons 60 less. */
+/** Of these tracks five fit on the screen. An editor leaves 138 px, the transport's buttons 60 less. */
 const openLongList = () =>
-  openTimeline(Object.fromEntries(Array.from({ length: 20 }, (_, i) => [`${i}`, {}])))
+  openTimeline(Object.fromEntries(Array.from({ length: 21 }, (_, i) => [`${i}`, {}])))
+
+test.each([
+  { name: 'at the top', scrolled: 0, selected: '2' },
+  { name: 'in the middle', scrolled: 400, selected: '8' },
+  { name: 'at the bottom', scrolled: 5000, selected: '19' },
+  { name: 'after adding loops', scrolled: 400, selected: '8', editor: 'loopBrowser' },
+  { name: 'after a jam that went on on another track in sight', scrolled: 400, selected: '8', next: '9' },
+  {
+    name: 'but for one below, which comes into sight',
+    scrolled: 400,
+    selected: '8',
+    next: '15',
+    moved: 263.5,
+  },
+  {
+    name: 'but for one above, which comes into sight',
+    scrolled: 400,
+    selected: '8',
+    next: '3',
+    moved: -216.5,
+  },
+] as const)('when an editor closes, the tracks stand where they stood: $name', async (row) => {
+  const { scrolled, selected, editor = 'jam', next = selected, moved = 0 } = { next: undefined, ...row }
+  const { store, timeline, screen } = await openLongList()
+  const { tracks } = timeline
+  const tops = () => tracks.rows.map(({ top }) => top)
+  const frame = screen.getByTestId('CompositionAreaScrollView_false').element()
+  frame.dispatchEvent(new WheelEvent('wheel', { deltaY: scrolled, cancelable: true }))
+  await expect.poll(() => tracks.scroller.isScrolling).toBe(false)
+  await store.perform(new SetSelectedTrack(selected))
+  const before = tops()
+  for (const _ of ['once', 'and again']) {
+    await store.perform(new PushStudioEditor(editor))
+    await timeline.editor.forwardTo(1, easeOutQuad)
+    await store.perform(new SetSelectedTrack(next))
+    await expect.poll(() => timeline.height).toBe(150)
+    await timeline.editor.backTo(0, easeInQuad)
+    await store.perform(new PopStudioEditor())
+    await expect.poll(() => timeline.height).toBe(400)
+    expect(tops()).toEqual(before.map((top) => top - moved))
+  }
+})
 
 test('the selected track stays in sight while an editor opens and closes', async () => {
   const { store, timeline } = await openLongList()
-  timeline.vertical.jumpTo(timeline.vertical.max)
-  await store.perform(new SetSelectedTrack('17').andThen(new PushStudioEditor('sequencer')))
-  const selected = () => timeline.layout.rows[17] as TrackRow
+  const { tracks } = timeline
+  tracks.scroller.jumpTo(tracks.scroller.max)
+  await store.perform(new SetSelectedTrack('19').andThen(new PushStudioEditor('sequencer')))
+  const selected = () => tracks.rows[19] as TrackRow
   const follow = (values: readonly number[]) => {
     for (const value of values) {
       timeline.editor.set(value)
@@ -190,14 +244,13 @@ test('the selected track stays in sight while an editor opens and closes', async
     }
   }
   follow([0.01, 0.3, 0.6, 0.9, 1])
-  timeline.showTrack('17')
   // Below two others.
   expect(selected().top).toBe(36.5)
   follow([0.9, 0.6, 0.3, 0])
   // Bars of the screen come back, which takes some of the height.
-  timeline.resize(400, 350)
+  timeline.resize(400, 250)
   const { top, height } = selected()
-  expect(top + height).toBe(350 - 60)
+  expect(top + height).toBe(250 - 60)
 })
 
 test('a loop that is heard shimmers where it would lie, also while the song stands still', async () => {
@@ -208,7 +261,7 @@ test('a loop that is heard shimmers where it would lie, also while the song stan
   timeline.editor.set(1)
   const canvas = screen.container.querySelector('canvas') as HTMLCanvasElement
   const scale = canvas.width / timeline.width
-  const [x, y] = [timeline.xOf(3) + 5, (timeline.layout.rows[0]?.top ?? 0) + 12]
+  const [x, y] = [timeline.xOf(3) + 5, (timeline.tracks.rows[0]?.top ?? 0) + 12]
   const colorThere = () => canvas.getContext('2d')?.getImageData(x * scale, y * scale, 1, 1).data ?? []
   await expect.poll(() => colorThere()[3]).toBe(255)
   const shades = new Set<number>()
@@ -223,18 +276,27 @@ test('a jam that goes on on the next track stays in its place', async () => {
   const { store, timeline } = await openLongList()
   await store.perform(new SetSelectedTrack('8').andThen(new PushStudioEditor('jam')))
   timeline.editor.set(1)
-  timeline.showTrack('8')
   for (const index of [9, 10, 11]) {
     await store.perform(new SetSelectedTrack(`${index}`))
-    expect(timeline.layout.rows[index]?.height).toBeLessThan(38)
-    await expect.poll(() => timeline.layout.rows[index]).toMatchObject({ top: 36.5, height: 38 })
+    expect(timeline.tracks.rows[index]?.height).toBeLessThan(38)
+    await expect.poll(() => timeline.tracks.rows[index]).toMatchObject({ top: 36.5, height: 38 })
   }
 })
 
 test('nothing is left open below the last track when others go', async () => {
   const { store, timeline } = await openLongList()
-  timeline.vertical.jumpTo(timeline.vertical.max)
+  timeline.tracks.scroller.jumpTo(timeline.tracks.scroller.max)
   await store.perform(new RemoveTrack({ trackId: '3' }))
-  const { top, height } = timeline.layout.rows.at(-1) as TrackRow
+  const { top, height } = timeline.tracks.rows.at(-1) as TrackRow
   expect(top + height).toBe(400 - 68.5)
+})
+
+test('the loop browser leaves the last tracks in sight, also when one is added', async () => {
+  const { store, timeline } = await openLongList()
+  await store.perform(new PushStudioEditor('loopBrowser'))
+  timeline.editor.set(1)
+  for (const trackId of ['20', 'added']) {
+    if (trackId === 'added') await store.perform(new AddTrack('', Preset.empty, TrackType.drums, { trackId }))
+    expect(timeline.tracks.rows.at(-1)).toMatchObject({ track: { id: trackId }, top: 138 - 68.5 - 3 })
+  }
 })

@@ -8,12 +8,12 @@ import { saveJam } from '../../../song/note_entry/saveJam.ts'
 import {
   CompositionAreaState,
   SetSelectedRegion,
-  SetSelectedTrack,
   SetViewportInPixels,
   SetViewportInSeconds,
 } from '../../../song/workspace/CompositionAreaState.ts'
-import { setSelectedTrackAndRegion } from '../../../song/workspace/composition_area_commands.ts'
-import { type StudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
+import { selectTrack, setSelectedTrackAndRegion } from '../../../song/workspace/composition_area_commands.ts'
+import { StudioState } from '../../../song/workspace/StudioState.ts'
+import type { StudioSheet } from '../../../song/workspace/sheets.ts'
 import { setStudioSheetIfNoEditor } from '../../../song/workspace/studio_commands.ts'
 
 export type RegionTool = Extract<StudioSheet, 'moveTool' | 'repeatTool' | 'trimStartTool' | 'trimEndTool'>
@@ -61,9 +61,9 @@ export class TimelineActions {
   async selectTrack(trackId: string | undefined): Promise<void> {
     if (this.studio.studioEditors.length > 0) return
     await this.store.perform(
-      new SetSelectedRegion(undefined)
-        .andThen(new SetSelectedTrack(trackId))
-        .andThen(setStudioSheetIfNoEditor(trackId === undefined ? undefined : 'trackInspector')),
+      selectTrack(trackId).andThen(
+        setStudioSheetIfNoEditor(trackId === undefined ? undefined : 'trackInspector'),
+      ),
     )
   }
 

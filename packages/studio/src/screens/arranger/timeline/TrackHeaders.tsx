@@ -30,7 +30,7 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
     const opacity = Math.max(0, 1 - 2.5 * timeline.editor.value)
     list.current.style.opacity = String(opacity)
     list.current.inert = opacity === 0
-    const tops = new Map(timeline.layout.rows.map(({ track, top }) => [track.id, top]))
+    const tops = new Map(timeline.tracks.rows.map(({ track, top }) => [track.id, top]))
     for (const header of list.current.children as HTMLCollectionOf<HTMLElement>) {
       header.style.transform = `translateY(${tops.get(header.dataset.track ?? '') ?? 0}px)`
     }

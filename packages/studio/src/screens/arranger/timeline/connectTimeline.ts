@@ -65,7 +65,8 @@ class Way {
 
 /** Lets fingers and wheels scroll the timeline freely, or only through time while an editor is open. */
 export function connectTimeline(element: HTMLElement, timeline: Timeline, input: TimelineInput): () => void {
-  const { horizontal, vertical } = timeline
+  const { horizontal } = timeline
+  const { scroller: vertical } = timeline.tracks
   const [time, tracks] = [new Way(horizontal), new Way(vertical)]
   const toFrame = (point: Point): Point => {
     const { left, top } = element.getBoundingClientRect()

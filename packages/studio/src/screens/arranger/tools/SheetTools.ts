@@ -2,15 +2,12 @@ import type { AudioController } from '@quavella/acp/audio/transport/AudioControl
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
+import type { Region } from '@quavella/qproject/regions/Region'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { distinctUntilChanged, map } from 'rxjs'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
-import {
-  isTool,
-  SetSheetSnapToGrid,
-  SetStudioSheet,
-  type StudioSheet,
-  StudioState,
-} from '../../../song/workspace/StudioState.ts'
+import { SetSheetSnapToGrid, SetStudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
+import { isTool, type StudioSheet, traitsOf } from '../../../song/workspace/sheets.ts'
 import type { Timeline } from '../timeline/Timeline.ts'
 import type { RegionTool } from '../timeline/TimelineActions.ts'
 import { CycleScrollTool } from './CycleScrollTool.ts'
@@ -42,14 +39,10 @@ interface Task {
   readonly regionId?: string | undefined
 }
 
-const cycleTools: readonly unknown[] = ['cycleStartTool', 'cycleEndTool']
-/** Whoever has used one of these has done with what is selected. */
-const lastTools: readonly unknown[] = [...cycleTools, 'renameTrackTool']
-
 function taskOf(root: RootState): Task {
   const sheet = root.get(StudioState).studioSheet
   if (!isTool(sheet)) return { sheet: undefined }
-  if (cycleTools.includes(sheet)) return { sheet }
+  if (traitsOf(sheet).ignoresSelection) return { sheet }
   const { selectedTrackId, selectedRegionId } = root.get(CompositionAreaState)
   return { sheet, trackId: selectedTrackId, regionId: selectedRegionId }
 }
@@ -114,7 +107,7 @@ export class SheetTools {
 
   /** The inspector that the tool was opened from. */
   private get sheetAfter(): StudioSheet | undefined {
-    if (lastTools.includes(this.root.get(StudioState).studioSheet)) return undefined
+    if (traitsOf(this.root.get(StudioState).studioSheet).endsSelection) return undefined
     const { selectedTrackId, selectedRegionId } = this.root.get(CompositionAreaState)
     if (selectedRegionId !== undefined) return 'regionInspector'
     return selectedTrackId === undefined ? undefined : 'trackInspector'
@@ -127,19 +120,46 @@ export class SheetTools {
   }
 
   private toolFor({ sheet, trackId, regionId }: Task): SheetTool | undefined {
-    const parts = { ...this.parts, playhead: this.playhead }
-    if (sheet === 'cycleStartTool') return new CycleScrollTool(parts, 'start')
-    if (sheet === 'cycleEndTool') return new CycleScrollTool(parts, 'end')
+    if (!sheet) return undefined
     const track = trackId === undefined ? undefined : this.root.get(ProjectState).project.getTrack(trackId)
     const region = regionId === undefined ? undefined : track?.getRegion(regionId)
-    if (!track) return undefined
-    if (sheet === 'changeVolumeTool') return createVolumeTool(this.parts.store, track)
-    if (sheet === 'renameTrackTool') return createRenameTool(this.parts.store, track)
-    if (!region) return undefined
-    if (sheet === 'fadeInTool') return createFadeTool(this.parts.store, track.id, region, true)
-    if (sheet === 'fadeOutTool') return createFadeTool(this.parts.store, track.id, region, false)
-    return new RegionScrollTool(parts, sheet as RegionTool, { trackId: track.id, regionId: region.id })
+    return tools[sheet]({ ...this.parts, playhead: this.playhead, track, region })
   }
+}
+
+/** What a tool works with, and what is selected. */
+interface Work extends Parts {
+  readonly playhead: Playhead
+  readonly track: Track | undefined
+  readonly region: Region | undefined
+}
+type StartTool = (work: Work) => SheetTool | undefined
+
+const none: StartTool = () => undefined
+
+const scroll =
+  (tool: RegionTool): StartTool =>
+  ({ track, region, ...parts }) =>
+    track && region && new RegionScrollTool(parts, tool, { trackId: track.id, regionId: region.id })
+
+const fade =
+  (isFadeIn: boolean): StartTool =>
+  ({ store, track, region }) =>
+    track && region && createFadeTool(store, track.id, region, isFadeIn)
+
+const tools: Readonly<Record<StudioSheet, StartTool>> = {
+  trackInspector: none,
+  regionInspector: none,
+  moveTool: scroll('moveTool'),
+  changeVolumeTool: ({ store, track }) => track && createVolumeTool(store, track),
+  fadeInTool: fade(true),
+  fadeOutTool: fade(false),
+  repeatTool: scroll('repeatTool'),
+  trimStartTool: scroll('trimStartTool'),
+  trimEndTool: scroll('trimEndTool'),
+  cycleStartTool: (parts) => new CycleScrollTool(parts, 'start'),
+  cycleEndTool: (parts) => new CycleScrollTool(parts, 'end'),
+  renameTrackTool: ({ store, track }) => track && createRenameTool(store, track),
 }
 
 const isSameTask = (a: Task, b: Task) =>

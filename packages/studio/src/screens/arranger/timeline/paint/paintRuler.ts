@@ -3,7 +3,7 @@ import type { ThemeColors } from '../../../../ui/themes/themeColors.ts'
 import { canvasFont, typeScale } from '../../../../ui/themes/typeScale.ts'
 import { type CycleRange, rulerHeight } from '../trackRows.ts'
 
-export interface RulerLook {
+interface RulerLook {
   readonly tempo: ITempo
   /** Beats between the numbers and dots, and between the steps of the tools. */
   readonly grid: number

@@ -42,7 +42,7 @@ export class TimelinePainter {
 
   paint(): void {
     const { timeline } = this
-    const { rows } = timeline.layout
+    const { rows } = timeline.tracks
     const visible = rows.filter(({ top, height }) => top < timeline.height && top + height > 0)
     for (const row of visible) this.paintLane(row)
     this.paintGrid(rows)
@@ -72,8 +72,7 @@ export class TimelinePainter {
   private paintGrid(rows: readonly TrackRow[]): void {
     const { context, timeline, colors } = this
     if (!timeline.hasRuler) return
-    const { area, project } = timeline.shown
-    const steps = toolSnapResolution({ ...area, viewportInPixels: timeline.width }, project.tempo)
+    const steps = toolSnapResolution(timeline.viewport, timeline.shown.project.tempo)
     const { from, height } = this.extent(rows)
     context.fillStyle = colors.base.backgroundTintedHighlight
     const last = timeline.beatAt(timeline.width)
