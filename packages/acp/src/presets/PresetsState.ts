@@ -8,6 +8,7 @@ import { SortedMap } from '@quavella/qutils/SortedMap'
 import { Views } from '../catalogues/Views.ts'
 import { fromMixerChannelState } from '../project_management/channelSettings.ts'
 
+/** For tracks that come with a loop, a file or a recording. What one adds by hand begins with a sound of the app's choice. */
 const defaultIds = new Map([
   [TrackType.guitar, 'guitar38'],
   [TrackType.vocals, 'FZ9ueH6lSou5VCuZGPxYtA'],

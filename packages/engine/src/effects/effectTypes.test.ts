@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { Noise } from '../dsp/Noise.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
 import { impulses, levelAt, peaksOf, sampleRate, sine } from '../testing/EngineRun.ts'
+import { knownRanges } from '../testing/knownRanges.ts'
 import { effectTypes } from './effectTypes.ts'
 
 const noise = new Noise(1)
@@ -25,6 +26,13 @@ const anyControls = (name: string) =>
       return [control, min + place * (max - min)]
     }),
   )
+
+test('controls have the ranges and defaults that projects know', () => {
+  for (const [name, { ranges }] of effectTypes) {
+    const controls = Object.entries(ranges).map(([control, range]) => [control, range.slice(0, 3)])
+    expect(knownRanges.get(name), name).toMatchObject(Object.fromEntries(controls))
+  }
+})
 
 test.each([...effectTypes.keys()])(
   '%s stays within bounds whatever its controls, and falls silent',

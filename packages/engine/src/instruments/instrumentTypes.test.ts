@@ -1,8 +1,8 @@
-import { readFileSync } from 'node:fs'
 import { describe, expect, test } from 'vitest'
 import { Noise } from '../dsp/Noise.ts'
 import { largestStep, sampleRate } from '../testing/EngineRun.ts'
 import { InstrumentRun, loopedSine, type Settings } from '../testing/InstrumentRun.ts'
+import { knownRanges } from '../testing/knownRanges.ts'
 import { instrumentTypes } from './instrumentTypes.ts'
 
 const names = [...instrumentTypes.keys()]
@@ -15,14 +15,7 @@ const peak = (samples: Float32Array) => samples.reduce((highest, x) => Math.max(
 const difference = (a: Float32Array, b: Float32Array) => peak(a.map((x, i) => x - (b[i] as number)))
 
 test('controls have the ranges and defaults that projects know', () => {
-  const file = new URL('../../../acp/src/fx_registry/parameters.jsonl', import.meta.url)
-  const known = new Map(
-    readFileSync(file, 'utf8')
-      .trim()
-      .split('\n')
-      .map((line) => JSON.parse(line)),
-  )
-  for (const [name, { ranges }] of instrumentTypes) expect(ranges).toEqual(known.get(name))
+  for (const [name, { ranges }] of instrumentTypes) expect(ranges).toEqual(knownRanges.get(name))
 })
 
 /** Settings at which every control has something to do. */

@@ -12,7 +12,10 @@ interface Field<Value> extends Codec<Value> {
 
 export type FieldTable = Readonly<Record<string, Field<unknown>>>
 
-/** A stored region that lacks the field has `otherwise`; with none given, such a region is refused. */
+/**
+ * A stored region that lacks the field has `otherwise`; with none given, such a region is refused. So is a journal
+ * entry: the codec of a field that comes later must take its absence, such as `or(flag, false)`.
+ */
 const field = <Value>(
   storedName: string,
   codec: Codec<Value>,

@@ -28,7 +28,7 @@ interface Invite {
   readonly roles: string
 }
 
-/** Open invites to projects; one that has been answered is gone. */
+/** Open invites to projects. They stay until they are answered. */
 export class Invites {
   readonly #database: Database
   readonly #projects: Projects

@@ -23,7 +23,7 @@ import { selectedTrack } from '../../song/workspace/scale.ts'
 import type { StudioSheet } from '../../song/workspace/sheets.ts'
 import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
-import { isSilent } from '../arranger/timeline/TrackHeaders.tsx'
+import { isSilent } from '../arranger/timeline/trackRows.ts'
 import type { MicrophoneAccess } from './MicrophoneAccess.tsx'
 
 interface Parts {

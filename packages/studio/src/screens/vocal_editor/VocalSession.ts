@@ -89,7 +89,7 @@ export class VocalSession {
     const events = recordingController.recordingEvents.subscribe((event) => this.follow(event))
     const projects = store.stateStream(ProjectState).subscribe(() => this.restorePreview())
     return () =>
-      void this.end(() => {
+      void this.close(() => {
         events.unsubscribe()
         projects.unsubscribe()
       })
@@ -251,7 +251,7 @@ export class VocalSession {
     running.completion.resolve()
   }
 
-  private async end(unsubscribe: () => void): Promise<void> {
+  private async close(unsubscribe: () => void): Promise<void> {
     const { audioController } = this.parts
     this.isOpen = false
     await this.starting

@@ -1,13 +1,12 @@
+import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
 import { t } from '../../../i18n/strings.ts'
 import { SSOButton } from '../../../ui/controls/SSOButton.tsx'
 import styles from './ProviderButtons.module.css'
 
-export type Provider = 'facebook' | 'google' | 'apple' | 'microsoft'
-
 interface Props {
   /** Whether the buttons make an account, or lead into one. */
   isSignup?: boolean
-  onPress: (provider: Provider) => unknown
+  onPress: (provider: SigninProvider) => unknown
 }
 
 const none = 'transparent'
@@ -19,7 +18,7 @@ const looks = {
     outlineColor: none,
     labelColor: '#fff',
   },
-  google: { icon: 'google_sso', backgroundColor: '#fff', outlineColor: '#000', labelColor: '#000' },
+  googleplus: { icon: 'google_sso', backgroundColor: '#fff', outlineColor: '#000', labelColor: '#000' },
   apple: { icon: 'apple_sso', backgroundColor: '#000', outlineColor: none, labelColor: '#fff' },
   microsoft: {
     icon: 'microsoft_sso_inverted',
@@ -31,15 +30,15 @@ const looks = {
 
 export function ProviderButtons({ isSignup = false, onPress }: Props) {
   const { login, signup } = t.user
-  const labels: Readonly<Record<Provider, string>> = {
+  const labels: Readonly<Record<SigninProvider, string>> = {
     facebook: isSignup ? signup.signUpWithFacebook : login.logInWithFacebook,
-    google: isSignup ? signup.signUpWithGoogle : login.logInWithGoogle,
+    googleplus: isSignup ? signup.signUpWithGoogle : login.logInWithGoogle,
     apple: isSignup ? signup.signUpWithApple : login.logInWithApple,
     microsoft: login.microsoftSchoolAccount,
   }
   return (
     <div className={styles.buttons}>
-      {(Object.keys(looks) as Provider[]).map((provider) => {
+      {(Object.keys(looks) as SigninProvider[]).map((provider) => {
         const { icon, ...colors } = looks[provider]
         return (
           <SSOButton

@@ -1,3 +1,4 @@
+import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
 import { useState } from 'react'
 import type { AuthenticationResult } from '../../../app/authentication/AuthenticationResult.ts'
 import { t } from '../../../i18n/strings.ts'
@@ -5,7 +6,6 @@ import type { Named } from '../../../services/Services.ts'
 import { ErrorClass } from '../../../ui/error_reporting/ErrorClass.ts'
 import { useRouter } from '../../../ui/router/useRouter.ts'
 import { forgetDrafts } from './drafts.ts'
-import type { Provider } from './ProviderButtons.tsx'
 
 export type EntranceServices = Named<
   'AuthenticationService' | 'ErrorReportingService' | 'NavigationService' | 'SnackBarService'
@@ -43,9 +43,9 @@ export function useEntrance(services: EntranceServices) {
   }
 
   /** Whoever is new is asked for more on a page with this title. */
-  const signInWith = (provider: Provider, title: string) =>
+  const signInWith = (provider: SigninProvider, title: string) =>
     wait(async () => {
-      const loginToken = await authenticationService[`${provider}Auth`]()
+      const loginToken = await authenticationService.askProvider(provider)
       if (!loginToken) return
       if (await authenticationService.isNewUser(loginToken)) {
         await push('/signup_social', { loginToken, title })

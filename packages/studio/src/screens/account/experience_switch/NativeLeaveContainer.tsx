@@ -1,14 +1,15 @@
 import type { Named } from '../../../services/Services.ts'
+import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
 import { useRouter } from '../../../ui/router/useRouter.ts'
 import { NativeLeave } from './NativeLeave.tsx'
 import { useOutcome } from './useOutcome.ts'
 
-type Props = Named<'AppSettings' | 'StudioToggleService' | 'TrackingService'>
+type Props = Named<'AppSettings' | 'SnackBarService' | 'StudioToggleService' | 'TrackingService'>
 
 const category = 'mobile-native-beta-info'
 
 export function NativeLeaveContainer(services: Props) {
-  const { appSettings, studioToggleService, trackingService } = services
+  const { appSettings, snackBarService, studioToggleService, trackingService } = services
   const { pop, push } = useRouter()
   const decide = useOutcome(services, category, 'left')
 
@@ -21,7 +22,7 @@ export function NativeLeaveContainer(services: Props) {
     decide()
     trackingService.logEvent(category, { action: 'feedback' })
     await push('/external_web_view', { page: 'nativeLeaveFeedback' })
-    await studioToggleService.toggle()
+    await tellFailure(snackBarService, studioToggleService.toggle)
   }
 
   function openCommunity() {

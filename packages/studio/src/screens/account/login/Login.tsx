@@ -1,3 +1,4 @@
+import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
 import { t } from '../../../i18n/strings.ts'
 import { ForgotPassword } from '../../../ui/controls/ForgotPassword.tsx'
 import { Input } from '../../../ui/controls/Input.tsx'
@@ -5,7 +6,7 @@ import { PasswordInput } from '../../../ui/controls/PasswordInput.tsx'
 import type { Press } from '../../../ui/controls/usePreventDoublePress.ts'
 import { AccountForm } from '../account_page/AccountForm.tsx'
 import { AccountPage } from '../account_page/AccountPage.tsx'
-import { type Provider, ProviderButtons } from '../account_page/ProviderButtons.tsx'
+import { ProviderButtons } from '../account_page/ProviderButtons.tsx'
 
 interface Props {
   isLoading: boolean
@@ -14,7 +15,7 @@ interface Props {
   onUsername: (text: string) => void
   onPassword: (text: string) => void
   onLogIn: Press
-  onProvider: (provider: Provider) => unknown
+  onProvider: (provider: SigninProvider) => unknown
   onForgotPassword: Press
 }
 

@@ -1,10 +1,11 @@
+import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
 import type { ReactNode } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import { Input } from '../../../ui/controls/Input.tsx'
 import type { Press } from '../../../ui/controls/usePreventDoublePress.ts'
 import { AccountForm } from '../account_page/AccountForm.tsx'
 import { AccountPage } from '../account_page/AccountPage.tsx'
-import { type Provider, ProviderButtons } from '../account_page/ProviderButtons.tsx'
+import { ProviderButtons } from '../account_page/ProviderButtons.tsx'
 import { emailError } from './checks.ts'
 
 interface Props {
@@ -12,7 +13,7 @@ interface Props {
   email: string
   onEmail: (text: string) => void
   onContinue: Press
-  onProvider: (provider: Provider) => unknown
+  onProvider: (provider: SigninProvider) => unknown
   footer: ReactNode
 }
 

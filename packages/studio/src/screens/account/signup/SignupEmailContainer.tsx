@@ -21,10 +21,9 @@ export function SignupEmailContainer({ email, ...services }: Props) {
   )
   const [captchaCode, setCaptchaCode] = useState('')
   const [isCaptchaInvalid, setCaptchaInvalid] = useState(false)
-  const loaded = useLoaded(async () => ({
-    countries: await userClient.getCountries1(),
-    captchaImage: await authenticationService.generateCaptchaImage(),
-  }))
+  const loaded = useLoaded(() =>
+    Promise.all([userClient.getCountries1(), authenticationService.generateCaptchaImage()]),
+  )
 
   const signUp = () =>
     wait(async () => {
@@ -36,7 +35,7 @@ export function SignupEmailContainer({ email, ...services }: Props) {
 
   return (
     <LoadFrame loaded={loaded} errorReporting={errorReportingService}>
-      {({ countries, captchaImage }) => (
+      {([countries, captchaImage]) => (
         <SignupEmail
           isLoading={isLoading}
           email={email}

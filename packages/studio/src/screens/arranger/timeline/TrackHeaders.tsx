@@ -1,6 +1,6 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { Track } from '@quavella/qproject/tracks/Track'
-import { memo, useRef } from 'react'
+import { type CSSProperties, memo, useRef } from 'react'
 import { previewTrackId } from '../../../song/loops/previewTrack.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { useSubState } from '../../../ui/store/useSubState.ts'
@@ -9,7 +9,7 @@ import type { TamaroIconName } from '../../../ui/themes/TamaroIconName.ts'
 import styles from './Timeline.module.css'
 import type { Timeline } from './Timeline.ts'
 import type { TimelineActions } from './TimelineActions.ts'
-import { tracksInOrder } from './trackRows.ts'
+import { isSilent, rowHeight, tracksInOrder } from './trackRows.ts'
 import { useFrames } from './useFrames.ts'
 
 interface Props {
@@ -37,7 +37,7 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
   })
 
   return (
-    <ul ref={list} className={styles.headers}>
+    <ul ref={list} className={styles.headers} style={{ '--row-height': `${rowHeight}px` } as CSSProperties}>
       {tracks
         .filter(({ id }) => id !== previewTrackId)
         .map((track) => (
@@ -56,9 +56,6 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
     </ul>
   )
 }
-
-export const isSilent = ({ mixerChannelState: { muted, otherChannelSolo, soloed } }: Track): boolean =>
-  muted || (otherChannelSolo && !soloed)
 
 interface HeaderProps {
   name: string

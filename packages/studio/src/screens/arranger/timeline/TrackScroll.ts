@@ -7,13 +7,12 @@ import { easeOutQuad } from '../../../ui/motion/curves.ts'
 import { Scroller } from '../../../ui/scrolling/Scroller.ts'
 import { topHeightOf } from '../../../ui/split_view/splitHeights.ts'
 import type { TimelineContent } from './Timeline.ts'
-import { rulerHeight, type TrackRow, tracksInOrder } from './trackRows.ts'
+import { rowHeight, rulerHeight, type TrackRow, tracksInOrder } from './trackRows.ts'
 
 /** The ruler, and a gap below it. */
 const rulerBand = rulerHeight + 4
 /** Free space below the last track. */
 const footer = 68
-const rowHeight = 60
 /** The selected track below an open editor, and the others there. */
 const [keptHeight, leastHeight] = [38, 3]
 /** The transport's buttons above the lower edge, and a gap. */

@@ -7,7 +7,8 @@ export interface CycleRange {
   readonly end: number
 }
 
-/** In pixels. */
+/** In pixels, while no editor is open. */
+export const rowHeight = 60
 export const rulerHeight = 24
 
 export interface TrackRow {
@@ -19,3 +20,7 @@ export interface TrackRow {
 
 export const tracksInOrder = (project: Project): readonly Track[] =>
   project.tracks.values.toSorted((a, b) => a.index - b.index)
+
+/** Muted, or others are heard alone. */
+export const isSilent = ({ mixerChannelState: { muted, otherChannelSolo, soloed } }: Track): boolean =>
+  muted || (otherChannelSolo && !soloed)

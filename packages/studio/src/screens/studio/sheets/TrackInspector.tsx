@@ -4,7 +4,7 @@ import { CompositionAreaState } from '../../../song/workspace/CompositionAreaSta
 import { selectedTrack } from '../../../song/workspace/scale.ts'
 import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
 import { useSubState } from '../../../ui/store/useSubState.ts'
-import { isSilent } from '../../arranger/timeline/TrackHeaders.tsx'
+import { isSilent } from '../../arranger/timeline/trackRows.ts'
 import type { TrackActions } from '../../studio_session/TrackActions.tsx'
 import { InspectorRow, inspectorItem as item, pasteItem } from './InspectorRow.tsx'
 

@@ -6,7 +6,7 @@ import { toolSnapResolution } from '../../../../song/workspace/scale.ts'
 import type { ThemeColors } from '../../../../ui/themes/themeColors.ts'
 import { getTrackThemeSetByColorIndex } from '../../../../ui/themes/track_colors.ts'
 import { regionsOn, type Timeline } from '../Timeline.ts'
-import { rulerHeight, type TrackRow } from '../trackRows.ts'
+import { isSilent, rulerHeight, type TrackRow } from '../trackRows.ts'
 import { paintPreviewLane } from './paintPreviewLane.ts'
 import { type Box, paintPlainRegion, paintRegion, type RegionLook } from './paintRegion.ts'
 import { paintShimmer } from './paintShimmer.ts'
@@ -117,9 +117,7 @@ export class TimelinePainter {
     const placed = { ...box, y: box.y - raised }
     const colors = this.colors[getTrackThemeSetByColorIndex(track.predefinedColorIndex) ?? 'base']
     const fill = timeline.isSelected(region) ? colors.backgroundHighlight : colors.backgroundBase
-    const { muted, otherChannelSolo, soloed } = track.mixerChannelState
-    const isSilent = muted || (otherChannelSolo && !soloed)
-    context.globalAlpha = this.transitions.follow(`silent ${track.id}`, isSilent ? 0.5 : 1, 400)
+    context.globalAlpha = this.transitions.follow(`silent ${track.id}`, isSilent(track) ? 0.5 : 1, 400)
     if (box.width <= minContentWidth || this.isFolded(row)) {
       paintPlainRegion(context, placed, fill)
     } else {
