@@ -53,6 +53,7 @@ export default defineConfig({
           retry: 2,
           sequence: { groupOrder: 1 },
           include: [inChromium],
+          setupFiles: ['packages/studio/src/testing/loadStyles.ts'],
           benchmark: { include: ['**/*.browser.bench.ts'] },
           browser: {
             enabled: true,

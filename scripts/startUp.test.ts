@@ -56,14 +56,68 @@ describe('a service that', () => {
   })
 })
 
-test('a slow start goes on, and can be begun anew', async () => {
-  const page = await app.takePhone('about:blank', {
+/** Somebody who works in the studio, and is about to open the app. */
+const takePhoneOfAda = () =>
+  app.takePhone('about:blank', {
     storageState: app.memoryOf(ada, { hasShownOptOutWelcome: 'true', native_studio: 'true' }),
   })
+
+test('the list of songs waits for one answer about the user, and for nothing that it can do without', async () => {
+  const page = await takePhoneOfAda()
+  let questions = 0
+  const askedForUser = page.waitForRequest('**/getMe1/')
+  await page.route('**/getMe1/', (route) => {
+    questions++
+    return route.continue()
+  })
+  await page.route('**/getCSRFToken1/', async (route) => {
+    await askedForUser
+    await route.continue()
+  })
+  for (const call of ['getMeForPartner1', 'getUserDetails1', 'getPresetsAndInstruments1', 'search4']) {
+    await page.route(`**/${call}/**`, () => {})
+  }
+  await page.goto(`${app.origin}/app/home`)
+  await page.getByRole('button', { name: 'New' }).waitFor()
+  expect(questions).toBe(1)
+})
+
+test.each([0, 1])(
+  'who works in the studio stays there when nobody knows them after %i answers',
+  async (known) => {
+    const page = await takePhoneOfAda()
+    const places = new Set<string>()
+    page.on('framenavigated', () => places.add(placeOf(page)))
+    let questions = 0
+    let end: number | undefined
+    await page.route('**/getMe1/', async (route) => {
+      if (++questions <= known) return route.continue()
+      end ??= Date.now() + 700
+      await (Date.now() < end ? route.abort() : route.continue())
+    })
+    await page.goto(`${app.origin}/app/home`)
+    await page.getByRole('button', { name: 'Settings' }).waitFor()
+    // What the sign-in sets off may lead elsewhere still.
+    await page.waitForTimeout(1000)
+    expect([...places]).not.toContain('/quavella_web')
+    expect(await page.evaluate(() => localStorage.getItem('native_studio'))).toBe('true')
+  },
+)
+
+test('a slow start goes on, and can be begun anew when nothing is heard any more', async () => {
+  const page = await takePhoneOfAda()
   await page.clock.install()
   const calls = '**/getMe1/**'
+  let answers = 0
+  page.on('response', () => answers++)
+  const isQuiet = async () => {
+    const before = answers
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    return answers === before
+  }
   const waitLong = async () => {
     await page.waitForRequest(calls)
+    await expect.poll(isQuiet).toBe(true)
     await page.clock.runFor(20_000)
     await page.getByRole('progressbar').waitFor()
     expect(await heading(page).count()).toBe(0)
@@ -77,10 +131,8 @@ test('a slow start goes on, and can be begun anew', async () => {
   expect(await page.getByRole('button', { name: 'Retry' }).count()).toBe(0)
 })
 
-test('a start that is tried again leaves one sound engine', async () => {
-  const page = await app.takePhone('about:blank', {
-    storageState: app.memoryOf(ada, { hasShownOptOutWelcome: 'true', native_studio: 'true' }),
-  })
+test.each(['getCSRFToken1', 'getMe1'])('a start that fails with %s leaves no sound engine', async (call) => {
+  const page = await takePhoneOfAda()
   await page.addInitScript(() => {
     const contexts: AudioContext[] = []
     globalThis.AudioContext = class extends AudioContext {
@@ -95,8 +147,11 @@ test('a start that is tried again leaves one sound engine', async () => {
     page.evaluate(() =>
       (globalThis as unknown as { contexts: AudioContext[] }).contexts.map(({ state }) => state === 'closed'),
     )
-  const calls = '**/getMeForPartner1/**'
-  await page.route(calls, (route) => route.fulfill({ status: 400, body: '' }))
+  const calls = `**/${call}/`
+  await page.route(calls, async (route) => {
+    await page.waitForFunction(() => (globalThis as unknown as { contexts: unknown[] }).contexts.length > 0)
+    await route.fulfill({ status: 400, body: '' })
+  })
   await page.goto(`${app.origin}/app/home`)
   await page.getByRole('heading', { name: 'Error while loading' }).waitFor()
   await page.unroute(calls)
@@ -106,9 +161,7 @@ test('a start that is tried again leaves one sound engine', async () => {
 })
 
 test('a page whose code did not come at first opens on demand', async () => {
-  const page = await app.takePhone('about:blank', {
-    storageState: app.memoryOf(ada, { hasShownOptOutWelcome: 'true', native_studio: 'true' }),
-  })
+  const page = await takePhoneOfAda()
   const code = '**/AudioEngineService*.js'
   await page.route(code, (route) => route.abort())
   await page.goto(`${app.origin}/app/home`)

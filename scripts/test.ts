@@ -8,7 +8,8 @@ const checks = {
   'format and lint': 'biome check --error-on-warnings --colors=off',
   types: 'tsc',
   'types of the rooms that run everywhere': 'tsc -p tsconfig.portable.json',
-  'unused files, dependencies, cycles': 'knip --files --dependencies --cycles --include-subpath-exports',
+  'unused files, exports, dependencies, and cycles':
+    'knip --files --exports --dependencies --cycles --include-subpath-exports',
 }
 
 const check = (name: string, command: string): Promise<boolean> =>

@@ -1,5 +1,6 @@
 import { type ComponentProps, useSyncExternalStore } from 'react'
 import { Translated } from '../i18n/TranslationProvider.tsx'
+import { LoadIndicator } from '../ui/controls/LoadIndicator.tsx'
 import { ErrorBoundary } from '../ui/pages/ErrorBoundary.tsx'
 import { LoadFrame } from '../ui/pages/LoadFrame.tsx'
 import type { Page } from '../ui/router/Page.ts'
@@ -26,6 +27,7 @@ export function RouterView({ router, errorReporting }: { router: Router; errorRe
   const pages = useSyncExternalStore(router.subscribe, router.read)
   return (
     <RouterContext value={router}>
+      {pages.length === 0 && <LoadIndicator />}
       {pages.map((page) => (
         <div key={page.id} className={styles.page} hidden={page !== pages.at(-1)}>
           <AsyncRouteContainer page={page} errorReporting={errorReporting} />

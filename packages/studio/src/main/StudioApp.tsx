@@ -13,7 +13,7 @@ import { RouterView } from './RouterView.tsx'
 import styles from './StudioApp.module.css'
 import type { StartedApp } from './startUp.ts'
 
-/** In milliseconds. After that people may begin anew, while the start goes on. */
+/** In milliseconds. Who has heard nothing for so long may begin anew, while the start goes on. */
 const patience = 15_000
 
 interface Props {
@@ -48,8 +48,22 @@ export function StudioApp({ app, errorReporting, themeService }: Props) {
 function SlowStart() {
   const [isSlow, setSlow] = useState(false)
   useEffect(() => {
-    const timer = setTimeout(() => setSlow(true), patience)
-    return () => clearTimeout(timer)
+    let timer: ReturnType<typeof setTimeout>
+    const wait = () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => setSlow(true), patience)
+    }
+    // Each answer, and each file of the app.
+    const arrivals = new PerformanceObserver(() => {
+      setSlow(false)
+      wait()
+    })
+    arrivals.observe({ type: 'resource' })
+    wait()
+    return () => {
+      arrivals.disconnect()
+      clearTimeout(timer)
+    }
   }, [])
   if (!isSlow) return null
   return (

@@ -1,7 +1,4 @@
-import '@fontsource-variable/figtree/index.css'
-import '../ui/themes/tokens.css'
-import '../ui/themes/type.css'
-import '../ui/themes/page.css'
+import '../ui/themes/appStyles.ts'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'

@@ -25,32 +25,37 @@ export async function startUp(entry: EntryServices): Promise<StartedApp> {
 }
 
 async function start(get: GetService, entry: EntryServices): Promise<void> {
-  const [settings, client] = await Promise.all([
-    get('AppSettings'),
-    get('AuthenticatedClient'),
-    LocaleChangeObserver.start(),
-  ])
-  Origins.static = settings.staticOrigin
-  Origins.storage = settings.storageOrigin
-  entry.SentryService.dsn = settings.errorTrackingDsn ?? undefined
-
+  const client = await get('AuthenticatedClient')
+  if (client.hasAuthenticatedCookie()) void ignored(loadForUser(get))
+  await Promise.all([client.refreshCSRFToken(), applySettings(get, entry), LocaleChangeObserver.start()])
   const dependencies = await getNamed(get, ['BugClient', 'Router', 'StudioService', 'StudioToggleService'])
   entry.ErrorReportingService.setupDependencies(dependencies)
   const { router } = dependencies
   const isSignedIn = client.hasAuthenticatedCookie()
-  // It is the most to load, and there is enough else to wait for.
-  if (isSignedIn && dependencies.studioToggleService.isNativeStudio) void ignored(get('AudioEngineService'))
-  // What the user's first page is comes before the hooks: they may lead elsewhere.
   const target = isSignedIn ? await (await get('NavigationService')).initialLoggedInRoute() : undefined
-  const hooks = isSignedIn ? get('LoginLogoutHookService').then((service) => service.onLogin()) : undefined
   const isAtStart = location.pathname === import.meta.env.BASE_URL
-  await Promise.all([
-    isAtStart && target ? router.start(target.location, target.extra) : router.start(),
-    hooks,
-    get('AppIconBadgeService'),
-    get('TrackingService'),
-  ])
-  void get('PushNotificationService').then((service) => service.setup(router))
+  const firstPage = isAtStart && target ? router.start(target.location, target.extra) : router.start()
+  // After the first page, since they may lead elsewhere. It does not wait for them.
+  if (isSignedIn) {
+    get('LoginLogoutHookService')
+      .then((service) => service.onLogin())
+      .catch(entry.ErrorReportingService.reportException)
+  }
+  await Promise.all([firstPage, get('AppIconBadgeService'), get('StudioTimeTracker'), get('TrackingService')])
+  void get('PushNotificationService').then((service) => service.setup())
+}
+
+async function applySettings(get: GetService, entry: EntryServices): Promise<void> {
+  const settings = await get('AppSettings')
+  Origins.static = settings.staticOrigin
+  Origins.storage = settings.storageOrigin
+  entry.SentryService.dsn = settings.errorTrackingDsn ?? undefined
+}
+
+/** Begins with what takes long, while the service still looks for the session. */
+async function loadForUser(get: GetService): Promise<void> {
+  void ignored((await get('UserService')).currentUser())
+  if ((await get('StudioToggleService')).isNativeStudio) await get('AudioEngineService')
 }
 
 /** What it means for the app that the page comes to the front, or goes. */

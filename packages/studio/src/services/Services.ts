@@ -1,3 +1,4 @@
+import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import type { AccountServices } from './accountServices.ts'
 import type { AppServices } from './appServices.ts'
 import type { OrganizerServices } from './organizerServices.ts'
@@ -33,6 +34,12 @@ export async function getNamed<Name extends ServiceName>(
   )
   return Object.fromEntries(await Promise.all(entries)) as Named<Name>
 }
+
+/** Makes one of the clients that put calls of the service into words. */
+export const client =
+  <Type>(Client: new (client: HttpClient) => Type) =>
+  async (get: GetService): Promise<Type> =>
+    new Client(await get('HttpClient'))
 
 type ServiceClass<Name extends ServiceName, Type> = new (
   services: Named<Name>,

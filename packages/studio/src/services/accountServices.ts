@@ -8,7 +8,7 @@ import { QuavellaWebService } from '../app/navigation/QuavellaWebService.ts'
 import { StudioToggleService } from '../app/navigation/StudioToggleService.ts'
 import { UserClient } from '../app/user/UserClient.ts'
 import { UserService } from '../app/user/UserService.ts'
-import { type FactoriesOf, service } from './Services.ts'
+import { client, type FactoriesOf, getNamed, service } from './Services.ts'
 
 /** Accounts, and what leads people in and out. */
 export interface AccountServices {
@@ -25,7 +25,7 @@ export interface AccountServices {
 }
 
 export const accountServices: FactoriesOf<AccountServices> = {
-  AuthClient: async (get) => new AuthClient(await get('HttpClient')),
+  AuthClient: client(AuthClient),
   AuthenticationService: service(
     async () => AuthenticationService,
     'AppSettings',
@@ -37,7 +37,7 @@ export const accountServices: FactoriesOf<AccountServices> = {
     'TrackingService',
     'UserClient',
   ),
-  LmsClient: async (get) => new LmsClient(await get('HttpClient')),
+  LmsClient: client(LmsClient),
   LoginLogoutHookService: service(
     async () => LoginLogoutHookService,
     'Analytics',
@@ -47,7 +47,6 @@ export const accountServices: FactoriesOf<AccountServices> = {
     'ProjectIdPersisterService',
     'PushNotificationService',
     'SentryService',
-    'StudioTimeTracker',
     'StudioToggleService',
     'UserClient',
   ),
@@ -71,6 +70,10 @@ export const accountServices: FactoriesOf<AccountServices> = {
     'Router',
     'UserService',
   ),
-  UserClient: async (get) => new UserClient(await get('HttpClient')),
-  UserService: service(async () => UserService, 'AppSettings', 'ErrorReportingService', 'UserClient'),
+  UserClient: client(UserClient),
+  UserService: async (get) =>
+    new UserService({
+      ...(await getNamed(get, ['SessionCookies', 'UserClient'])),
+      getAppSettings: () => get('AppSettings'),
+    }),
 }

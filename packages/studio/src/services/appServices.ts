@@ -1,6 +1,7 @@
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { type AppSettings, appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
+import { patience } from '../app/client/patience.ts'
 import { ShareService } from '../app/device/ShareService.ts'
 import { WakelockService } from '../app/device/WakelockService.ts'
 import { BugClient } from '../app/error_reporting/BugClient.ts'
@@ -15,7 +16,7 @@ import { Analytics } from '../app/tracking/Analytics.ts'
 import { StudioTimeTracker } from '../app/tracking/StudioTimeTracker.ts'
 import { TrackingService } from '../app/tracking/TrackingService.ts'
 import { TrackingServiceTracker } from '../app/tracking/TrackingServiceTracker.ts'
-import { type FactoriesOf, service } from './Services.ts'
+import { client, type FactoriesOf, service } from './Services.ts'
 
 /** What the app does beside the music: reports, usage, messages, flags, the device. */
 export interface AppServices {
@@ -42,7 +43,7 @@ async function askForSettings(): Promise<AppSettings> {
   const { data } = await new HttpClient().request(url, {
     responseType: 'json',
     idempotent: true,
-    timeout: 30_000,
+    timeout: patience,
   })
   return data as unknown as AppSettings
 }
@@ -57,22 +58,24 @@ export const appServices: FactoriesOf<AppServices> = {
   ),
   AppSettings: askForSettings,
   BrazeService: service(async () => BrazeService, 'AppSettings', 'UserClient'),
-  BugClient: async (get) => new BugClient(await get('HttpClient')),
-  ConversationClient: async (get) => new ConversationClient(await get('HttpClient')),
+  BugClient: client(BugClient),
+  ConversationClient: client(ConversationClient),
   ExperimentationService: service(
     async () => ExperimentationService,
     'FidelioSdk',
     'SecretService',
     'UserClient',
   ),
-  FidelioSdk: async (get) => new FidelioSdk(await get('HttpClient')),
-  PushNotificationClient: async (get) => new PushNotificationClient(await get('HttpClient')),
+  FidelioSdk: client(FidelioSdk),
+  PushNotificationClient: client(PushNotificationClient),
   PushNotificationService: service(
     async () => PushNotificationService,
     'DeviceService',
     'ErrorReportingService',
     'Preferences',
     'PushNotificationClient',
+    'QuavellaWebService',
+    'Router',
   ),
   SecretService: () => new SecretService(),
   ShareService: () => new ShareService(),
@@ -81,7 +84,7 @@ export const appServices: FactoriesOf<AppServices> = {
     'Preferences',
     'Router',
     'TrackingService',
-    'UserClient',
+    'UserService',
   ),
   Tracker: service(async () => TrackingServiceTracker, 'ErrorReportingService', 'TrackingService'),
   TrackingService: service(

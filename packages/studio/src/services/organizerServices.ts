@@ -11,7 +11,7 @@ import type { AudioPlayerHandler } from '../song/playlist/AudioPlayerHandler.ts'
 import type { PlaylistPlaybackService } from '../song/playlist/PlaylistPlaybackService.ts'
 import { ProjectClient } from '../song/projects/ProjectClient.ts'
 import type { ProjectListService } from '../song/projects/ProjectListService.ts'
-import { type FactoriesOf, service } from './Services.ts'
+import { client, type FactoriesOf, service } from './Services.ts'
 
 /** Projects, folders, and people who make music together. */
 export interface OrganizerServices {
@@ -40,10 +40,10 @@ export const organizerServices: FactoriesOf<OrganizerServices> = {
     'AudioEngineService',
     'HttpClient',
   ),
-  DefaultJournalApi: async (get) => new DefaultJournalApi(await get('HttpClient')),
-  DefaultSnapshotApi: async (get) => new DefaultSnapshotApi(await get('HttpClient')),
-  DiscussionService: async (get) => new DiscussionService(await get('HttpClient')),
-  FoldersApi: async (get) => new FoldersApi(await get('HttpClient')),
+  DefaultJournalApi: client(DefaultJournalApi),
+  DefaultSnapshotApi: client(DefaultSnapshotApi),
+  DiscussionService: client(DiscussionService),
+  FoldersApi: client(FoldersApi),
   ExportService: service(
     async () => (await import('../song/mixes/ExportService.tsx')).ExportService,
     'AudioEngineService',
@@ -53,7 +53,7 @@ export const organizerServices: FactoriesOf<OrganizerServices> = {
     'SnackBarService',
     'StreamClient',
   ),
-  InviteService: async (get) => new InviteService(await get('HttpClient')),
+  InviteService: client(InviteService),
   PlaylistPlaybackService: service(
     async () => (await import('../song/playlist/PlaylistPlaybackService.ts')).PlaylistPlaybackService,
     'AudioEngineService',
@@ -62,8 +62,8 @@ export const organizerServices: FactoriesOf<OrganizerServices> = {
     'ProjectListService',
     'StreamClient',
   ),
-  ProjectApi: async (get) => new ProjectApi(await get('HttpClient')),
-  ProjectClient: async (get) => new ProjectClient(await get('HttpClient')),
+  ProjectApi: client(ProjectApi),
+  ProjectClient: client(ProjectClient),
   ProjectListService: service(
     async () => (await import('../song/projects/ProjectListService.ts')).ProjectListService,
     'AudioEngineService',
@@ -73,5 +73,5 @@ export const organizerServices: FactoriesOf<OrganizerServices> = {
     'ProjectApi',
     'ProjectClient',
   ),
-  StreamClient: async (get) => new StreamClient(await get('HttpClient')),
+  StreamClient: client(StreamClient),
 }

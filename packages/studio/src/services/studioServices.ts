@@ -17,8 +17,8 @@ import { type FactoriesOf, service } from './Services.ts'
 
 /** The open project, its sound and its screens. */
 export interface StudioServices {
-  AppSlices: ReturnType<typeof createAppSlices>
   AudioEngineService: AudioEngineService
+  CreateAppSlices: typeof createAppSlices
   DecodeToBlobService: DecodeToBlobService
   FavouriteLoopsService: FavouriteLoopsService
   FileImportService: FileImportService
@@ -41,11 +41,10 @@ interface StudioService {
 }
 
 export const studioServices: FactoriesOf<StudioServices> = {
-  AppSlices: async () => (await import('./createAppSlices.ts')).createAppSlices(),
   AudioEngineService: service(
     async () => (await import('../song/audio_engine/AudioEngineService.ts')).AudioEngineService,
     'AppSettings',
-    'AppSlices',
+    'CreateAppSlices',
     'HttpClient',
     'Preferences',
     'Router',
@@ -56,6 +55,7 @@ export const studioServices: FactoriesOf<StudioServices> = {
     'Tracker',
     'UserService',
   ),
+  CreateAppSlices: async () => (await import('./createAppSlices.ts')).createAppSlices,
   DecodeToBlobService: service(
     async () => (await import('../song/previews/DecodeToBlobService.ts')).DecodeToBlobService,
     'HttpClient',

@@ -29,7 +29,7 @@ interface Needs {
 }
 
 /** What somebody enters for an account with an e-mail address. */
-export interface EmailSignup {
+interface EmailSignup {
   readonly email: string
   readonly password: string
   readonly countryCode: string
@@ -38,7 +38,7 @@ export interface EmailSignup {
   readonly captchaCode: string
 }
 
-export interface SocialSignup {
+interface SocialSignup {
   readonly loginToken: ProviderCredential
   readonly countryCode: string
   /** yyyy-MM-dd */
@@ -77,11 +77,10 @@ export class AuthenticationService {
   readonly isSessionCookieAuthenticated = (): boolean =>
     this.needs.authenticatedClient.hasAuthenticatedCookie()
 
-  /** These four answer none when the visitor refuses or leaves. */
-  readonly googleAuth = () => this.askProvider('googleplus')
-  readonly appleAuth = () => this.askProvider('apple')
-  readonly facebookAuth = () => this.askProvider('facebook')
-  readonly microsoftAuth = () => this.askProvider('microsoft')
+  /** Lets somebody sign in at a provider. None when they refuse or leave. */
+  askProvider(provider: SigninProvider): Promise<ProviderCredential | undefined> {
+    return askProvider(provider, this.needs.appSettings.providers[provider])
+  }
 
   /** Whether nobody has signed in with this account at a provider before. */
   async isNewUser(credential: ProviderCredential): Promise<boolean> {
@@ -182,10 +181,6 @@ export class AuthenticationService {
       log.warn('The log-out broke off', error)
     }
     await beginAnew()
-  }
-
-  private askProvider(provider: SigninProvider): Promise<ProviderCredential | undefined> {
-    return askProvider(provider, this.needs.appSettings.providers[provider])
   }
 
   private async enter(): Promise<'success' | 'failed'> {

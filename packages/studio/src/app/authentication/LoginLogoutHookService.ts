@@ -7,7 +7,6 @@ import type { AppIconBadgeService } from '../push/AppIconBadgeService.ts'
 import type { BrazeService } from '../push/BrazeService.ts'
 import type { PushNotificationService } from '../push/PushNotificationService.ts'
 import type { Analytics } from '../tracking/Analytics.ts'
-import type { StudioTimeTracker } from '../tracking/StudioTimeTracker.ts'
 import type { UserClient } from '../user/UserClient.ts'
 
 interface Needs {
@@ -19,7 +18,6 @@ interface Needs {
   readonly pushNotificationService: PushNotificationService
   /** Also reports crashes. */
   readonly sentryService: SentryService
-  readonly studioTimeTracker: StudioTimeTracker
   readonly studioToggleService: StudioToggleService
   readonly userClient: UserClient
 }
@@ -43,7 +41,6 @@ export class LoginLogoutHookService {
       this.needs.brazeService.enable(),
       this.needs.appIconBadgeService.update(),
       this.needs.experimentationService.refresh(),
-      this.needs.studioTimeTracker.onLogin(),
     ]
     // Nobody else would catch a failure that comes while others are still at work.
     await Promise.all(hooks).finally(() => Promise.all(hooks.map(ignored)))
@@ -55,7 +52,6 @@ export class LoginLogoutHookService {
     this.needs.analytics.reset()
     this.needs.sentryService.setUserIdentifier('')
     await this.needs.experimentationService.refresh()
-    this.needs.studioTimeTracker.onLogout()
   }
 
   private async identifyUser(): Promise<void> {

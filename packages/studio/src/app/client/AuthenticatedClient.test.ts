@@ -36,7 +36,7 @@ class Browser {
       }
       return response
     })
-    await client.init()
+    await client.refreshCSRFToken()
     return client
   }
 }
@@ -77,33 +77,37 @@ test('a session ends when the service says so, and not for want of an answer', a
   const { user } = await service.signIn('cleo')
   const browser = new Browser()
   const client = await browser.openWindow()
-  expect([await client.restoreSession(), await client.isLoggedIn()]).toEqual([false, false])
+  expect(await client.restoreSession()).toBe(false)
   await logIn(client, 'cleo')
   browser.failure = new Response('Not here', { status: 404 })
   await expect(client.restoreSession()).rejects.toThrow()
-  expect([await client.isLoggedIn(), client.hasAuthenticatedCookie()]).toEqual([false, true])
+  expect(client.hasAuthenticatedCookie()).toBe(true)
   browser.failure = undefined
-  expect([await client.restoreSession(), await client.isLoggedIn()]).toEqual([true, true])
+  expect(await client.restoreSession()).toBe(true)
 
   service.database.run('DELETE FROM sessions WHERE user_id = ?', user.id)
   expect([await client.restoreSession(), client.hasAuthenticatedCookie()]).toEqual([false, false])
 })
 
-test('nobody but the service learns of the session', async () => {
-  const told: unknown[] = []
+test('changes take the session’s token along, and nobody but the service learns it', async () => {
+  const told: Record<string, unknown> = {}
   const listen = () =>
-    answerFrom(({ url, headers }, response) => {
-      told.push([url, headers[csrfHeader]])
+    answerFrom(({ url = '', headers }, response) => {
+      told[url] = headers[csrfHeader]
       response.setHeader(csrfHeader, 'secret').end()
     })
   Origins.web = await listen()
   const stranger = await listen()
-  const { httpClient } = await new Browser().openWindow()
-  await httpClient.request(`${Origins.web}/own`, { headers: { [csrfHeader]: '' } })
-  await httpClient.request(`${stranger}/foreign`)
-  expect(told).toEqual([
-    ['/api/auth/getCSRFToken1/', undefined],
-    ['/own', 'secret'],
-    ['/foreign', undefined],
+  const { httpClient } = new AuthenticatedClient({ sessionCookies: { userId: undefined } })
+  await Promise.all([
+    httpClient.request(`${Origins.web}/change`, { method: 'POST', headers: { [csrfHeader]: '' } }),
+    httpClient.request(`${Origins.web}/read`),
   ])
+  await httpClient.request(`${stranger}/foreign`, { method: 'POST' })
+  expect(told).toEqual({
+    '/api/auth/getCSRFToken1/': undefined,
+    '/read': undefined,
+    '/change': 'secret',
+    '/foreign': undefined,
+  })
 })

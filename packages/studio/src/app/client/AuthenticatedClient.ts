@@ -1,12 +1,12 @@
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import type { HttpRequest, Send } from '@quavella/qapirequest/HttpRequest'
 import { Origins } from '@quavella/qapirequest/Origins'
-import { NoRetry } from '@quavella/qapirequest/Retry'
 import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
+import { patience } from './patience.ts'
 import type { SessionCookies } from './SessionCookies.ts'
 
-/** In milliseconds. Nobody gets in without these answers: a service that is slow must still get through. */
-const patience = 30_000
+const needsToken = ({ method, url }: HttpRequest): boolean =>
+  method !== 'GET' && !url.endsWith(accountCalls.csrfToken.path)
 
 /** The way of all calls to the service. It proves to the service's own origin that they come from the app. */
 export class AuthenticatedClient {
@@ -21,10 +21,6 @@ export class AuthenticatedClient {
   constructor({ sessionCookies }: { sessionCookies: SessionCookies }) {
     this.sessionCookies = sessionCookies
     this.httpClient.addInterceptor((request, send) => this.authenticate(request, send))
-  }
-
-  init(): Promise<unknown> {
-    return this.refreshCSRFToken()
   }
 
   /** Takes up the browser's session, which the service makes if there is none. Answers its token. */
@@ -57,16 +53,6 @@ export class AuthenticatedClient {
     return this.hasAuthenticatedCookie()
   }
 
-  /** False also when the service cannot be reached. */
-  async isLoggedIn(): Promise<boolean> {
-    if (!this.hasAuthenticatedCookie()) return false
-    const { path } = accountCalls.me
-    return this.httpClient.request(Origins.web + path, { timeout: patience, retry: new NoRetry() }).then(
-      () => true,
-      () => false,
-    )
-  }
-
   /** Ends the session for good. */
   async reset(): Promise<void> {
     const { method, path } = accountCalls.logout
@@ -88,10 +74,11 @@ export class AuthenticatedClient {
   }
 
   private async authenticate(request: HttpRequest, send: Send): Promise<Response> {
-    const { csrfToken } = this
     // Nobody else may learn the token.
-    if (!csrfToken || !request.url.startsWith(`${Origins.web}/`)) return send(request)
-    request.headers.set(csrfHeader, csrfToken)
+    if (!request.url.startsWith(`${Origins.web}/`)) return send(request)
+    // Only changes need it. What else the app asks for at its start need not wait.
+    const csrfToken = this.csrfToken ?? (needsToken(request) ? await this.refreshCSRFToken() : undefined)
+    if (csrfToken) request.headers.set(csrfHeader, csrfToken)
     const response = await send(request)
     if (response.status !== 403 || !this.mayHaveNewToken(request)) return response
 
@@ -102,7 +89,7 @@ export class AuthenticatedClient {
   }
 
   /** When the user has logged in again in another window. Somebody else's session must not take on what this page sends. */
-  private mayHaveNewToken({ method, url }: HttpRequest): boolean {
-    return !this.hasOtherUser && method !== 'GET' && !url.endsWith(accountCalls.csrfToken.path)
+  private mayHaveNewToken(request: HttpRequest): boolean {
+    return !this.hasOtherUser && needsToken(request)
   }
 }

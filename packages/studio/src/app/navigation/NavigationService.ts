@@ -1,7 +1,6 @@
 import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
-import { Logger } from '@quavella/qlogger/Logger'
-import type { User1 } from '@quavella/qv_api_client/users/User1'
 import type { Router } from '../../ui/router/Router.ts'
+import type { UserService } from '../user/UserService.ts'
 import type { QuavellaWebService } from './QuavellaWebService.ts'
 import type { StudioToggleService } from './StudioToggleService.ts'
 
@@ -12,10 +11,10 @@ interface Needs {
   readonly router: Pick<Router, 'go'>
   readonly quavellaWebService: Pick<QuavellaWebService, 'getProjectInWebRouteInfo'>
   readonly studioToggleService: Pick<StudioToggleService, 'isNativeStudio' | 'enableNativeStudio'>
-  readonly userService: { currentUser(): Promise<User1 | undefined> }
+  readonly userService: Pick<UserService, 'currentUser'>
 }
 
-export interface RouteTarget {
+interface RouteTarget {
   readonly location: string
   readonly extra?: object
 }
@@ -23,7 +22,6 @@ export interface RouteTarget {
 /** "true" once somebody has seen the home page on this device. */
 export const hasShownOptOutWelcome = new StorageKey('hasShownOptOutWelcome')
 
-const log = new Logger('StudioApp')
 const day = 24 * 60 * 60 * 1000
 
 /** Decides what somebody sees first after signing in. */
@@ -59,20 +57,13 @@ export class NavigationService {
   }
 
   private async shouldEnableNative(): Promise<boolean> {
-    const user = await this.needs.userService.currentUser()
-    const hasShown = await this.needs.preferences.read(hasShownOptOutWelcome)
-    return hasShown !== 'true' && !user?.educational
+    if ((await this.needs.preferences.read(hasShownOptOutWelcome)) === 'true') return false
+    return !(await this.needs.userService.currentUser())?.educational
   }
 
   /** Whether the account is less than a day old. */
   private async isNewSignup(): Promise<boolean> {
-    try {
-      const user = await this.needs.userService.currentUser()
-      if (!user?.created) throw new Error('Nobody knows since when there is this account')
-      return Date.now() - user.created.getTime() < day
-    } catch (error) {
-      log.warn(`Failed to determine new signup status: ${error}`)
-      return false
-    }
+    const { created } = (await this.needs.userService.currentUser()) ?? {}
+    return created !== undefined && Date.now() - created.getTime() < day
   }
 }

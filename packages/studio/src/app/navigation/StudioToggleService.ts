@@ -1,15 +1,13 @@
 import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
 import type { Router } from '../../ui/router/Router.ts'
+import type { UserService } from '../user/UserService.ts'
 
 interface Needs {
   readonly preferences: StorageApi<string>
   readonly authenticatedClient: { restoreSession(): Promise<boolean> }
   readonly quavellaWebService: { goToProjectsInWeb(): Promise<unknown> }
   readonly router: Pick<Router, 'go'>
-  readonly userService: {
-    hasFeature(name: string): Promise<boolean>
-    isNativeStudioAllowed(): Promise<boolean>
-  }
+  readonly userService: Pick<UserService, 'hasFeature' | 'isNativeStudioAllowed'>
 }
 
 const key = new StorageKey('native_studio')
@@ -40,11 +38,12 @@ export class StudioToggleService {
     return this.needs.preferences.write(key, String(this.isNative))
   }
 
-  /** Follows what the service allows, or wants, for the user who has just signed in. */
+  /** Follows what the service allows, or wants, for the user who has just signed in. Without an answer all stays. */
   async update(): Promise<void> {
     const { userService } = this.needs
-    if (!(await userService.isNativeStudioAllowed())) await this.leaveNativeStudio()
-    else if (await userService.hasFeature('forceNativeStudio')) await this.enterNativeStudio()
+    const isAllowed = await userService.isNativeStudioAllowed().catch(() => undefined)
+    if (isAllowed === false) await this.leaveNativeStudio()
+    else if (isAllowed && (await userService.hasFeature('forceNativeStudio'))) await this.enterNativeStudio()
   }
 
   readonly toggle = async (): Promise<void> => {
@@ -59,7 +58,7 @@ export class StudioToggleService {
   }
 
   private async leaveNativeStudio(): Promise<void> {
-    // Fails without a connection, when nobody can know what the user is allowed.
+    // Fails without a connection: the website would not open, and there would be no way back.
     await this.needs.authenticatedClient.restoreSession()
     this.isNative = false
     await this.persistNativeStudioPreference()

@@ -7,6 +7,7 @@ import type { Router } from '../../ui/router/Router.ts'
 import type { DeviceService } from '../device/DeviceService.ts'
 import type { ErrorReportingService } from '../error_reporting/ErrorReportingService.ts'
 import { readReactNativeAsyncStorage } from '../navigation/previous_app/readReactNativeAsyncStorage.ts'
+import type { QuavellaWebService } from '../navigation/QuavellaWebService.ts'
 import { listenForMessages } from './listenForMessages.ts'
 import type { PushNotificationClient } from './PushNotificationClient.ts'
 
@@ -15,6 +16,8 @@ interface Needs {
   readonly errorReportingService: Pick<ErrorReportingService, 'reportException'>
   readonly preferences: StorageApi<string>
   readonly pushNotificationClient: PushNotificationClient
+  readonly quavellaWebService: Pick<QuavellaWebService, 'goToConversationInWeb'>
+  readonly router: Pick<Router, 'go'>
 }
 
 const installationKey = new StorageKey('INSTALLATION_UUID')
@@ -29,7 +32,6 @@ const pressedCache = '/pressed-notification'
 export class PushNotificationService {
   private readonly needs: Needs
   private readonly messages = new Listeners<PushMessage>()
-  private router: Pick<Router, 'go'> | undefined
   private stopListening = () => {}
 
   constructor(needs: Needs) {
@@ -40,8 +42,7 @@ export class PushNotificationService {
   readonly subscribe = (listener: (message: PushMessage) => void): (() => void) => this.messages.add(listener)
 
   /** From now on a tapped notification leads to its place; one that opened the app does so at once. */
-  async setup(router: Pick<Router, 'go'>): Promise<void> {
-    this.router = router
+  async setup(): Promise<void> {
     navigator.serviceWorker.addEventListener('message', this.openPressed)
     await this.openPressed()
   }
@@ -114,11 +115,9 @@ export class PushNotificationService {
     await caches.delete(pressedCache)
     const { conversationId, inviteId, projectId, userId } = messageData.read(await pressed.json())
     if (conversationId !== undefined) {
-      await this.router?.go('/quavella_web', {
-        path: `/home/creator/messages/${encodeURIComponent(conversationId)}`,
-      })
+      await this.needs.quavellaWebService.goToConversationInWeb(conversationId)
     } else if (inviteId !== undefined && projectId !== undefined && userId === undefined) {
-      await this.router?.go('/invites')
+      await this.needs.router.go('/invites')
     }
   }
 }

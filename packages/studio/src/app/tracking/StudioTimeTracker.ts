@@ -1,7 +1,7 @@
 import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
 import { encoded, flag, integer, or, type ReadBy, record } from '@quavella/qutils/codecs'
 import { ignored } from '@quavella/qutils/promises'
-import type { UserClient } from '../user/UserClient.ts'
+import type { UserService } from '../user/UserService.ts'
 import type { TrackingService } from './TrackingService.ts'
 
 /** Times in seconds. */
@@ -31,14 +31,13 @@ interface Needs {
   /** Says which pages are open, the one on screen last. */
   readonly router: { read(): readonly { readonly place: { readonly path: string } }[] }
   readonly trackingService: Pick<TrackingService, 'logEvent'>
-  readonly userClient: Pick<UserClient, 'getMe1'>
+  readonly userService: Pick<UserService, 'currentUser'>
 }
 
 /** Counts how long people make music, which tells whether newcomers stay. */
 export class StudioTimeTracker {
   private readonly needs: Needs
   private stats = studioTimeStats.read('{}')
-  private signedUpAt: Date | undefined
   private timer: ReturnType<typeof setInterval> | undefined
 
   constructor(needs: Needs) {
@@ -55,17 +54,6 @@ export class StudioTimeTracker {
     this.timer = setInterval(() => void ignored(this.count()), tick * 1000)
   }
 
-  async onLogin(): Promise<void> {
-    this.signedUpAt = await this.needs.userClient.getMe1().then(
-      (user) => user?.created,
-      () => undefined,
-    )
-  }
-
-  onLogout(): void {
-    this.signedUpAt = undefined
-  }
-
   dispose(): void {
     clearInterval(this.timer)
   }
@@ -75,27 +63,29 @@ export class StudioTimeTracker {
     const studioTime = this.stats.studioTime + tick
     this.stats = { ...this.stats, studioTime }
     // Newcomers are reported every minute at first.
-    if (studioTime >= 300 || (studioTime >= 60 && this.stats.totalStudioTime < 300)) this.report(studioTime)
+    if (studioTime >= 300 || (studioTime >= 60 && this.stats.totalStudioTime < 300)) {
+      await ignored(this.report(studioTime))
+    }
     await this.needs.preferences.write(statsKey, studioTimeStats.write(this.stats) as string)
   }
 
-  private report(studioTime: number): void {
+  private async report(studioTime: number): Promise<void> {
     this.needs.trackingService.logEvent('Studio time', { value: studioTime })
     const { totalStudioTime: before } = this.stats
     const after = before + studioTime
     this.stats = { ...this.stats, studioTime: 0, totalStudioTime: after }
-    for (const { name, minutes, within } of thresholds) {
-      const isReached = before < minutes * 60 && after >= minutes * 60
-      if (this.stats[name] || !isReached || !this.signedUpWithin(within)) continue
+    const reached = thresholds.filter(
+      ({ name, minutes }) => !this.stats[name] && before < minutes * 60 && after >= minutes * 60,
+    )
+    if (reached.length === 0) return
+    const { created } = (await this.needs.userService.currentUser()) ?? {}
+    for (const { name, minutes, within } of reached) {
+      if (!created || Date.now() - created.getTime() >= within * 60_000) continue
       this.needs.trackingService.logEvent('Studio time threshold', {
         action: `${minutes}`,
         label: `${within}`,
       })
       this.stats = { ...this.stats, [name]: true } satisfies StudioTimeStats
     }
-  }
-
-  private signedUpWithin(minutes: number): boolean {
-    return this.signedUpAt !== undefined && Date.now() - this.signedUpAt.getTime() < minutes * 60_000
   }
 }

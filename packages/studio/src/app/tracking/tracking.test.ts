@@ -98,13 +98,12 @@ async function spendTime(stored: object | undefined, signedUp: number | undefine
     router: { read: () => [{ place: { path } }] },
     preferences,
     trackingService: { logEvent: logEvent as TrackingService['logEvent'] },
-    userClient: { getMe1: async () => created && ({ created } as never) },
+    userService: { currentUser: async () => created && ({ created } as never) },
   })
   await tracker.init()
-  await tracker.onLogin()
   vi.advanceTimersByTime(600_000)
   path = '/studio'
-  vi.advanceTimersByTime(minutes * 60_000)
+  await vi.advanceTimersByTimeAsync(minutes * 60_000)
   page.hidden = true
   vi.advanceTimersByTime(600_000)
   tracker.dispose()

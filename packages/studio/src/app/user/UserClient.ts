@@ -25,6 +25,7 @@ import {
   type User1,
   user1,
 } from '@quavella/qv_api_client/users/User1'
+import { patience } from '../client/patience.ts'
 
 const country = record({ code: text, name: text } satisfies MembersOf<Country>)
 const meForPartner = record({
@@ -39,7 +40,7 @@ export class UserClient extends ServiceApi {
   /** None when nobody is signed in. */
   async getMe1(): Promise<User1 | undefined> {
     try {
-      return await this.ask(accountCalls.me, {}, user1, { idempotent: true })
+      return await this.ask(accountCalls.me, {}, user1, { idempotent: true, timeout: patience })
     } catch (error) {
       if (error instanceof ApiException && error.statusCode === 401) return undefined
       throw error

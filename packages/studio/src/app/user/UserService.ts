@@ -1,59 +1,56 @@
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import type { User1 } from '@quavella/qv_api_client/users/User1'
+import type { SessionCookies } from '../client/SessionCookies.ts'
 import type { UserClient } from './UserClient.ts'
 
 interface Needs {
-  readonly appSettings: Pick<AppSettings, 'staffEmailDomain'>
-  readonly errorReportingService: { reportException(error: unknown, message: string): void }
+  /** Who the user is need not wait for them. */
+  readonly getAppSettings: () => Promise<Pick<AppSettings, 'staffEmailDomain'>>
+  readonly sessionCookies: SessionCookies
   readonly userClient: Pick<UserClient, 'getMe1'>
 }
 
-/** Knows who is signed in and what they may do. It asks the service each time. */
+/**
+ * Knows who is signed in and what they may do. It asks the service once, until somebody signs in or out. Without an
+ * answer all of it fails: that says nothing of what somebody may do, and the next one to ask may learn it.
+ */
 export class UserService {
   private readonly needs: Needs
+  private known: { readonly userId: string; readonly user: Promise<User1 | undefined> } | undefined
 
   constructor(needs: Needs) {
     this.needs = needs
   }
 
   /** None when nobody is signed in. */
-  currentUser(): Promise<User1 | undefined> {
-    return this.needs.userClient.getMe1()
+  async currentUser(): Promise<User1 | undefined> {
+    const { userId } = this.needs.sessionCookies
+    if (userId !== this.known?.userId) this.known = userId === undefined ? undefined : this.ask(userId)
+    return this.known?.user
   }
 
-  /** False also when the service cannot be asked. */
-  hasFeature(name: string): Promise<boolean> {
-    return this.check((user) => hasFeature(user, name), `Failed to check feature flag: ${name}`)
+  async hasFeature(name: string): Promise<boolean> {
+    return (await this.currentUser())?.features?.includes(name) ?? false
   }
 
-  isNativeStudioAllowed(): Promise<boolean> {
-    return this.check(
-      (user) => hasFeature(user, 'allowNativeStudio') || this.isStaff(user),
-      'Failed to check native studio feature flag',
-    )
+  async isNativeStudioAllowed(): Promise<boolean> {
+    return (await this.hasFeature('allowNativeStudio')) || this.isQuavellaUser()
   }
 
   /** Whether it is one of those who make the app. */
-  isQuavellaUser(): Promise<boolean> {
-    return this.currentUser().then(
-      (user) => this.isStaff(user),
-      () => false,
-    )
+  async isQuavellaUser(): Promise<boolean> {
+    const { email = '', activated } = (await this.currentUser()) ?? {}
+    const { staffEmailDomain } = await this.needs.getAppSettings()
+    return email.endsWith(staffEmailDomain) && activated === true
   }
 
-  private async check(test: (user: User1 | undefined) => boolean, failure: string): Promise<boolean> {
-    try {
-      return test(await this.currentUser())
-    } catch (error) {
-      this.needs.errorReportingService.reportException(error, failure)
-      return false
+  private ask(userId: string) {
+    const known = { userId, user: this.needs.userClient.getMe1() }
+    const forget = () => {
+      if (this.known === known) this.known = undefined
     }
-  }
-
-  private isStaff(user: User1 | undefined): boolean {
-    const isOurs = (user?.email ?? '').endsWith(this.needs.appSettings.staffEmailDomain)
-    return isOurs && user?.activated === true
+    // The browser may take somebody for a user whose session has ended. They can sign in again.
+    known.user.then((user) => user ?? forget(), forget)
+    return known
   }
 }
-
-const hasFeature = (user: User1 | undefined, name: string): boolean => user?.features?.includes(name) ?? false

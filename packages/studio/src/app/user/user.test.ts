@@ -1,7 +1,14 @@
-import { user1 } from '@quavella/qv_api_client/users/User1'
+import { type User1, user1 } from '@quavella/qv_api_client/users/User1'
 import { expect, test, vi } from 'vitest'
 import { LoginLogoutHookService } from '../authentication/LoginLogoutHookService.ts'
 import { UserService } from './UserService.ts'
+
+function openUserService(getMe1: () => Promise<User1 | undefined>) {
+  const sessionCookies: { userId: string | undefined } = { userId: '7' }
+  const getAppSettings = async () => ({ staffEmailDomain: '@staff.test' })
+  const service = new UserService({ getAppSettings, sessionCookies, userClient: { getMe1 } })
+  return { service, sessionCookies }
+}
 
 const staff = { email: 'ada@staff.test', activated: true }
 
@@ -14,29 +21,30 @@ test.each<[string, object | undefined, isNativeStudioAllowed: boolean, isQuavell
   ['a shorter address', { ...staff, email: 'f.test' }, false, false],
   ['no account', undefined, false, false],
 ])('%s opens the native studio or not', async (_, fields, isAllowed, isStaff) => {
-  const service = new UserService({
-    appSettings: { staffEmailDomain: '@staff.test' },
-    errorReportingService: { reportException: vi.fn() },
-    userClient: { getMe1: async () => fields && user1.read({ profileIcon: '', ...fields }) },
-  })
+  const { service } = openUserService(async () => fields && user1.read({ profileIcon: '', ...fields }))
   expect([await service.isNativeStudioAllowed(), await service.isQuavellaUser()]).toEqual([
     isAllowed,
     isStaff,
   ])
 })
 
-test('without an answer nothing is allowed, and that is reported', async () => {
-  const reportException = vi.fn()
-  const service = new UserService({
-    appSettings: { staffEmailDomain: '@staff.test' },
-    errorReportingService: { reportException },
-    userClient: { getMe1: () => Promise.reject(new Error('Down')) },
-  })
-  expect([await service.hasFeature('jam'), await service.isNativeStudioAllowed()]).toEqual([false, false])
-  expect(reportException.mock.calls.map(([, message]) => message)).toEqual([
-    'Failed to check feature flag: jam',
-    'Failed to check native studio feature flag',
-  ])
+test('the service is asked once for each user who signs in, and again when it did not know', async () => {
+  const ada = user1.read({ profileIcon: '', features: ['jam'] })
+  const getMe1 = vi.fn<() => Promise<User1 | undefined>>(async () => ada)
+  const { service, sessionCookies } = openUserService(getMe1)
+  getMe1.mockRejectedValueOnce(new Error('Down')).mockResolvedValueOnce(undefined)
+  await expect(Promise.all([service.currentUser(), service.hasFeature('jam')])).rejects.toThrow('Down')
+  expect(await service.currentUser()).toBe(undefined)
+  expect(await Promise.all([service.currentUser(), service.hasFeature('jam')])).toEqual([ada, true])
+  expect(await service.currentUser()).toBe(ada)
+  expect(getMe1).toHaveBeenCalledTimes(3)
+
+  sessionCookies.userId = undefined
+  expect([await service.currentUser(), await service.hasFeature('jam')]).toEqual([undefined, false])
+  expect(getMe1).toHaveBeenCalledTimes(3)
+  sessionCookies.userId = '7'
+  expect(await service.hasFeature('jam')).toBe(true)
+  expect(getMe1).toHaveBeenCalledTimes(4)
 })
 
 /** Services that note what they are told. Those named fail. */
@@ -67,7 +75,6 @@ test('all services hear who has signed in, also when one of them fails', async (
     'appIconBadgeService.update',
     'brazeService.enable',
     'experimentationService.refresh',
-    'studioTimeTracker.onLogin',
     'userClient.getMeForPartner1 ga4',
   ])
   await vi.waitFor(() => expect(told).toContain(`sentryService.setUserIdentifier ${'x'.repeat(36)}`))

@@ -116,7 +116,7 @@ export const accountRoutes = [
       async () =>
         (await import('../../screens/account/experience_switch/NativeOptInContainer.tsx'))
           .NativeOptInContainer,
-      ['StudioToggleService', 'TrackingService'],
+      ['SnackBarService', 'StudioToggleService', 'TrackingService'],
     ),
   }),
   route('/native_leave', {
@@ -125,7 +125,7 @@ export const accountRoutes = [
       async () =>
         (await import('../../screens/account/experience_switch/NativeLeaveContainer.tsx'))
           .NativeLeaveContainer,
-      ['AppSettings', 'StudioToggleService', 'TrackingService'],
+      ['AppSettings', 'SnackBarService', 'StudioToggleService', 'TrackingService'],
     ),
   }),
   route('/native_welcome', {

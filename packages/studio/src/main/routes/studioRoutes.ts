@@ -1,3 +1,4 @@
+import { studioNeeds } from '../../screens/studio_session/studioNeeds.ts'
 import { route, screen } from './RouteEntry.ts'
 
 export const studioRoutes = [
@@ -8,34 +9,7 @@ export const studioRoutes = [
     keeps: ['projectId'],
     builder: screen(
       async () => (await import('../../screens/studio/StudioContainer.tsx')).StudioContainer,
-      [
-        'AudioEngineService',
-        'CollaboratorService',
-        'DecodeToBlobService',
-        'DeviceService',
-        'ErrorReportingService',
-        'ExperimentationService',
-        'ExportService',
-        'FavouriteLoopsService',
-        'FileImportService',
-        'InviteService',
-        'LoopOnboardingStateMachine',
-        'LoopRecommendationService',
-        'LoopSearchService',
-        'PeakDataService',
-        'PermissionService',
-        'ProjectListService',
-        'ShareService',
-        'SnackBarService',
-        'StorageManagerFactory',
-        'StudioService',
-        'TakeKeeper',
-        'TimestretchService',
-        'TrackingService',
-        'TransportService',
-        'UserService',
-        'WakelockService',
-      ],
+      [...studioNeeds, 'StudioService'],
       ({ extra }) => extra,
     ),
   }),

@@ -43,6 +43,8 @@ export class WebExperience implements WebViewEvents {
   private readonly services: WebExperienceServices
   private readonly router: Navigator
   private readonly surroundings: Surroundings
+  /** The website is on its way back from its invites, in whose place the app shows its own. */
+  private isLeavingInvites = false
 
   constructor(services: WebExperienceServices, router: Navigator, surroundings: Surroundings) {
     this.services = services
@@ -82,10 +84,14 @@ export class WebExperience implements WebViewEvents {
       if (third === 'projects') void projectIdPersisterService.clear()
       if (third === 'settings') void permissionService.requestCameraPermission()
       if (third === 'invites') {
+        this.isLeavingInvites = true
         this.surroundings.goBack()
-        void this.router.push('/invites')
+        return
       }
     }
+    // Sooner, the step back would take this page away again.
+    if (this.isLeavingInvites) void this.router.push('/invites')
+    this.isLeavingInvites = false
   }
 
   windowRequested(address: URL): void {

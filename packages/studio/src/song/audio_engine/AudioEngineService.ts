@@ -1,35 +1,22 @@
 import type { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
-import type { Tracker } from '@quavella/acp/resources/TrackingHelper'
-import type { StorageApi } from '@quavella/acp/storage/StorageApi'
-import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
 import { SetUser } from '@quavella/acp/user/UserState'
-import type { Controller, Slice } from '@quavella/freedux/Slice'
+import type { Controller } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
-import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { ignored, whenFailed } from '@quavella/qutils/promises'
-import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import type { User1 } from '@quavella/qv_api_client/users/User1'
-import type { SessionCookies } from '../../app/client/SessionCookies.ts'
 import { toAcpUser } from '../../app/user/toAcpUser.ts'
 import type { UserService } from '../../app/user/UserService.ts'
 import type { Router } from '../../ui/router/Router.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { LifecycleService } from '../saving/LifecycleService.ts'
 import { SyncFailureService } from '../saving/SyncFailureService.tsx'
-import { createPlatform } from './createPlatform.ts'
+import { createPlatform, type PlatformNeeds } from './createPlatform.ts'
 
-interface Needs {
-  readonly appSettings: Pick<AppSettings, 'permissionsPublicKey' | 'realtime'>
-  readonly appSlices: readonly Slice[]
-  readonly httpClient: HttpClient
-  readonly preferences: StorageApi<string>
+interface Needs extends PlatformNeeds {
   readonly router: Pick<Router, 'go' | 'subscribe'>
-  readonly sessionCookies: SessionCookies
   readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
-  readonly storageManagerFactory: StorageManagerFactory
   readonly studioToggleService: { readonly isNativeStudio: boolean }
-  readonly tracker: Tracker
   readonly userService: Pick<UserService, 'currentUser'>
 }
 
@@ -50,7 +37,7 @@ export class AudioEngineService {
     const user = userService.currentUser()
     void ignored(user)
     this.platform = await createPlatform(this.needs)
-    await whenFailed(this.setUser(user), () => void this.dispose())
+    await whenFailed(this.setUser(user), () => void ignored(this.dispose()))
     const lifecycleService = new LifecycleService(this.platform, new DefaultSnapshotApi(httpClient), router)
     this.disconnect = lifecycleService.connect()
     new SyncFailureService({ lifecycleService, router, snackBarService, store: this.store })

@@ -10,9 +10,9 @@ import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import type { SessionCookies } from '../../app/client/SessionCookies.ts'
 
-interface Options {
-  /** What the app adds to the store. */
-  readonly appSlices: readonly Slice[]
+export interface PlatformNeeds {
+  /** What the app adds to the store. Each store needs its own. */
+  readonly createAppSlices: () => readonly Slice[]
   readonly appSettings: Pick<AppSettings, 'permissionsPublicKey' | 'realtime'>
   readonly httpClient: HttpClient
   readonly preferences: StorageApi<string>
@@ -24,13 +24,13 @@ interface Options {
 /** The platform on this device, with the browser's sound and files. It asks for no permission. */
 export async function createPlatform({
   appSettings: { permissionsPublicKey, realtime },
-  appSlices,
+  createAppSlices,
   httpClient: client,
   preferences: storage,
   sessionCookies,
   storageManagerFactory,
   tracker,
-}: Options): Promise<AudioCreationPlatform> {
+}: PlatformNeeds): Promise<AudioCreationPlatform> {
   return AudioCreationPlatform.withDefaultSlices({
     client,
     provider: new AblyRealtimeProvider(realtime, client, () => sessionCookies.userId),
@@ -39,6 +39,6 @@ export async function createPlatform({
     audioApi: new EngineAudioApi(await BrowserEngineHost.create()),
     storageManagerFactory,
     tracker,
-    appSlices,
+    appSlices: createAppSlices(),
   })
 }

@@ -1,0 +1,2 @@
+/** In milliseconds. Nobody gets in without some answers: a service that is slow must still get through. */
+export const patience = 30_000
