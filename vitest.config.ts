@@ -34,7 +34,7 @@ export default defineConfig({
           expect: { poll: { timeout: 20_000 } },
           name: 'app',
           // Each has browsers and a service that make sounds at the same time.
-          maxWorkers: 2,
+          maxWorkers: 4,
           sequence: { groupOrder: 2 },
           include: ['scripts/**/*.test.ts'],
           exclude: [aboutSources],

@@ -28,8 +28,10 @@ export class Journey<Resource extends LoadableResource> {
     return `${this.transfer.projectId}/${this.transfer.resource.id}`
   }
 
-  /** Whether it goes sooner than one that waits for its turn. */
+  /** Whether it knows better where to go, or goes sooner than one that waits for its turn. */
   overtakes(other: Journey<LoadableResource>): boolean {
+    const { serverId } = this.transfer.resource
+    if (serverId !== undefined && serverId !== other.transfer.resource.serverId) return true
     return this.isPrioritized && !other.isPrioritized && !other.isRunning
   }
 

@@ -32,6 +32,13 @@ test('audio that seemed lost sounds everywhere once it has been found for anothe
   expect(projectOf(store).audioRegions.map(({ audioData }) => audioData.isLoaded)).toEqual([true, true])
 })
 
+test('audio is lost only where nobody has told of another address since', async () => {
+  const store = await openWith({ loading, sent: loading.setServerId('s1') })
+  await store.perform(audioContent.put(lost))
+  const wanted = projectOf(store).audioRegions.filter(({ audioData }) => audioData.isLoading)
+  expect(wanted.map(({ id }) => id)).toEqual(['sent'])
+})
+
 test('after an undo, audio is still lost unless somebody has sent it since', async () => {
   const project = projectOf(await openWith({ loading, sent: loading.setServerId('s1') }))
   const resources = ResourcesState.empty.copy({ resources: SortedMap.by([lost], ({ id }) => id) })

@@ -10,8 +10,6 @@ import type { RegionRef } from '../project_management/editing.ts'
 import type { ResourcesState, ResourceType } from './ResourcesState.ts'
 
 export interface StoredContent extends LoadableResource {
-  /** Its name on the service, once uploaded. */
-  readonly serverId?: string | undefined
   copy(changes: { serverId: string | undefined }): this
 }
 
@@ -70,7 +68,9 @@ export class RegionContent<Content extends StoredContent, Holder extends Region>
       function* (this: RegionContent<Content, Holder>) {
         const project = yield* new GetProject()
         const regionsOf = (track: Track) => this.regionsWith(content.id, track)
-        const filled = this.fill(project, regionsOf, () => content)
+        const filled = this.fill(project, regionsOf, (lacking) =>
+          isTrueOf(content, lacking) ? content : undefined,
+        )
         if (filled !== project) yield* new SetProject(filled)
         if (!share || !content.isLoaded || content.isDirty) return
         for (const track of project.tracks.values) {
@@ -86,11 +86,9 @@ export class RegionContent<Content extends StoredContent, Holder extends Region>
   /** The project with the content that is known already, be it loaded or lost. */
   hydrate(project: Project, resources: ResourcesState): Project {
     const { type, isMissing, regionsOf } = this.reference
-    const find = ({ id, serverId }: Content) => {
-      const known = resources.getResource(type, id)
-      if (!known || isMissing(known)) return undefined
-      // What seemed lost may have been sent since.
-      return known.isLoaded || known.serverId === serverId ? known : undefined
+    const find = (content: Content) => {
+      const known = resources.getResource(type, content.id)
+      return known && !isMissing(known) && isTrueOf(known, content) ? known : undefined
     }
     return this.fill(project, (track) => regionsOf(track).values, find)
   }
@@ -130,3 +128,7 @@ export class RegionContent<Content extends StoredContent, Holder extends Region>
     return index.get(id) ?? []
   }
 }
+
+/** What seemed lost may have been sent since. */
+const isTrueOf = (found: StoredContent, lacking: StoredContent) =>
+  found.isLoaded || found.serverId === lacking.serverId

@@ -16,7 +16,7 @@ import { ResourcesState } from './ResourcesState.ts'
 
 type State = 'wanted' | 'here' | 'lost' | 'sent'
 
-class Parcel extends valueData<{ id: string; state: State }>() {
+class Parcel extends valueData<{ id: string; state: State; serverId?: string }>() {
   get isLoaded(): boolean {
     return this.state === 'here' || this.state === 'sent'
   }
@@ -120,6 +120,17 @@ test('what is no longer wanted is ended, and begins anew when it is wanted again
   await expect.poll(() => parcels.begun).toEqual(['x'])
   load('a')
   load('a', 'x')
+  await expect.poll(() => parcels.begun).toEqual(['x', 'x'])
+  finish('x', 'here')
+  await expect.poll(known).toEqual({ x: 'here' })
+})
+
+test('what is looked for in vain is fetched from where others say that it lies', async () => {
+  load('a', 'x')
+  await expect.poll(() => parcels.begun).toEqual(['x'])
+  const told = [parcel('x').copy({ serverId: 's1' })]
+  slice.loader.setPendingDownloads(parcels, 'a', told)
+  slice.loader.setPendingDownloads(parcels, 'a', told)
   await expect.poll(() => parcels.begun).toEqual(['x', 'x'])
   finish('x', 'here')
   await expect.poll(known).toEqual({ x: 'here' })

@@ -8,12 +8,10 @@ import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import type { ContentClients } from './ContentClients.ts'
 import type { Transfer } from './ResourceKind.ts'
 
-type TextContent = LoadableResource & { readonly serverId?: string | undefined }
-
 /** The stored form of notes or a transcript, with its server id. Fails with a `NotYetAvailableException` while it is on its way. */
 export async function downloadText(
   clients: ContentClients,
-  transfer: Transfer<TextContent>,
+  transfer: Transfer<LoadableResource>,
   extension: string,
 ): Promise<{ readonly json: JsonObject; readonly serverId: string | undefined }> {
   const { id: serverId, url, headers } = await locate(clients, transfer, extension)
@@ -22,7 +20,7 @@ export async function downloadText(
   return { json: object.read(decodeWithExtraLogs(text)), serverId }
 }
 
-async function locate({ assets }: ContentClients, transfer: Transfer<TextContent>, extension: string) {
+async function locate({ assets }: ContentClients, transfer: Transfer<LoadableResource>, extension: string) {
   const { resource, projectId, signal } = transfer
   const { id, serverId } = resource
   if (serverId === undefined) {

@@ -5,6 +5,8 @@ export interface LoadableResource {
   readonly isLoaded: boolean
   /** The content still has to be uploaded. */
   readonly isDirty: boolean
+  /** Its name on the service, once uploaded. */
+  readonly serverId?: string | undefined
 }
 
 interface Content<Blob> {
