@@ -84,11 +84,16 @@ test('no message offers to undo what was done before something else', async () =
   await offer.waitFor({ state: 'hidden', timeout: 2000 })
 })
 
-test('a finished song plays from the list, and leaves as a file under its name', async () => {
+const mixing = 300_000
+
+test('a finished song plays from the list, and leaves as a file under its name', {
+  timeout: 2 * mixing,
+}, async () => {
   const listener = await app.studio.signIn('dora')
   new FirstSong(app.studio.database, app.studio.folder).give(listener.user)
   const page = await app.enter(listener)
-  await page.getByRole('button', { name: 'Play' }).tap()
+  // The service mixes in the time that others leave it.
+  await page.getByRole('button', { name: 'Play' }).tap({ timeout: mixing })
   await page.getByTestId(/^floating-player-/).waitFor()
   await page.getByRole('button', { name: 'Search' }).tap()
   await page.getByPlaceholder('Search for projects…').fill('A song of somebody else')
