@@ -154,7 +154,8 @@ test.each(['getCSRFToken1', 'getMe1'])('a start that fails with %s leaves no sou
   })
   await page.goto(`${app.origin}/app/home`)
   await page.getByRole('heading', { name: 'Error while loading' }).waitFor()
-  await page.unroute(calls)
+  // Another one may still be held back.
+  await page.unrouteAll({ behavior: 'ignoreErrors' })
   await page.getByRole('button', { name: 'Retry' }).tap()
   await page.getByRole('button', { name: 'Settings' }).waitFor()
   await expect.poll(states).toEqual([true, false])
