@@ -54,10 +54,7 @@ function SlowStart() {
       timer = setTimeout(() => setSlow(true), patience)
     }
     // Each answer, and each file of the app.
-    const arrivals = new PerformanceObserver(() => {
-      setSlow(false)
-      wait()
-    })
+    const arrivals = new PerformanceObserver(wait)
     arrivals.observe({ type: 'resource' })
     wait()
     return () => {

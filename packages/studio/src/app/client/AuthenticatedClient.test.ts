@@ -85,8 +85,14 @@ test('a session ends when the service says so, and not for want of an answer', a
   browser.failure = undefined
   expect(await client.restoreSession()).toBe(true)
 
-  service.database.run('DELETE FROM sessions WHERE user_id = ?', user.id)
+  const endSession = () => service.database.run('DELETE FROM sessions WHERE user_id = ?', user.id)
+  endSession()
   expect([await client.restoreSession(), client.hasAuthenticatedCookie()]).toEqual([false, false])
+
+  await logIn(client, 'cleo')
+  endSession()
+  expect(await change(client)).toBe('LoginRequiredException')
+  await expect.poll(() => client.hasAuthenticatedCookie()).toBe(false)
 })
 
 test('changes take the session’s token along, and nobody but the service learns it', async () => {

@@ -1,6 +1,7 @@
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import type { HttpRequest, Send } from '@quavella/qapirequest/HttpRequest'
 import { Origins } from '@quavella/qapirequest/Origins'
+import { ignored } from '@quavella/qutils/promises'
 import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
 import { patience } from './patience.ts'
 import type { SessionCookies } from './SessionCookies.ts'
@@ -80,6 +81,8 @@ export class AuthenticatedClient {
     const csrfToken = this.csrfToken ?? (needsToken(request) ? await this.refreshCSRFToken() : undefined)
     if (csrfToken) request.headers.set(csrfHeader, csrfToken)
     const response = await send(request)
+    // The session may have ended elsewhere. With the next token the browser learns whether that is so.
+    if (response.status === 401 && this.hasAuthenticatedCookie()) void ignored(this.refreshCSRFToken())
     if (response.status !== 403 || !this.mayHaveNewToken(request)) return response
 
     const newToken = await this.refreshCSRFToken()

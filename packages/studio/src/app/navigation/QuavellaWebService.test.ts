@@ -7,7 +7,7 @@ Origins.web = 'https://www.quavella.test'
 function open(path?: string) {
   const router = { go: vi.fn(), push: vi.fn() }
   const service = new QuavellaWebService({ router })
-  const controller = { path, load: vi.fn(), reload: vi.fn(), goBack: vi.fn() }
+  const controller = { path, isInSight: true, load: vi.fn(), reload: vi.fn(), goBack: vi.fn() }
   if (path) service.controller = controller
   return { service, router, controller }
 }
@@ -16,9 +16,12 @@ test('a page opens in the web experience that is there, or in a new one', async 
   const { service, controller } = open('/home/creator/projects')
   await service.goToConversationInWeb('../7?')
   expect(controller.load).toHaveBeenCalledWith('/home/creator/messages/..%2F7%3F')
-  const { service: other, router } = open()
-  await other.goToProjectsInWeb()
-  expect(router.go).toHaveBeenCalledWith('/quavella_web', { path: '/home/creator/projects' })
+  const covered = open('/home/creator/projects')
+  covered.controller.isInSight = false
+  for (const { service: other, router } of [open(), covered]) {
+    await other.goToProjectsInWeb()
+    expect(router.go).toHaveBeenCalledWith('/quavella_web', { path: '/home/creator/projects' })
+  }
 })
 
 test.each([

@@ -6,6 +6,8 @@ import type { Router } from '../../ui/router/Router.ts'
 export interface WebViewController {
   /** None while a page of another site is shown. */
   readonly path: string | undefined
+  /** Whether no page of the app lies over it. */
+  readonly isInSight: boolean
   load(path: string): void
   reload(): void
   goBack(): void
@@ -33,7 +35,7 @@ export class QuavellaWebService {
   /** Shows a path of the website, in the web experience that is open or in a new one. */
   async openPath(path: string): Promise<void> {
     const checked = checkPath(path)
-    if (this.controller) this.controller.load(checked)
+    if (this.controller?.isInSight) this.controller.load(checked)
     else await this.router.go('/quavella_web', { path: checked })
   }
 

@@ -49,6 +49,10 @@ export class WebView implements WebViewController {
     return this.page && pathOf(this.page.location)
   }
 
+  get isInSight(): boolean {
+    return this.frame.checkVisibility()
+  }
+
   load(path: string): void {
     this.target = new URL(path, Origins.web)
     this.frame.src = this.target.href

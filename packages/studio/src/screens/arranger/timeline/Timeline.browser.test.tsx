@@ -253,6 +253,16 @@ test('the selected track stays in sight while an editor opens and closes', async
   expect(top + height).toBe(250 - 60)
 })
 
+test('a track that was selected before is still in sight when the device is turned', async () => {
+  const { store } = await openLongList()
+  await store.perform(new SetSelectedTrack('7'))
+  const timeline = new Timeline(contentOf(store.rootStateStream.value))
+  timeline.resize(400, 700)
+  timeline.resize(700, 300)
+  const { top, height } = timeline.tracks.rows[7] as TrackRow
+  expect(top + height).toBe(300 - 60)
+})
+
 test('a loop that is heard shimmers where it would lie, also while the song stands still', async () => {
   const { store, timeline, screen } = await openTimeline({
     'preview-loop-track': { 'preview-loop-region': notes() },

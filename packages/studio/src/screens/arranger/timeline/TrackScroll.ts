@@ -82,8 +82,10 @@ export class TrackScroll {
   }
 
   resize(height: number): void {
+    const isFirst = this.height === 0
     this.height = height
     this.place()
+    if (isFirst && this.parts.editor.value === 0) this.remember()
   }
 
   get rows(): readonly TrackRow[] {

@@ -54,6 +54,7 @@ export function HomeContainer(services: Props) {
         {page === 'projects' ? (
           <main className={styles.page}>
             <OptOutBanner
+              snackBarService={services.snackBarService}
               userService={userService}
               trackingService={trackingService}
               studioToggleService={studioToggleService}

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
+import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
 import { useRouter } from '../../../ui/router/useRouter.ts'
 import styles from './Home.module.css'
 
@@ -11,10 +12,11 @@ const cutOff = new Date(2025, 9, 27)
 
 /** Offers those who knew the app before to go back to it, after they said why. */
 export function OptOutBanner({
+  snackBarService,
   studioToggleService,
   trackingService,
   userService,
-}: Named<'StudioToggleService' | 'TrackingService' | 'UserService'>) {
+}: Named<'SnackBarService' | 'StudioToggleService' | 'TrackingService' | 'UserService'>) {
   const { push } = useRouter()
   const [isShown, setShown] = useState(false)
   useEffect(() => {
@@ -29,7 +31,7 @@ export function OptOutBanner({
   async function leave() {
     trackingService.logEvent('mobile-native-beta-opt-out-banner', { action: 'leave' })
     await push('/external_web_view', { page: 'nativeLeaveFeedback' })
-    await studioToggleService.toggle()
+    await tellFailure(snackBarService, studioToggleService.toggle)
   }
 
   return (
