@@ -1,5 +1,5 @@
 import { Menu } from '@base-ui/react/menu'
-import type { CSSProperties, ReactElement, ReactNode } from 'react'
+import { type CSSProperties, type ReactElement, type ReactNode, useState } from 'react'
 import { afterEach, beforeEach, expect, type Mock, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { type Finger, fingers, middleOf } from '../../testing/fingers.ts'
@@ -60,6 +60,42 @@ test('whatever a second finger taps answers once, while the first one rests', as
   await expect
     .poll(() => log.mock.calls.flat())
     .toEqual(['button', 'label', 'link', 'switch', 'field', 'menu true'])
+})
+
+test('of two quick taps the second one presses nothing that has come under the finger', async () => {
+  const presses: string[] = []
+  const Changing = () => {
+    const [name, setName] = useState('Delete')
+    const press = (next: string) => () => {
+      presses.push(name)
+      setName(next)
+    }
+    return (
+      <>
+        <button type="button" key={name} style={{ height: 60, width: 60 }} onClick={press('Volume')}>
+          {name}
+        </button>
+        <button type="button" style={{ height: 60, width: 60 }} onClick={() => presses.push('Duplicate')}>
+          Duplicate
+        </button>
+      </>
+    )
+  }
+  const screen = await render(<Changing />)
+  const tap = async (name: string) => {
+    await fingers(middleOf(screen.getByText(name).element()))
+    await fingers()
+    await pause(50)
+  }
+  await tap('Delete')
+  await tap('Volume')
+  expect(presses).toEqual(['Delete'])
+  // What lay there before is pressed as quickly as fingers are.
+  for (let times = 0; times < 3; times++) await tap('Duplicate')
+  expect(presses).toEqual(['Delete', 'Duplicate', 'Duplicate', 'Duplicate'])
+  await pause(400)
+  await tap('Volume')
+  expect(presses.at(-1)).toBe('Volume')
 })
 
 test('every finger presses its own button once, and shows it at once', async () => {

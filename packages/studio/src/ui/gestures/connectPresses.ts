@@ -1,9 +1,14 @@
+import { BlindPresses } from './BlindPresses.ts'
+
 /** What answers a press, also where a library makes a control of some other element. */
 const pressable = [
   ...['a[href]', 'button', 'input', 'label', 'summary', 'textarea'],
   ...['button', 'checkbox', 'option', 'radio', 'switch', 'tab'].map((role) => `[role=${role}]`),
   '[role^=menuitem]',
 ].join()
+
+const controlAt = (target: EventTarget | null) =>
+  (target instanceof Element && target.closest<HTMLElement>(pressable)) || undefined
 
 /** How far a finger may stray and still press, in pixels. */
 const slop = 16
@@ -36,6 +41,8 @@ function press(control: HTMLElement, { clientX, clientY }: Touch): void {
 export function connectPresses(): () => void {
   const connection = new AbortController()
   const { signal } = connection
+  const blindPresses = new BlindPresses(controlAt)
+  blindPresses.connect(signal)
   const fingers = new Map<number, Finger>()
   let isAlone = true
 
@@ -53,9 +60,9 @@ export function connectPresses(): () => void {
     for (const id of fingers.keys()) if (!present.includes(id)) forget(id)
 
     for (const { identifier, target, clientX: x, clientY: y } of changedTouches) {
-      const control = (target as Element).closest<HTMLElement>(pressable)
+      const control = controlAt(target)
       // Two fingers on one control press it once.
-      if (!control || control.matches(':disabled, [data-pressed]')) continue
+      if (!control || control.matches(':disabled, [data-pressed]') || blindPresses.has(control)) continue
       control.dataset.pressed = ''
       fingers.set(identifier, { control, x, y, time })
     }

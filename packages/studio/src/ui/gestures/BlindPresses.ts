@@ -1,0 +1,70 @@
+/** Milliseconds in which nobody can have seen what has just come under their finger. */
+const reaction = 400
+
+interface Press {
+  readonly control: HTMLElement | undefined
+  readonly x: number
+  readonly y: number
+  readonly time: number
+}
+
+type ControlAt = (target: EventTarget | null) => HTMLElement | undefined
+
+/**
+ * Of two quick taps, the second one is meant for what the first one has taken away. It must not press what has come
+ * in its place: a control that lies where another press ended a moment ago.
+ */
+export class BlindPresses {
+  private readonly controlAt: ControlAt
+  private readonly fingers = new Map<number, HTMLElement | undefined>()
+  private readonly unseen = new WeakSet<HTMLElement>()
+  private last: Press | undefined
+
+  constructor(controlAt: ControlAt) {
+    this.controlAt = controlAt
+  }
+
+  /** Before anything else hears of the presses. */
+  connect(signal: AbortSignal): void {
+    const options = { signal, capture: true }
+    window.addEventListener('pointerdown', (event) => this.begin(event), options)
+    window.addEventListener('pointerup', (event) => this.end(event), options)
+    window.addEventListener('pointercancel', ({ pointerId }) => this.fingers.delete(pointerId), options)
+    for (const type of ['mousedown', 'mouseup', 'click'] as const) {
+      window.addEventListener(type, (event) => this.stop(event), options)
+    }
+  }
+
+  /** Whether the finger on the control can't have seen it. */
+  has(control: HTMLElement): boolean {
+    return this.unseen.has(control)
+  }
+
+  private begin({ target, pointerId, timeStamp }: PointerEvent): void {
+    const control = this.controlAt(target)
+    this.fingers.set(pointerId, control)
+    if (!control) return
+    if (this.hasJustCome(control, timeStamp)) this.unseen.add(control)
+    else this.unseen.delete(control)
+  }
+
+  private end({ pointerId, clientX: x, clientY: y, timeStamp: time }: PointerEvent): void {
+    this.last = { control: this.fingers.get(pointerId), x, y, time }
+    this.fingers.delete(pointerId)
+  }
+
+  private hasJustCome(control: HTMLElement, now: number): boolean {
+    const { last } = this
+    if (!last || last.control === control || now - last.time > reaction) return false
+    const { left, right, top, bottom } = control.getBoundingClientRect()
+    return last.x >= left && last.x <= right && last.y >= top && last.y <= bottom
+  }
+
+  private stop(event: MouseEvent): void {
+    const control = this.controlAt(event.target)
+    const isOfKeyboard = event.detail === 0
+    if (!control || isOfKeyboard || !this.has(control)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+}
