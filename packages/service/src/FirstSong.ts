@@ -1,8 +1,9 @@
-import { randomBytes } from 'node:crypto'
+import { createHash, randomBytes } from 'node:crypto'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { toUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
 import type { User } from './accounts/User.ts'
-import { readSong, songFolder } from './catalogue/Seed.ts'
+import { readSong, type SeedSong, songFolder } from './catalogue/Seed.ts'
 import { Contents } from './content/Contents.ts'
 import { StoredFiles } from './content/StoredFiles.ts'
 import { Uploads } from './content/Uploads.ts'
@@ -19,6 +20,7 @@ export class FirstSong {
   readonly #contents: Contents
   readonly #mixes: Mixes
   readonly #song = readSong()
+  readonly #version = findVersion(this.#song)
 
   constructor(database: Database, dataFolder: string) {
     this.#projects = new Projects(database)
@@ -35,15 +37,23 @@ export class FirstSong {
     this.#projects.create(projectId, title, user)
     // Every project begins with an empty entry; what follows is worth a mix.
     this.#journal.begin(projectId, user, '[]', JSON.stringify(commands))
-    // Its mix is made as soon as somebody sees it in a list.
-    this.#mixes.request(projectId, 1, 0)
+    this.#mixes.begin(projectId, this.#journal.highestNumber(projectId), this.#version)
     for (const [id, written] of Object.entries(notes)) {
       const content = { projectId, kind: 'notes', reference: toUrlSafeUuid(id) } as const
       this.#contents.keep(content, this.#files.createId(), JSON.stringify(written))
     }
     for (const id of recordings) {
       const content = { projectId, kind: 'track', reference: toUrlSafeUuid(id) } as const
-      this.#contents.keep(content, this.#files.copyInNow(join(songFolder, `${id}.ogg`)), null)
+      this.#contents.keep(content, this.#files.copyInNow(recordingPath(id)), null)
     }
   }
+}
+
+const recordingPath = (id: string) => join(songFolder, `${id}.ogg`)
+
+/** Tells songs apart that newcomers were given at different times. */
+function findVersion(song: SeedSong): string {
+  const hash = createHash('sha256').update(JSON.stringify(song))
+  for (const id of song.recordings) hash.update(readFileSync(recordingPath(id)))
+  return hash.digest('hex')
 }

@@ -38,6 +38,9 @@ export function describeError(error: FastifyError | ServiceError, request: Fasti
   if (error.statusCode !== undefined && error.statusCode < 500) {
     return { status: 400, body: { name: 'BadRequestException', message: error.message } }
   }
+  if (isBrokenOff(error)) {
+    return { status: 400, body: { name: 'BadRequestException', message: 'The request was broken off.' } }
+  }
   if (isDiskFull(error)) {
     console.error(`${request.method} ${request.routeOptions.url} failed: the disk is full.`)
     return { status: 503, body: { message: noSpace } }
@@ -54,6 +57,10 @@ export function sendError(error: FastifyError | ServiceError, request: FastifyRe
 }
 
 export const noSpace = 'The service has no space left.'
+
+/** Whether the client has gone in the middle of its request. Nobody reads the answer. */
+const isBrokenOff = ({ code }: { code?: string }): boolean =>
+  code === 'ECONNRESET' || code === 'ERR_STREAM_PREMATURE_CLOSE'
 
 /** The error code of SQLite for a full disk. */
 const full = 13

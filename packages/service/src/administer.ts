@@ -21,7 +21,7 @@ const usage = `What to do:
   moderator <user> on|off         let a user see pending and deleted content, or no longer
   flag <name> on|off              switch a feature of the app
   launch <platform> <student>     print a link by which a student of a learning platform comes in
-  mixes <days>                    delete the mixes of songs that nobody has worked on or exported for so long
+  mixes <days>                    delete the mixes that nobody has wanted to hear for so long
 The service may go on running meanwhile.`
 
 function readSwitch(text: string | undefined): boolean {
@@ -120,7 +120,7 @@ export async function administer(words: readonly string[], settings: Settings): 
         if (!/^\d{1,5}$/.test(name)) throw new SetupError(usage)
         const mixes = new Mixes(database, settings.dataFolder)
         const count = await mixes.archive(Date.now() - Number(name) * day)
-        return `Mixes deleted: ${count}. Each is made again when somebody exports the song.`
+        return `Mixes deleted: ${count}. Each is made again when somebody wants to hear it.`
       }
       default:
         throw new SetupError(usage)

@@ -1,9 +1,11 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
-import { accountCalls } from '@quavella/qv_api_client/contract/account'
-import { afterAll, expect, test } from 'vitest'
+import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
+import { uploadCalls } from '@quavella/qv_api_client/contract/content'
+import { afterAll, expect, test, vi } from 'vitest'
 import { createService } from './createService.ts'
 import { TestStudio } from './testing/TestStudio.ts'
 
@@ -63,6 +65,39 @@ test('only large answers are compressed', async () => {
   }
   expect([await ask(1000), await ask(100_000)]).toEqual([false, true])
   await studio.close()
+})
+
+test('nothing is logged of a client that breaks off what it sends', async () => {
+  const studio = new TestStudio()
+  const { port } = new URL(await studio.service.listen({ port: 0, host: 'localhost' }))
+  const ada = await studio.signIn('ada')
+  const { headers } = await ada.request({
+    method: 'POST',
+    url: `${uploadCalls.open.path}?uploadType=resumable&name=take`,
+    headers: { 'x-upload-content-length': '1000' },
+  })
+  const logged = vi.spyOn(console, 'error')
+  const sending = request({
+    port,
+    method: 'PUT',
+    path: new URL(String(headers.location)).pathname,
+    headers: {
+      cookie: Array.from(ada.cookies, (pair) => pair.join('=')).join('; '),
+      [csrfHeader]: ada.authToken,
+      'content-length': 1000,
+      'content-range': 'bytes 0-999/1000',
+    },
+  })
+  sending.on('error', () => {})
+  sending.write('half')
+  const files = () =>
+    readdirSync(studio.folder, { recursive: true }).map((name) => join(studio.folder, `${name}`))
+  await vi.waitFor(() => expect(files().some((file) => statSync(file).size === 'half'.length)).toBe(true))
+  sending.destroy()
+  // The service waits for its answers before it ends.
+  await studio.close()
+  expect(logged).not.toHaveBeenCalled()
+  logged.mockRestore()
 })
 
 test.each([

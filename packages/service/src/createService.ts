@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import compress from '@fastify/compress'
 import cookies from '@fastify/cookie'
 import forms from '@fastify/formbody'
@@ -5,11 +6,13 @@ import fastify, { type FastifyInstance } from 'fastify'
 import { Accounts } from './accounts/Accounts.ts'
 import { admitRequests } from './accounts/admitRequests.ts'
 import { Entrance } from './accounts/Entrance.ts'
+import { KnownDevices } from './accounts/KnownDevices.ts'
 import { PasswordGuard } from './accounts/PasswordGuard.ts'
 import { Sessions } from './accounts/Sessions.ts'
 import { PushMessages } from './messages/PushMessages.ts'
 import { drawWindow } from './pages/drawDocument.ts'
 import { describeFailure, sendPage } from './pages/showing.ts'
+import { AttemptLimit } from './requests/AttemptLimit.ts'
 import { countRequests } from './requests/countRequests.ts'
 import { ServiceError, sendError } from './ServiceError.ts'
 import type { Settings } from './Settings.ts'
@@ -19,11 +22,17 @@ import { serveContent } from './serveContent.ts'
 import { serveProjects } from './serveProjects.ts'
 import { serveWebsite } from './serveWebsite.ts'
 import { Database } from './storage/Database.ts'
+import { keepSecret } from './storage/keepSecret.ts'
 import { lockFolder } from './storage/lockFolder.ts'
 import { siteFrame } from './website/siteFrame.ts'
 
 const day = 24 * 60 * 60 * 1000
-export function createService({ hosts, dataFolder, appFolder }: Settings): FastifyInstance {
+
+/** Nothing is cleaned away unless `isSound` says so of the database: what a damaged one doesn't name may be needed. */
+export function createService(
+  { port, hosts, dataFolder, appFolder }: Settings,
+  isSound = async () => true,
+): FastifyInstance {
   const service = fastify({
     frameworkErrors: sendError,
     requestTimeout: 300_000,
@@ -43,10 +52,16 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
     throw new ServiceError('BadRequestException', `This service is not called "${host}".`)
   })
 
+  const findOrigin = () => {
+    const address = service.server.address()
+    return `http://${hosts[0]}:${typeof address === 'object' && address ? address.port : port}`
+  }
+
   const unlock = lockFolder(dataFolder)
   const database = new Database(dataFolder)
   const sessions = new Sessions(database)
   const pushMessages = new PushMessages(database)
+  sessions.ended.add((ids) => pushMessages.endSessions(ids))
   service.addHook('preClose', async () => pushMessages.close())
   sessions.endAbandoned()
   const cleaning = setInterval(() => sessions.endAbandoned(), day).unref()
@@ -69,13 +84,16 @@ export function createService({ hosts, dataFolder, appFolder }: Settings): Fasti
       zlibOptions: { level: 1 },
     })
     admitRequests(service, sessions)
-    const entrance = new Entrance(sessions)
+    const deviceKey = keepSecret(dataFolder, 'devices.key', () => randomBytes(32).toString('base64url'))
+    const entrance = new Entrance(sessions, new KnownDevices(deviceKey))
     const passwords = new PasswordGuard()
     const site = { entrance, frame: siteFrame(database) }
-    serveAccounts(service, { database, dataFolder, entrance, passwords, pushMessages })
-    serveProjects(service, { database, accounts: new Accounts(database), pushMessages, dataFolder })
-    serveWebsite(service, { site, database, dataFolder, sessions, passwords, pushMessages })
-    service.register(serveContent, { database, dataFolder, site })
+    const namesAskedFor = new AttemptLimit(100, 5)
+    const common = { database, dataFolder, pushMessages }
+    serveAccounts(service, { ...common, entrance, passwords, namesAskedFor })
+    serveProjects(service, { ...common, accounts: new Accounts(database), sessions, namesAskedFor, isSound })
+    serveWebsite(service, { ...common, site, sessions, passwords, findOrigin })
+    service.register(serveContent, { database, dataFolder, site, isSound })
   })
   return service
 }

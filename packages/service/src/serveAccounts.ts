@@ -41,11 +41,13 @@ interface Parts {
   readonly entrance: Entrance
   readonly passwords: PasswordGuard
   readonly pushMessages: PushMessages
+  /** By the visitor's address. */
+  readonly namesAskedFor: AttemptLimit
 }
 
 /** People, the ways in which they come, and what their apps tell and ask. */
 export function serveAccounts(service: FastifyInstance, parts: Parts) {
-  const { database, dataFolder, entrance, passwords, pushMessages } = parts
+  const { database, dataFolder, entrance, passwords, pushMessages, namesAskedFor } = parts
   const accounts = new Accounts(database, new FirstSong(database, dataFolder))
   const providers = new SigninProviders(database, keepSecret(dataFolder, 'signin.key', makeKey))
 
@@ -55,7 +57,7 @@ export function serveAccounts(service: FastifyInstance, parts: Parts) {
     entrance,
     captchas: new Captchas(database),
     partnerKey: keepSecret(dataFolder, 'partner.key', makeKey),
-    namesAskedFor: new AttemptLimit(100, 5),
+    namesAskedFor,
     signups: new AttemptLimit(100, 60),
   })
   addRoutes(service, linkedAccountRoutes, {

@@ -8,6 +8,7 @@ import { loopRoutes } from './catalogue/loopRoutes.ts'
 import { Presets } from './catalogue/Presets.ts'
 import { presetRoutes } from './catalogue/presetRoutes.ts'
 import { readSeed } from './catalogue/Seed.ts'
+import { cleanDaily } from './cleanDaily.ts'
 import { Contents } from './content/Contents.ts'
 import { contentRoutes } from './content/contentRoutes.ts'
 import { StemProjects } from './content/StemProjects.ts'
@@ -28,7 +29,6 @@ import { StretchTasks } from './stretching/StretchTasks.ts'
 import { stretchRoutes } from './stretching/stretchRoutes.ts'
 import { loopPages } from './website/loopPages.ts'
 
-const day = 24 * 60 * 60 * 1000
 /** Bytes. */
 const cacheLimit = 500_000_000
 
@@ -36,10 +36,12 @@ interface Options {
   readonly database: Database
   readonly dataFolder: string
   readonly site: Site
+  readonly isSound: () => Promise<boolean>
 }
 
 /** What projects are made of: recordings, notes, loops, instruments. */
-export async function serveContent(service: FastifyInstance, { database, dataFolder, site }: Options) {
+export async function serveContent(service: FastifyInstance, options: Options) {
+  const { database, dataFolder, site, isSound } = options
   const files = new StoredFiles(join(dataFolder, 'files'))
   const uploads = new Uploads(database, files)
   const contents = new Contents(database, files, uploads)
@@ -59,19 +61,10 @@ export async function serveContent(service: FastifyInstance, { database, dataFol
   const stretchTasks = new StretchTasks(database, files, stretchers)
   service.addHook('preClose', async () => void (await Promise.all([workers.close(), stretchers.close()])))
 
-  let cleaned = Promise.resolve()
-  const clean = () => {
+  cleanDaily(service, isSound, () => {
     uploads.forgetOld()
     stretchTasks.forgetOld()
-    cleaned = files
-      .clean((id) => [uploads, contents, loops, stretchTasks].some((users) => users.has(id)))
-      .catch((error) => console.error(`Old files stay on the disk: ${error}`))
-  }
-  clean()
-  const cleaning = setInterval(clean, day).unref()
-  service.addHook('onClose', () => {
-    clearInterval(cleaning)
-    return cleaned
+    return files.clean((id) => [uploads, contents, loops, stretchTasks].some((users) => users.has(id)))
   })
 
   service.register(async (service) => {

@@ -1,6 +1,8 @@
 import fastifyStatic from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from './accounts/Accounts.ts'
+import type { Sessions } from './accounts/Sessions.ts'
+import { cleanDaily } from './cleanDaily.ts'
 import { ChannelTokens } from './collaboration/ChannelTokens.ts'
 import { collaborationRoutes } from './collaboration/collaborationRoutes.ts'
 import { Invites } from './collaboration/Invites.ts'
@@ -19,23 +21,32 @@ import { folderRoutes } from './projects/folderRoutes.ts'
 import { Projects } from './projects/Projects.ts'
 import { projectRoutes } from './projects/projectRoutes.ts'
 import { RealtimeHost } from './realtime/RealtimeHost.ts'
+import type { AttemptLimit } from './requests/AttemptLimit.ts'
 import { addRoutes } from './requests/answering.ts'
 import type { Database } from './storage/Database.ts'
 
 interface Parts {
   readonly database: Database
   readonly accounts: Accounts
+  readonly sessions: Sessions
+  /** By the visitor's address. */
+  readonly namesAskedFor: AttemptLimit
   readonly pushMessages: PushMessages
   readonly dataFolder: string
+  readonly isSound: () => Promise<boolean>
 }
+
+/** Milliseconds after which mixes that nobody has wanted to hear make room. */
+const unwantedMixes = 90 * 24 * 60 * 60 * 1000
 
 /** Projects, their journals, and those who work on them together. */
 export function serveProjects(service: FastifyInstance, parts: Parts) {
-  const { database, accounts, pushMessages, dataFolder } = parts
+  const { database, accounts, sessions, namesAskedFor, pushMessages, dataFolder, isSound } = parts
   const projects = new Projects(database)
   const journal = new Journal(database)
-  const tokens = new ChannelTokens(projects)
+  const tokens = new ChannelTokens(projects, sessions)
   const realtime = new RealtimeHost((token) => tokens.read(token))
+  sessions.ended.add((ids) => realtime.endSessions(ids))
   service.server.on('upgrade', (request, socket, head) => {
     if (request.url?.split('?')[0] === '/') realtime.accept(request, socket, head)
     else socket.destroy()
@@ -48,6 +59,8 @@ export function serveProjects(service: FastifyInstance, parts: Parts) {
   const maker = new MixMaker(dataFolder)
   service.addHook('onClose', () => maker.close())
   const statuses = new MixStatuses({ mixes, maker, journal })
+
+  cleanDaily(service, isSound, () => mixes.archive(Date.now() - unwantedMixes))
 
   addRoutes(service, projectRoutes, { database, projects, journal, mixes: statuses, realtime })
   service.register(async (service) => {
@@ -70,6 +83,7 @@ export function serveProjects(service: FastifyInstance, parts: Parts) {
     projects,
     invites: new Invites(database, projects),
     pushMessages,
+    namesAskedFor,
   })
   addRoutes(service, realtimeRoutes, { projects, tokens, realtime })
 }

@@ -14,6 +14,7 @@ import { addPages, type Site } from './pages/showing.ts'
 import { Folders } from './projects/Folders.ts'
 import { Projects } from './projects/Projects.ts'
 import { AttemptLimit } from './requests/AttemptLimit.ts'
+import { LinkedAccounts } from './signin/LinkedAccounts.ts'
 import type { Database } from './storage/Database.ts'
 import { accountPages } from './website/accountPages.ts'
 import { messagePages } from './website/messagePages.ts'
@@ -29,11 +30,13 @@ interface Parts {
   readonly sessions: Sessions
   readonly passwords: PasswordGuard
   readonly pushMessages: PushMessages
+  /** The web origin of the service itself. */
+  readonly findOrigin: () => string
 }
 
 /** The pages for browsers, which the app shows in a frame as well. */
 export function serveWebsite(service: FastifyInstance, parts: Parts) {
-  const { site, database, dataFolder, sessions, passwords, pushMessages } = parts
+  const { site, database, dataFolder, sessions, passwords, pushMessages, findOrigin } = parts
   const accounts = new Accounts(database)
   const projects = new Projects(database)
 
@@ -49,8 +52,9 @@ export function serveWebsite(service: FastifyInstance, parts: Parts) {
     sessions,
     passwords,
     resets: new PasswordResets(database),
+    links: new LinkedAccounts(database),
     outbox: new Outbox(join(dataFolder, 'outbox')),
-    pushMessages,
+    findOrigin,
     mails: new AttemptLimit(5, 60),
     mailsFromAddress: new AttemptLimit(100, 60),
   })

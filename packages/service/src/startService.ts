@@ -2,11 +2,17 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { FastifyInstance } from 'fastify'
 import { createService } from './createService.ts'
 import type { Settings } from './Settings.ts'
+import { DatabaseCare } from './storage/DatabaseCare.ts'
+import { describeDamage, isDamage } from './storage/damage.ts'
 import { prepareDataFolder } from './storage/prepareDataFolder.ts'
 import { SetupError } from './storage/SetupError.ts'
 
 /** How long a stop waits for answers in flight. */
 const patience = 10_000
+/** How long a start waits until a large database has been looked through. That goes on beside the service. */
+const checkPatience = 3000
+/** Milliseconds. */
+const hour = 60 * 60 * 1000
 
 function fail(message: string): never {
   console.error(message)
@@ -32,11 +38,42 @@ async function stop(service: FastifyInstance) {
   process.exit()
 }
 
+/** Keeps copies of the database, and stops the service when that is found damaged, or more would get lost. */
+function watchDatabase(service: FastifyInstance, care: DatabaseCare, dataFolder: string) {
+  let isStopping = false
+  const stopWith = ({ message }: Error) => {
+    if (isStopping) return
+    isStopping = true
+    console.error(message)
+    process.exitCode = 1
+    void stop(service)
+  }
+  service.addHook('onError', async (_, __, error) => {
+    if (isDamage(error)) stopWith(new SetupError(describeDamage(dataFolder)))
+  })
+  const copy = () => care.copyDaily().catch(stopWith)
+  service.addHook('onListen', async () => void copy())
+  const copying = setInterval(copy, hour)
+  service.addHook('preClose', async () => {
+    clearInterval(copying)
+    care.close()
+  })
+  care.check().catch(stopWith)
+}
+
 /** Runs the service until the process is told to end, and answers its port. */
 export async function startService(settings: Settings): Promise<number> {
   try {
     prepareDataFolder(settings.dataFolder)
-    const service = createService(settings)
+    const care = new DatabaseCare(settings.dataFolder)
+    await Promise.race([care.check(), wait(checkPatience)])
+    const isSound = () =>
+      care.check().then(
+        () => true,
+        () => false,
+      )
+    const service = createService(settings, isSound)
+    watchDatabase(service, care, settings.dataFolder)
     await service.ready()
     const port = await listen(service, settings.port)
     for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => stop(service))

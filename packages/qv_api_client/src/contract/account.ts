@@ -1,6 +1,7 @@
 import { integer, oneOf, optional, textUpTo } from '@quavella/qutils/codecs'
 import { answers, type Content, get, post, postForm, put } from './call.ts'
 import { id, line, signinProvider } from './fields.ts'
+import { longestAddress } from './signupRules.ts'
 
 /** A token or a code from a provider. */
 const providerToken = textUpTo(10_000)
@@ -17,7 +18,7 @@ export const accountCalls = {
   loginAccountExists: post('/api/auth/checkLoginAccountExists2/', { loginName: line }, answers<boolean>()),
   captcha: get('/signup/captcha.png', {}, answers<Content>()),
   signup: post('/api/user/signupAgeCheck1/', {
-    email: textUpTo(254),
+    email: textUpTo(longestAddress),
     password: line,
     countryCode: line,
     birthDate,

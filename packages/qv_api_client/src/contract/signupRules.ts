@@ -2,6 +2,8 @@ const localPart = String.raw`(?:[^\s@"<>()[\]\\.,;:]+(?:\.[^\s@"<>()[\]\\.,;:]+)
 const domain = String.raw`(?:\[\d{1,3}(?:\.\d{1,3}){3}\]|(?:[A-Za-z\d-]+\.)+[A-Za-z]{2,})`
 const address = new RegExp(`^${localPart}@${domain}$`)
 
+export const longestAddress = 254
+
 /** Spaces around an address do no harm. */
 export const isEmailAddress = (text: string): boolean => address.test(text.trim())
 

@@ -1,32 +1,31 @@
 import { sessionCookie, signedInCookie } from '@quavella/qv_api_client/contract/account'
 import type { FastifyReply, FastifyRequest } from 'fastify'
+import type { KnownDevices } from './KnownDevices.ts'
 import { type Session, type Sessions, sessionLife } from './Sessions.ts'
 import type { User } from './User.ts'
 
 const cookie = { path: '/', sameSite: 'lax', secure: 'auto', encode: String } as const
 
-function giveCookies(reply: FastifyReply, { secret, user }: Session) {
-  const lasting = { ...cookie, maxAge: sessionLife / 1000 }
-  const who = user && `userId=${user.id}`
-  reply.setCookie(sessionCookie, who ? `${who}&s=${secret}` : `s=${secret}`, { ...lasting, httpOnly: true })
-  if (who) reply.setCookie(signedInCookie, who, lasting)
-  // It may be left from a session that has ended elsewhere.
-  else reply.clearCookie(signedInCookie, cookie)
-}
-
 /** Lets visitors in and out, whichever way they come. */
 export class Entrance {
   readonly #sessions: Sessions
+  readonly #devices: KnownDevices
 
-  constructor(sessions: Sessions) {
+  constructor(sessions: Sessions, devices: KnownDevices) {
     this.#sessions = sessions
+    this.#devices = devices
+  }
+
+  /** Names the visitor's device, if the user has been signed in on it. */
+  findDevice(request: FastifyRequest, user: User): string | undefined {
+    return this.#devices.find(request, user)
   }
 
   /** The visitor's session, signed in or not, for another year. */
   welcome(request: FastifyRequest, reply: FastifyReply): Session {
     if (request.session) this.#sessions.renew(request.session)
     request.session ??= this.#sessions.start()
-    giveCookies(reply, request.session)
+    this.#giveCookies(request, reply, request.session)
     return request.session
   }
 
@@ -34,12 +33,22 @@ export class Entrance {
   signIn(request: FastifyRequest, reply: FastifyReply, user: User) {
     if (request.session) this.#sessions.end(request.session)
     request.session = this.#sessions.start(user)
-    giveCookies(reply, request.session)
+    this.#giveCookies(request, reply, request.session)
   }
 
   signOut(request: FastifyRequest, reply: FastifyReply) {
     if (request.session) this.#sessions.end(request.session)
     request.session = undefined
     for (const name of [sessionCookie, signedInCookie]) reply.clearCookie(name, cookie)
+  }
+
+  #giveCookies(request: FastifyRequest, reply: FastifyReply, { secret, user }: Session) {
+    const lasting = { ...cookie, maxAge: sessionLife / 1000 }
+    const who = user && `userId=${user.id}`
+    reply.setCookie(sessionCookie, who ? `${who}&s=${secret}` : `s=${secret}`, { ...lasting, httpOnly: true })
+    if (who) reply.setCookie(signedInCookie, who, lasting)
+    // It may be left from a session that has ended elsewhere.
+    else reply.clearCookie(signedInCookie, cookie)
+    if (user) this.#devices.remember(request, reply, user)
   }
 }

@@ -8,8 +8,10 @@ interface Attempt {
   /** The account, as it was typed. */
   readonly name: string
   readonly password: string
-  /** Null for an account that has no password, undefined when there is no such account. */
-  readonly hash: string | null | undefined
+  /** Gives null for an account that has no password, undefined when there is no such account. */
+  readonly readHash: () => string | null | undefined
+  /** Named when the account's owner has been signed in there. */
+  readonly device?: string | undefined
 }
 
 /** Checks the passwords of one kind of accounts, but not as often as somebody who guesses would need. */
@@ -20,8 +22,10 @@ export class PasswordGuard {
   #checkingTime = 0
 
   /** Whether the password is right. A wrong name takes as long as a wrong password, so that nobody can try names. */
-  async isRight({ ip, name, password, hash }: Attempt): Promise<boolean> {
-    const account = name.trim().toLowerCase()
+  async isRight({ ip, name, password, readHash, device = '' }: Attempt): Promise<boolean> {
+    const hash = readHash()
+    // Nobody can lock owners out: their devices have mistakes of their own.
+    const account = `${device} ${name.trim().toLowerCase()}`
     // Others behind the same address may have been wrong: whoever knows a password still gets in.
     const isAddressTrusted = this.#mistakesFromAddress.tryTake(ip)
     if (!isAddressTrusted && hash === undefined) {
@@ -30,7 +34,8 @@ export class PasswordGuard {
     }
     this.#mistakes.take(account)
     const start = performance.now()
-    const isRight = await isPassword(password, hash)
+    // Meanwhile another password may have taken its place.
+    const isRight = (await isPassword(password, hash)) && readHash() === hash
     this.#checkingTime = performance.now() - start
     if (isRight) {
       if (isAddressTrusted) this.#mistakesFromAddress.giveBack(ip)

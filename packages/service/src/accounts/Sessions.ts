@@ -1,4 +1,5 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { Listeners } from '@quavella/qutils/Listeners'
 import type { Database } from '../storage/Database.ts'
 import { type User, userColumns } from './User.ts'
 
@@ -13,6 +14,9 @@ export interface Session {
   readonly key: Uint8Array
   readonly user: User | undefined
 }
+
+/** Names a session to others: nobody gets in with it. */
+export const sessionIdOf = ({ key }: Pick<Session, 'key'>): string => Buffer.from(key).toString('base64url')
 
 const keyOf = (secret: string) => createHash('sha256').update(secret).digest()
 
@@ -35,6 +39,8 @@ export function isAuthToken(session: Session | undefined, token: unknown): boole
 
 /** Who is behind a request. Nobody can take over a session with what the database holds. */
 export class Sessions {
+  /** Gets the ids of sessions that have just ended, whatever ended them: all that lives by them ends as well. */
+  readonly ended = new Listeners<ReadonlySet<string>>()
   readonly #database: Database
 
   constructor(database: Database) {
@@ -66,22 +72,36 @@ export class Sessions {
     this.#database.run('UPDATE sessions SET renewed = ? WHERE key = ?', Date.now(), key)
   }
 
+  isOpen(id: string, userId: number): boolean {
+    const row = this.#database.get(
+      'SELECT 1 FROM sessions WHERE key = ? AND user_id = ?',
+      Buffer.from(id, 'base64url'),
+      userId,
+    )
+    return row !== undefined
+  }
+
   end({ key }: Session) {
-    this.#database.run('DELETE FROM sessions WHERE key = ?', key)
+    this.#end('DELETE FROM sessions WHERE key = ? RETURNING key', key)
   }
 
   /** Signs the user out everywhere. */
   endAll({ id }: User) {
-    this.#database.run('DELETE FROM sessions WHERE user_id = ?', id)
+    this.#end('DELETE FROM sessions WHERE user_id = ? RETURNING key', id)
   }
 
   /** Forgets the sessions that their visitors have left behind. */
   endAbandoned() {
     const now = Date.now()
-    this.#database.run(
-      'DELETE FROM sessions WHERE renewed < ? OR (renewed < ? AND user_id IS NULL)',
+    this.#end(
+      'DELETE FROM sessions WHERE renewed < ? OR (renewed < ? AND user_id IS NULL) RETURNING key',
       now - sessionLife,
       now - anonymousLife,
     )
+  }
+
+  #end(deletion: string, ...values: (Uint8Array | number)[]) {
+    const ended = this.#database.all<Pick<Session, 'key'>>(deletion, ...values)
+    if (ended.length > 0) this.ended.call(new Set(ended.map(sessionIdOf)))
   }
 }

@@ -4,6 +4,8 @@ import {
   signedInCookie,
 } from '@quavella/qv_api_client/contract/account'
 import { appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
+import { collaborationCalls } from '@quavella/qv_api_client/contract/collaboration'
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, describe, expect, test } from 'vitest'
 import { TestStudio, testPassword, type Visitor } from '../testing/TestStudio.ts'
 
@@ -126,6 +128,37 @@ describe('log-in', () => {
     expect((await visitor.logIn('Cleo')).statusCode).toBe(403)
   })
 
+  test('stays open to its owner where they were signed in before, whoever guesses elsewhere', async () => {
+    const [lars, stranger] = [await studio.signIn('lars'), await studio.signIn('mona')]
+    await lars.post(calls.logout.path)
+    await lars.refreshToken()
+    await stranger.post(calls.logout.path)
+    await stranger.refreshToken()
+    const guess = async (visitor: Visitor) => (await visitor.logIn('lars', 'wrong-1')).statusCode
+    for (let count = 0; count < 10; count++) expect(await guess(stranger)).toBe(401)
+    expect((await stranger.logIn('lars')).statusCode).toBe(403)
+    const device = lars.cookies.get('known_device') ?? ''
+    // Nobody makes their own device that of somebody else.
+    const strangers = (stranger.cookies.get('known_device') ?? '').split('.')
+    stranger.cookies.set('known_device', [strangers[0], lars.user.id, strangers[2]].join('.'))
+    expect((await stranger.logIn('lars')).statusCode).toBe(403)
+
+    expect((await lars.logIn('lars')).statusCode).toBe(200)
+    // A device that somebody has found may guess no more than others.
+    stranger.cookies.set('known_device', device)
+    for (let count = 0; count < 10; count++) expect(await guess(stranger)).toBe(401)
+    expect((await stranger.logIn('lars')).statusCode).toBe(403)
+  })
+
+  test('with the old password ends in nothing when a new one takes its place meanwhile', async () => {
+    const pia = await studio.createUser('pia')
+    const thief = await studio.visitor()
+    const login = thief.post(calls.login.path, { email: pia.email, password: testPassword })
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    studio.database.run('UPDATE users SET password = ? WHERE id = ?', 'another', pia.id)
+    expect((await login).statusCode).toBe(401)
+  })
+
   test('is open to right passwords, whatever others at the same address try', {
     timeout: 60_000,
   }, async () => {
@@ -146,7 +179,10 @@ describe('log-in', () => {
     const dora = await studio.signIn('dora')
     const stolen = new Map(dora.cookies)
     expect((await dora.post(calls.logout.path)).json()).toEqual({})
-    expect(dora.cookies.size).toBe(0)
+    expect([dora.cookies.get(sessionCookie), dora.cookies.get(signedInCookie)]).toEqual([
+      undefined,
+      undefined,
+    ])
     // The app's own log-out follows that of a page, with the old token.
     expect((await dora.post(appServiceCalls.deletePushSubscription.path, { uuid: 'any' })).json()).toEqual({})
     expect((await dora.post(calls.logout.path)).json()).toEqual({})
@@ -154,7 +190,7 @@ describe('log-in', () => {
     expect((await dora.get(calls.me.path)).statusCode).toBe(401)
     // The app reads from the second cookie whether somebody is signed in.
     await dora.refreshToken()
-    expect([...dora.cookies.keys()]).toEqual([sessionCookie])
+    expect([dora.cookies.has(sessionCookie), dora.cookies.has(signedInCookie)]).toEqual([true, false])
   })
 
   test('under way is finished when the service stops', async () => {
@@ -167,6 +203,26 @@ describe('log-in', () => {
     await stopping.close()
     expect((await answer).statusCode).toBe(200)
   })
+})
+
+test('few names can be tried, by whichever way', async () => {
+  const crowded = new TestStudio()
+  const [rosa, sven] = [await crowded.signIn('rosa'), await crowded.createUser('sven')]
+  await rosa.post(projectCalls.create.path, { id: 'rosasong', title: 'Song', opData: '[]' })
+  const invite = async (...names: string[]): Promise<string[]> => {
+    const sent = { id: 'rosasong', recipients: JSON.stringify(names), roles: '' }
+    return (await rosa.post(collaborationCalls.inviteGroup.path, sent)).json().failed
+  }
+  const register = async (email: string) =>
+    (await rosa.post(calls.signup.path, { ...signup, email, captchaCode: '' })).statusCode
+  expect(await register(sven.email)).toBe(400)
+  const strangers = Array.from({ length: 98 }, (_, index) => `name${index}@example.org`)
+  expect(await invite(...strangers)).toEqual(strangers)
+  expect(await invite(sven.email)).toEqual([])
+  expect(await invite('sven')).toEqual(['sven'])
+  expect([await register(sven.email), await register('free@example.org')]).toEqual([403, 403])
+  expect((await rosa.post(calls.loginAccountExists.path, { loginName: 'sven' })).statusCode).toBe(403)
+  await crowded.close()
 })
 
 test('a request that changes something needs the token of its own session', async () => {

@@ -40,8 +40,14 @@ export const accountRoutes = [
 
   toAnybody(calls.login, async ({ email, password }, request, { accounts, passwords, entrance }, reply) => {
     const user = accounts.find(email)
-    const hash = user && accounts.passwordOf(user)
-    if (!(await passwords.isRight({ ip: request.ip, name: email, password, hash })) || !user) {
+    const isRight = await passwords.isRight({
+      ip: request.ip,
+      name: email,
+      password,
+      readHash: () => user && accounts.passwordOf(user),
+      device: user && entrance.findDevice(request, user),
+    })
+    if (!isRight || !user) {
       throw new ServiceError('LoginRequiredException', 'There is no account with this name and password.')
     }
     entrance.signIn(request, reply, user)
@@ -67,8 +73,9 @@ export const accountRoutes = [
   }),
 
   toAnybody(calls.signup, async ({ captchaCode, ...fields }, request, parts, reply) => {
-    const { accounts, entrance, captchas, signups } = parts
+    const { accounts, entrance, captchas, namesAskedFor, signups } = parts
     refuse(signupErrors(fields))
+    namesAskedFor.take(request.ip)
     const taken = { email: ['There is an account with this address.'] }
     if (accounts.find(fields.email)) refuse(taken)
     if (!request.session || !captchas.use(request.session, captchaCode)) {
@@ -78,6 +85,7 @@ export const accountRoutes = [
     const user = await accounts.create({ ...fields, country: fields.countryCode })
     if (user) {
       console.log(`User ${user.id} has signed up.`)
+      namesAskedFor.giveBack(request.ip)
       entrance.signIn(request, reply, user)
     } else refuse(taken)
     return {}

@@ -12,6 +12,7 @@ import {
 import { id } from '@quavella/qv_api_client/contract/fields'
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
+import { type Session, sessionIdOf } from '../accounts/Sessions.ts'
 import { makeWebToken } from '../accounts/webTokens.ts'
 import type { Conversations } from '../messages/Conversations.ts'
 import type { PushMessages } from '../messages/PushMessages.ts'
@@ -140,18 +141,23 @@ export const appServiceRoutes = [
 
 /** Goes on for as long as the app listens. */
 function streamPushMessages(service: FastifyInstance, { pushMessages }: AppServiceParts) {
-  service.get(pushStreamPath, { exposeHeadRoute: false }, async ({ query, headers, user }, reply) => {
-    // Pages of other ports get the cookies too, and would take messages away that they cannot read.
-    if ((headers['sec-fetch-site'] ?? 'same-origin') !== 'same-origin') {
-      throw new ServiceError('AccessDeniedException', 'Only the app may listen.')
-    }
-    const { token } = read(record({ token: id }), query)
-    const device = pushMessages.findDevice(user, token)
-    reply.hijack()
-    reply.raw.writeHead(200, { 'Content-Type': 'text/event-stream', 'Cache-Control': 'no-store' })
-    reply.raw.flushHeaders()
-    pushMessages.stream(device, Number(headers['last-event-id']) || undefined, reply.raw)
-  })
+  service.get(
+    pushStreamPath,
+    { exposeHeadRoute: false },
+    async ({ query, headers, user, session }, reply) => {
+      // Pages of other ports get the cookies too, and would take messages away that they cannot read.
+      if ((headers['sec-fetch-site'] ?? 'same-origin') !== 'same-origin') {
+        throw new ServiceError('AccessDeniedException', 'Only the app may listen.')
+      }
+      const { token } = read(record({ token: id }), query)
+      const device = pushMessages.findDevice(user, token)
+      reply.hijack()
+      reply.raw.writeHead(200, { 'Content-Type': 'text/event-stream', 'Cache-Control': 'no-store' })
+      reply.raw.flushHeaders()
+      const lastId = Number(headers['last-event-id']) || undefined
+      pushMessages.stream(device, sessionIdOf(session as Session), lastId, reply.raw)
+    },
+  )
 }
 
 const publicKeyOf = (privateKey: string): string =>

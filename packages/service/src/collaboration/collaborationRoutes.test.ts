@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import { accountCalls } from '@quavella/qv_api_client/contract/account'
 import {
   type Collaborators,
   collaborationCalls as calls,
@@ -10,7 +11,7 @@ import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { Realtime } from 'ably'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { TestStudio } from '../testing/TestStudio.ts'
+import { TestStudio, testPassword, type Visitor } from '../testing/TestStudio.ts'
 import { testClientOptions } from '../testing/testClientOptions.ts'
 
 type Person = Awaited<ReturnType<TestStudio['signIn']>>
@@ -52,7 +53,7 @@ test('people are invited, answer once and become members', async () => {
   await create('band')
   expect(await invite(ada, 'band', ['bob', 'eve', 'ada', 'nobody'])).toEqual({ failed: ['ada', 'nobody'] })
   expect(await invite(ada, 'band', ['bob'])).toEqual({ failed: [] })
-  const crowd = Array.from({ length: 100 }, (_, index) => `musician.with.a.long.name.${index}`)
+  const crowd = Array.from({ length: 50 }, (_, index) => `musician.with.a.very.very.long.name.${index}`)
   expect(await invite(ada, 'band', crowd)).toEqual({ failed: crowd })
   const { invited } = await collaborators('band')
   expect(invited).toMatchObject([{ invited: { username: 'bob' } }, { invited: { username: 'eve' } }])
@@ -176,6 +177,47 @@ test('members hear of each other’s edits while they are members', async () => 
   await other.client.connection.once('failed')
   expect(one.client.connection.state).toBe('connected')
   one.client.close()
+})
+
+test.each<[string, (person: Person, elsewhere: Visitor) => Promise<unknown>]>([
+  ['a log-out', (person) => person.post(accountCalls.logout.path)],
+  [
+    'a new password, chosen elsewhere',
+    (_, elsewhere) =>
+      elsewhere.post('/home/creator/settings', {
+        authtoken: elsewhere.authToken,
+        form: 'password',
+        password: testPassword,
+        newPassword: 'new-pass-1',
+      }),
+  ],
+])('%s ends what is live there, at once', async (way, end) => {
+  const person = await studio.signIn(`live${way.length}`)
+  const { user } = person
+  const id = `own${way.length}`
+  await person.post(projectCalls.create.path, { id, title: 'Song', opData: '[]' })
+  const elsewhere = Object.assign(await studio.visitor(), { user })
+  await elsewhere.logIn(user.username)
+  const [here, there] = [await join(person, id), await join(elsewhere, id)]
+  const fetchToken = async (by: Person) =>
+    (await by.get(pathTo(realtimeCalls.authenticate.path, { projectId: id }))).json()
+  const countConnections = async (token: string) => {
+    const headers = { authorization: `Bearer ${token}` }
+    const url = pathTo(realtimeCalls.channel.path, { projectId: id })
+    return (await eve.request({ url, headers })).json().status?.occupancy.metrics.connections
+  }
+  const token = await fetchToken(person)
+  expect(await countConnections(token)).toBe(2)
+
+  const ended = here.client.connection.once('disconnected')
+  await end(person, elsewhere)
+  expect(await countConnections(token)).toBeUndefined()
+  await ended
+  here.client.close()
+  // Whoever is still signed in goes on, or comes back by themselves.
+  await vi.waitFor(async () => expect(await countConnections(await fetchToken(elsewhere))).toBe(1), 10_000)
+  expect(there.client.connection.state).toBe('connected')
+  there.client.close()
 })
 
 test.each([

@@ -4,6 +4,7 @@ import type { Accounts } from '../accounts/Accounts.ts'
 import { describeUser } from '../accounts/User.ts'
 import type { PushMessages } from '../messages/PushMessages.ts'
 import type { Membership, Projects } from '../projects/Projects.ts'
+import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { answering } from '../requests/answering.ts'
 import { read } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
@@ -18,6 +19,8 @@ interface CollaborationParts {
   readonly projects: Projects
   readonly invites: Invites
   readonly pushMessages: PushMessages
+  /** By the visitor's address: whoever is invited is known to have an account. */
+  readonly namesAskedFor: AttemptLimit
 }
 
 const answer = answering<CollaborationParts>()
@@ -51,12 +54,13 @@ export const collaborationRoutes = [
     }),
   ),
 
-  answer(calls.inviteGroup, async ({ id, recipients, roles }, { user }, parts) => {
-    const { database, accounts, projects, invites, pushMessages } = parts
+  answer(calls.inviteGroup, async ({ id, recipients, roles }, { user, ip }, parts) => {
+    const { database, accounts, projects, invites, pushMessages, namesAskedFor } = parts
     const project = projects.open(id, user.id)
     const invite = (name: string) => {
+      if (!mayInvite(project) || !namesAskedFor.tryTake(ip)) return false
       const invited = accounts.find(name)
-      if (!mayInvite(project) || !invited || projects.isMember(id, invited.id)) return false
+      if (!invited || projects.isMember(id, invited.id)) return false
       const inviteId = invites.send(id, user, invited, roles)
       if (inviteId !== undefined) {
         pushMessages.send(invited, {

@@ -1,4 +1,5 @@
 import { realtimeCalls as calls } from '@quavella/qv_api_client/contract/collaboration'
+import { type Session, sessionIdOf } from '../accounts/Sessions.ts'
 import type { Projects } from '../projects/Projects.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
 import { answering } from '../requests/answering.ts'
@@ -20,14 +21,17 @@ export const realtimeRoutes = [
     return Buffer.from(channelKey).toString('base64')
   }),
 
-  answer(calls.authenticate, async ({ projectId, clientId }, { user }, { projects, tokens }, reply) => {
-    const project = projects.open(projectId, user.id)
-    if (clientId !== undefined && clientId !== String(user.id)) {
-      throw new ServiceError('AccessDeniedException', 'You are another user.')
-    }
-    reply.header('Cache-Control', 'no-store')
-    return tokens.issue(project.id, user.id)
-  }),
+  answer(
+    calls.authenticate,
+    async ({ projectId, clientId }, { user, session }, { projects, tokens }, reply) => {
+      const project = projects.open(projectId, user.id)
+      if (clientId !== undefined && clientId !== String(user.id)) {
+        throw new ServiceError('AccessDeniedException', 'You are another user.')
+      }
+      reply.header('Cache-Control', 'no-store')
+      return tokens.issue(project.id, user.id, sessionIdOf(session as Session))
+    },
+  ),
 
   answering<RealtimeParts>({ config: { access: 'anybody' } })(
     calls.channel,

@@ -55,9 +55,12 @@ export class StoredFiles {
     return id
   }
 
-  /** The media type that the content shows. */
-  async readType(id: string): Promise<string> {
-    const file = await open(this.path(id))
+  /** The media type that the content shows; none when the file is gone. */
+  async readType(id: string): Promise<string | undefined> {
+    const file = await open(this.path(id)).catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== 'ENOENT') throw error
+    })
+    if (!file) return undefined
     try {
       const { buffer, bytesRead } = await file.read(Buffer.alloc(16), 0, 16, 0)
       const text = buffer.toString('latin1', 0, bytesRead)

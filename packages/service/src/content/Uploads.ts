@@ -1,13 +1,17 @@
-import { createWriteStream } from 'node:fs'
-import { stat, writeFile } from 'node:fs/promises'
+import { createWriteStream, type WriteStream } from 'node:fs'
+import { rm, stat, writeFile } from 'node:fs/promises'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { ServiceError } from '../ServiceError.ts'
+import { isDiskFull, ServiceError } from '../ServiceError.ts'
 import { checkSpace } from '../storage/checkSpace.ts'
 import type { Database } from '../storage/Database.ts'
 import type { StoredFiles } from './StoredFiles.ts'
 
-const day = 24 * 60 * 60 * 1000
+/** Milliseconds. */
+const minute = 60_000
+const day = 24 * 60 * minute
+/** Who sends nothing for so long keeps no space free any more; it is looked for again when they go on. */
+const patience = 10 * minute
 
 interface Upload {
   readonly id: string
@@ -22,30 +26,66 @@ export interface ByteRange {
   readonly end: number
 }
 
+interface Arrival {
+  /** Bytes that are still to come. */
+  readonly rest: () => number
+  readonly heard: number
+}
+
 /** Files that users send piece by piece, until something takes them over. */
 export class Uploads {
   readonly #database: Database
   readonly #files: StoredFiles
+  readonly #checkSpace: typeof checkSpace
+  readonly #arriving = new Map<string, Arrival>()
 
-  constructor(database: Database, files: StoredFiles) {
+  constructor(database: Database, files: StoredFiles, check = checkSpace) {
     this.#database = database
     this.#files = files
+    this.#checkSpace = check
   }
 
   /** Gives the id under which the pieces come. */
   async open(userId: number, name: string, size: number): Promise<string> {
-    await checkSpace(this.#files.folder, size)
     const id = this.#files.createId()
-    await writeFile(this.#files.path(id), '', { mode: 0o600 })
-    this.#database.run(
-      'INSERT INTO uploads (id, user_id, name, size, created) VALUES (?, ?, ?, ?, ?)',
+    return this.#withSpace(
       id,
-      userId,
-      name,
-      size,
-      Date.now(),
+      () => size,
+      async () => {
+        await writeFile(this.#files.path(id), '', { mode: 0o600 })
+        this.#database.run(
+          'INSERT INTO uploads (id, user_id, name, size, created) VALUES (?, ?, ?, ?, ?)',
+          id,
+          userId,
+          name,
+          size,
+          Date.now(),
+        )
+        return id
+      },
     )
-    return id
+  }
+
+  /** An upload for which there is no space, with all that others are still to send, makes room for them. */
+  async #withSpace<Value>(id: string, rest: () => number, work: () => Promise<Value>): Promise<Value> {
+    const now = Date.now()
+    for (const [other, { heard }] of this.#arriving) if (heard < now - patience) this.#arriving.delete(other)
+    this.#arriving.set(id, { rest, heard: now })
+    try {
+      const rests = Array.from(this.#arriving.values(), (arrival) => arrival.rest())
+      this.#checkSpace(
+        this.#files.folder,
+        rests.reduce((sum, bytes) => sum + bytes, 0),
+      )
+      return await work()
+    } catch (error) {
+      if (isDiskFull(error as { code?: string })) {
+        this.#arriving.delete(id)
+        await rm(this.#files.path(id), { force: true })
+        this.forget(id)
+      }
+      throw error
+    }
   }
 
   find(id: string, userId: number): Upload | undefined {
@@ -74,11 +114,18 @@ export class Uploads {
   async write({ id, size, isComplete }: Upload, { start, end }: ByteRange, bytes: Readable) {
     if (isComplete) return
     const path = this.#files.path(id)
-    if (start > (await stat(path)).size) {
-      throw new ServiceError('BadRequestException', 'The bytes before these are missing.')
-    }
-    await pipeline(bytes, createWriteStream(path, { flags: 'r+', start, flush: true }))
-    if (end === size) this.#database.run('UPDATE uploads SET is_complete = 1 WHERE id = ?', id)
+    const present = (await stat(path)).size
+    if (start > present) throw new ServiceError('BadRequestException', 'The bytes before these are missing.')
+    let file: WriteStream | undefined
+    const rest = () => size - Math.max(present, start + (file?.bytesWritten ?? 0))
+    await this.#withSpace(id, rest, () => {
+      file = createWriteStream(path, { flags: 'r+', start, flush: true })
+      // Whoever sends them can still be answered after a failure.
+      return pipeline(bytes.iterator({ destroyOnReturn: false }), file)
+    })
+    if (end < size) return
+    this.#arriving.delete(id)
+    this.#database.run('UPDATE uploads SET is_complete = 1 WHERE id = ?', id)
   }
 
   forget(id: string) {

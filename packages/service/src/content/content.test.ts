@@ -1,11 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { readdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { Readable } from 'node:stream'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { ForeverRetry, NoRetry } from '@quavella/qapirequest/Retry'
 import { uploadBlob } from '@quavella/qapirequest/uploadBlob'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { AssetsApi } from '@quavella/qv_api_client/content/AssetsApi'
+import { csrfHeader } from '@quavella/qv_api_client/contract/account'
 import { contentCalls, uploadCalls } from '@quavella/qv_api_client/contract/content'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
@@ -16,6 +18,7 @@ import { takeSnapshot } from '../journal/takeSnapshot.ts'
 import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
 import { clientOf, TestStudio, type Visitor } from '../testing/TestStudio.ts'
 import { StoredFiles } from './StoredFiles.ts'
+import { Uploads } from './Uploads.ts'
 
 const studio = new TestStudio()
 const files = join(studio.folder, 'files')
@@ -71,6 +74,9 @@ test('a recording arrives over a connection that breaks, and goes to all who wor
   const part = await fetchAs(ada, `${found.url}`, { range: 'bytes=0-3' })
   expect([part.statusCode, part.body]).toEqual([206, 'OggS'])
   expect((await fetchAs(eve, `${found.url}`)).statusCode).toBe(403)
+  rmSync(join(files, id))
+  // After a failure of another kind the app would ask for ever.
+  expect((await fetchAs(ada, `${found.url}`)).statusCode).toBe(404)
   await expect(new AssetsApi(clientOf(eve)).getBlobUrlByServerId('song', id, 'ogg')).rejects.toMatchObject({
     name: 'AccessDeniedException',
   })
@@ -197,26 +203,76 @@ test('a project has one set of stems for each version', async () => {
   }
 })
 
-test('a full disk is told as such, and the upload goes on when there is space again', async () => {
+test('a full disk is told at once, and gets back what the upload has taken', async () => {
   const errors = vi.spyOn(console, 'error').mockReturnValue()
-  const headers = { 'x-upload-content-length': '3' }
+  const size = 2 ** 21
+  const headers = { 'x-upload-content-length': `${size}` }
   const url = `${uploadCalls.open.path}?uploadType=resumable&name=full.ogg`
   const { location } = (await ada.request({ method: 'POST', url, headers })).headers
   const session = new URL(`${location}`).pathname
   const file = join(files, session.split('/').at(-1) ?? '')
-  const put = () => {
-    const range = { 'content-range': 'bytes 0-2/3', 'content-type': 'audio/ogg' }
-    return ada.request({ method: 'PUT', url: session, headers: range, payload: Buffer.from('abc') })
-  }
+  const put = () =>
+    fetch(`http://localhost:${port}${session}`, {
+      method: 'PUT',
+      headers: {
+        cookie: Array.from(ada.cookies, ([name, value]) => `${name}=${value}`).join('; '),
+        [csrfHeader]: ada.authToken,
+        'content-range': `bytes 0-${size - 1}/${size}`,
+        'content-type': 'audio/ogg',
+      },
+      body: new Uint8Array(size),
+    })
   rmSync(file)
   symlinkSync('/dev/full', file)
   const refused = await put()
-  expect([refused.statusCode, refused.json()]).toEqual([503, { message: 'The service has no space left.' }])
+  expect([refused.status, await refused.json()]).toEqual([503, { message: 'The service has no space left.' }])
+  // Otherwise browsers would wait for a minute with the rest of what they send.
+  expect(refused.headers.get('connection')).toBe('close')
   expect(errors.mock.calls).toEqual([[expect.stringContaining('the disk is full')]])
   errors.mockRestore()
-  rmSync(file)
-  writeFileSync(file, '')
-  expect((await put()).json()).toEqual({ name: 'full.ogg' })
+  expect(readdirSync(files)).not.toContain(session.split('/').at(-1))
+  // The app begins anew.
+  expect((await put()).status).toBe(404)
+})
+
+test('uploads leave the space to each other that they are still to fill', async () => {
+  let free = 10
+  const check = (_: string, size = 0) => {
+    if (size > free) throw Object.assign(new Error('No space'), { code: 'ENOSPC' })
+  }
+  const stored = new StoredFiles(join(studio.folder, 'crowded'))
+  const uploads = new Uploads(studio.database, stored, check)
+  const open = async (size: number) => {
+    const upload = uploads.find(await uploads.open(ada.user.id, 'a.ogg', size), ada.user.id)
+    if (!upload) throw new Error('There is no upload')
+    return upload
+  }
+  const write = async (upload: Awaited<ReturnType<typeof open>>, start: number, end: number) => {
+    await uploads.write(upload, { start, end }, Readable.from([Buffer.alloc(end - start)]))
+    free -= end - start
+  }
+  const noSpace = { code: 'ENOSPC' }
+  const [one, other] = await Promise.all([open(4), open(5)])
+  await expect(open(2)).rejects.toMatchObject(noSpace)
+  await write(one, 0, 3)
+  const third = await open(1)
+  expect(free).toBe(7)
+
+  // Something else has filled the disk: one gives way, and the others get through.
+  free = 6
+  await expect(write(other, 0, 2)).rejects.toMatchObject(noSpace)
+  expect(uploads.has(other.id)).toBe(false)
+  expect(readdirSync(stored.folder).sort()).toEqual([one.id, third.id].sort())
+  free = 2
+  await write(one, 3, 4)
+  await write(third, 0, 1)
+
+  // Who never comes back keeps nothing from others.
+  free = 10
+  await open(10)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60 * 1000 })
+  await open(10)
+  vi.useRealTimers()
 })
 
 test('what nobody has registered for a day is deleted', async () => {
@@ -241,7 +297,7 @@ test('what nobody has registered for a day is deleted', async () => {
   const headers = { 'content-type': `${request.headers.get('content-type')}` }
   const saved = await bob.request({ method: 'POST', url: contentCalls.saveAudio.path, headers, payload })
   expect(readdirSync(folder)).toHaveLength(2)
-  vi.advanceTimersByTime(2 * 24 * 60 * 60 * 1000)
+  await vi.advanceTimersByTimeAsync(2 * 24 * 60 * 60 * 1000)
   vi.useRealTimers()
   await vi.waitFor(() => expect(readdirSync(folder)).toEqual([saved.json().blob_id]))
   await other.close()

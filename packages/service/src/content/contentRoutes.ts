@@ -66,7 +66,7 @@ export const contentRoutes = [
     reply.header('Cache-Control', lasting).header('X-Content-Type-Options', 'nosniff')
     if (text !== null) return reply.type('application/json').send(text)
     return reply
-      .type(await files.readType(id))
+      .type(found(await files.readType(id), 'The content is lost.'))
       .sendFile(id, files.folder, { contentType: false, cacheControl: false })
   }),
 

@@ -13,13 +13,18 @@ interface Work {
   readonly script: URL
   /** How many projects may have their turn at once. */
   readonly most: number
+  /** As many of these turns are kept for work that is urgent. */
+  readonly kept?: number
 }
+
+/** More comes first: nobody has missed the result, it is missing where somebody looks, somebody waits for it. */
+export const urgency = { none: 0, missed: 1, awaited: 2 }
 
 /** Makes something of projects, a few at a time, beside the thread that answers requests. */
 export class ProjectWorkers {
   readonly #dataFolder: string
   readonly #work: Work
-  readonly #waiting = new Set<string>()
+  readonly #waiting = new Map<string, number>()
   readonly #workers = new Map<string, Worker>()
 
   constructor(dataFolder: string, work: Work) {
@@ -28,9 +33,15 @@ export class ProjectWorkers {
   }
 
   /** What is edited until the project's turn comes is in the result. */
-  request(projectId: string) {
-    this.#waiting.add(projectId)
+  request(projectId: string, how = urgency.none) {
+    this.#waiting.set(projectId, Math.max(how, this.#waiting.get(projectId) ?? how))
     this.#startNext()
+  }
+
+  /** Answers whether the project is at work; if it still waits, it does so no less urgently from now on. */
+  hasten(projectId: string, how: number): boolean {
+    if (this.#waiting.has(projectId)) this.request(projectId, how)
+    return this.isAtWork(projectId)
   }
 
   isAtWork(projectId: string): boolean {
@@ -44,10 +55,13 @@ export class ProjectWorkers {
   }
 
   #startNext() {
-    const { result, script, most } = this.#work
+    const { result, script, most, kept = 0 } = this.#work
     // One that has its turn waits until that is over.
-    const projectId = [...this.#waiting].find((id) => !this.#workers.has(id))
-    if (projectId === undefined || this.#workers.size >= most) return
+    const ready = [...this.#waiting].filter(([id]) => !this.#workers.has(id))
+    const [next] = ready.sort(([, one], [, other]) => other - one)
+    if (!next) return
+    const [projectId, how] = next
+    if (this.#workers.size >= (how > urgency.none ? most : Math.max(1, most - kept))) return
     this.#waiting.delete(projectId)
     const workerData: ProjectTask = { dataFolder: this.#dataFolder, projectId }
     // What the app would log of each odd edit is not read.

@@ -43,17 +43,22 @@ const publishedEntry = ({
   locallyCreated: new Date(created).toISOString(),
 })
 
-/** Has something made of a project as it stands now, in its own time. */
-interface Maker {
+/** Makes something of a project as it stands now, in its own time. */
+interface SnapshotMaker {
   request(projectId: string): void
+}
+
+/** Mixes a project once it is left alone. */
+interface MixPlans {
+  plan(projectId: string): void
 }
 
 interface JournalParts {
   readonly projects: Projects
   readonly journal: Journal
   readonly snapshots: Snapshots
-  readonly snapshotMaker: Maker
-  readonly mixes: Maker
+  readonly snapshotMaker: SnapshotMaker
+  readonly mixes: MixPlans
   readonly realtime: RealtimeHost
 }
 
@@ -117,7 +122,7 @@ export const journalRoutes = [
     async ({ projectId }, { user }, { projects, snapshotMaker, mixes }) => {
       const { id } = projects.open(projectId, user.id)
       snapshotMaker.request(id)
-      mixes.request(id)
+      mixes.plan(id)
       return {}
     },
   ),

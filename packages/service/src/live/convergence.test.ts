@@ -130,7 +130,7 @@ async function editTogether(projectId: string, end: number) {
     const findLacking = () =>
       members.flatMap((member, index) =>
         findMade(member)
-          .filter(({ isLoaded, serverId }) => !isLoaded || serverId === undefined)
+          .filter(({ isLoaded, isLoading, serverId }) => !isLoaded || isLoading || serverId === undefined)
           .map(({ id }) => `Person ${index + 1} lacks ${id}`),
       )
     const isWhole = () => expect.poll(findLacking, { timeout: 120_000, interval: 200 }).toEqual([])
@@ -139,7 +139,7 @@ async function editTogether(projectId: string, end: number) {
     const { entries } = service.record(projectId)
     const { length } = entries
     await Promise.all(
-      members.map((member) => member.until(() => member.history.lastSequenceNumber === length)),
+      members.map((member) => member.until(() => member.history.lastSequenceNumber >= length)),
     )
     expect(entries.map(({ number }) => number)).toEqual(entries.map((_, index) => index + 1))
     const stored = new Set(entries.map(({ clientUuid }) => clientUuid))

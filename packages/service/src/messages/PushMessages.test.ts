@@ -1,3 +1,4 @@
+import { accountCalls } from '@quavella/qv_api_client/contract/account'
 import { appServiceCalls as calls, pushStreamPath } from '@quavella/qv_api_client/contract/appServices'
 import { collaborationCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
@@ -79,6 +80,20 @@ test('an invite reaches the devices of the invited, at once or when they are bac
   expect(await anew.next()).toMatchObject({ notification: { title: 'Fourth' } })
   await bob.post(calls.deletePushSubscription.path, { uuid: 'uuid-bob' })
   expect(await anew.next()).toBeUndefined()
+})
+
+test('a stream ends with its session, and what comes then waits', async () => {
+  const [fay, gus] = [await studio.signIn('fay'), await studio.signIn('gus')]
+  await gus.post(calls.createPushSubscription.path, device('gus'))
+  const stream = await listen(gus, 'token-gus')
+  await gus.post(accountCalls.logout.path)
+  await inviteTo('Fifth', fay, 'gus')
+  expect(await stream.next()).toBeUndefined()
+  await gus.refreshToken()
+  await gus.logIn('gus')
+  const again = await listen(gus, 'token-gus')
+  expect(await again.next()).toMatchObject({ notification: { title: 'Fifth' } })
+  await again.close()
 })
 
 test('nobody else listens', async () => {

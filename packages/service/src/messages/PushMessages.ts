@@ -15,8 +15,8 @@ const mostStreams = 10
 /** What users hear of while they look elsewhere. A message waits until the device has taken it. */
 export class PushMessages {
   readonly #database: Database
-  /** By the device. */
-  readonly #streams = new Map<string, Set<ServerResponse>>()
+  /** By the device; each with the session that it lives by. */
+  readonly #streams = new Map<string, Map<ServerResponse, string>>()
   readonly #beating: NodeJS.Timeout
 
   constructor(database: Database) {
@@ -50,9 +50,9 @@ export class PushMessages {
     this.#end(uuid)
   }
 
-  /** Ends the streams to the user's devices. Those on which the user is still signed in come back by themselves. */
-  reconnect(user: User) {
-    for (const { uuid } of this.#devicesOf(user)) this.#end(uuid)
+  /** Ends the streams that live by these sessions. Whoever has signed in anew on the device comes back. */
+  endSessions(ids: ReadonlySet<string>) {
+    for (const streams of this.#streams.values()) endThose(streams, (sessionId) => ids.has(sessionId))
   }
 
   send(user: User, message: Omit<PushMessage, 'id'>) {
@@ -66,7 +66,7 @@ export class PushMessages {
         now,
       )
       const streams = this.#streams.get(uuid)
-      if (streams) this.#deliver(uuid, streams)
+      if (streams?.size) this.#deliver(uuid, [...streams.keys()])
     }
   }
 
@@ -82,12 +82,12 @@ export class PushMessages {
   }
 
   /** Sends the device what waits and what comes; also what came after `lastId`, if it says what it had last. */
-  stream(device: string, lastId: number | undefined, response: ServerResponse) {
-    const streams = this.#streams.get(device) ?? new Set()
-    this.#streams.set(device, streams.add(response))
+  stream(device: string, sessionId: string, lastId: number | undefined, response: ServerResponse) {
+    const streams = this.#streams.get(device) ?? new Map<ServerResponse, string>()
+    this.#streams.set(device, streams.set(response, sessionId))
     response.once('close', () => {
       streams.delete(response)
-      if (streams.size === 0) this.#streams.delete(device)
+      if (streams.size === 0 && this.#streams.get(device) === streams) this.#streams.delete(device)
     })
     this.#deliver(device, [response], lastId)
   }
@@ -116,10 +116,19 @@ export class PushMessages {
   }
 
   #beat() {
-    for (const streams of this.#streams.values()) for (const stream of streams) stream.write(':\n\n')
+    for (const streams of this.#streams.values()) for (const stream of streams.keys()) stream.write(':\n\n')
   }
 
   #end(uuid: string) {
-    for (const stream of this.#streams.get(uuid) ?? []) stream.end()
+    endThose(this.#streams.get(uuid) ?? new Map())
+  }
+}
+
+/** They take a while to close, and meanwhile nothing may be written to them. */
+function endThose(streams: Map<ServerResponse, string>, isMeant = (_sessionId: string) => true) {
+  for (const [stream, sessionId] of streams) {
+    if (!isMeant(sessionId)) continue
+    streams.delete(stream)
+    stream.end()
   }
 }

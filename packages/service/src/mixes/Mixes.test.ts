@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Accounts } from '../accounts/Accounts.ts'
 import { Projects } from '../projects/Projects.ts'
 import { Database } from '../storage/Database.ts'
@@ -60,12 +60,20 @@ test('a song that was deleted while it was mixed leaves nothing behind', async (
   expect(readdirSync(mixes.folder)).toEqual([])
 })
 
-test('old mixes are put aside', async () => {
-  mixes.request('song', 1, 1000)
+test('mixes that nobody has wanted for long are put aside, and those of which the files are gone', async () => {
+  const day = 24 * 60 * 60 * 1000
+  const now = Date.now()
   await finish('song', 1, 'first')
-  expect(await mixes.archive(1000)).toBe(0)
-  expect(await mixes.archive(1001)).toBe(1)
-  expect(await mixes.archive(1001)).toBe(0)
-  expect(mixes.newest('song')).toEqual({ number: 1, files: null, duration: 1 })
-  expect(readdirSync(mixes.folder)).toEqual([])
+  await finish('song', 2, 'second')
+  vi.useFakeTimers({ toFake: ['Date'], now: now + 2 * day })
+  mixes.noteUse('song', 2)
+  vi.useRealTimers()
+  expect(await mixes.archive(now - day)).toBe(0)
+  expect(await mixes.archive(now + day)).toBe(1)
+  expect(readdirSync(mixes.folder).sort()).toEqual(filesOf('second'))
+  expect(mixes.find('song', 1)).toEqual({ number: 1, files: null, duration: 1 })
+
+  for (const name of filesOf('second')) rmSync(join(mixes.folder, name))
+  await mixes.clean([])
+  expect(mixes.newest('song')).toEqual({ number: 2, files: null, duration: 1 })
 })

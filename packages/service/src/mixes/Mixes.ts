@@ -30,6 +30,7 @@ interface Request {
 const newest = 2
 /** Milliseconds after which files that belong to no mix are not being written any more. */
 const hour = 60 * 60 * 1000
+const day = 24 * hour
 
 /** The mixes of projects, and what was asked for. */
 export class Mixes {
@@ -57,6 +58,48 @@ export class Mixes {
     )
   }
 
+  /** Notes once a day that people still want to hear it. */
+  noteUse(projectId: string, number: number) {
+    const now = Date.now()
+    const mix = this.#database.get<{ wanted: number }>(
+      'SELECT wanted FROM mixes WHERE project_id = ? AND number = ?',
+      projectId,
+      number,
+    )
+    if (!mix || mix.wanted > now - day) return
+    this.#database.run(
+      'UPDATE mixes SET wanted = ? WHERE project_id = ? AND number = ?',
+      now,
+      projectId,
+      number,
+    )
+  }
+
+  /** The project begins as a song that others are given too. */
+  begin(projectId: string, number: number, song: string) {
+    this.#database.run('INSERT INTO given_songs VALUES (?, ?, ?)', projectId, song, number)
+  }
+
+  /** Which song the project still is, as it was given to several people. */
+  givenSong(projectId: string): string | undefined {
+    return this.#database.get<{ song: string }>(
+      `SELECT song FROM given_songs WHERE project_id = ?1
+        AND number = (SELECT max(number) FROM journal WHERE project_id = ?1)`,
+      projectId,
+    )?.song
+  }
+
+  /** Gives the project the mix of another one that is still the same song, if there is one. */
+  share(projectId: string, song: string): Mix | undefined {
+    const mix = this.#database.get<Mix & { files: string }>(
+      `SELECT number, files, duration FROM given_songs JOIN mixes USING (project_id, number)
+        WHERE song = ? AND files IS NOT NULL LIMIT 1`,
+      song,
+    )
+    if (mix) this.keep(projectId, mix)
+    return mix
+  }
+
   /** Whether content has come that was still on its way when the mix was made. */
   isOutdated(projectId: string, number: number): boolean {
     const mix = this.#database.get<{ lacking: string }>(
@@ -74,13 +117,14 @@ export class Mixes {
   keep(projectId: string, { number, files, duration, lacking = [] }: NewMix): readonly string[] {
     return this.#database.transaction(() => {
       const { changes } = this.#database.run(
-        `INSERT OR REPLACE INTO mixes (project_id, number, files, duration, lacking)
-          SELECT id, ?2, ?3, ?4, ?5 FROM projects WHERE id = ?1`,
+        `INSERT OR REPLACE INTO mixes (project_id, number, files, duration, lacking, wanted)
+          SELECT id, ?2, ?3, ?4, ?5, ?6 FROM projects WHERE id = ?1`,
         projectId,
         number,
         files,
         duration,
         JSON.stringify(lacking),
+        Date.now(),
       )
       if (changes === 0) return [files]
       const older = this.#database.all<Mix>(
@@ -107,23 +151,34 @@ export class Mixes {
     )
   }
 
-  /** Puts mixes aside that were asked for so long ago; they are made again when somebody wants them. */
+  /** Puts mixes aside that nobody has wanted since then; they are made again when somebody does. */
   async archive(olderThan: number): Promise<number> {
     const archived = this.#database.transaction(() => {
-      const asked = 'project_id IN (SELECT project_id FROM mix_requests WHERE time < ?) AND files IS NOT NULL'
-      const mixes = this.#database.all<{ files: string }>(`SELECT files FROM mixes WHERE ${asked}`, olderThan)
-      this.#database.run(`UPDATE mixes SET files = NULL WHERE ${asked}`, olderThan)
+      const unwanted = 'wanted < ? AND files IS NOT NULL'
+      const mixes = this.#database.all<{ files: string }>(
+        `SELECT files FROM mixes WHERE ${unwanted}`,
+        olderThan,
+      )
+      this.#database.run(`UPDATE mixes SET files = NULL WHERE ${unwanted}`, olderThan)
       return mixes.map(({ files }) => files)
     })
     await this.clean(archived)
     return archived.length
   }
 
-  /** Deletes these files, and those that a killed process or a deleted project has left behind. */
+  /**
+   * Deletes these files, and those that a killed process or a deleted project has left behind. Mixes without files,
+   * which an older copy of the database may name, are put aside.
+   */
   async clean(unneeded: readonly string[]) {
     const rows = this.#database.all<{ files: string }>('SELECT files FROM mixes WHERE files IS NOT NULL')
     const known = new Set(rows.map(({ files }) => files))
-    for (const name of await readdir(this.folder)) {
+    const names = await readdir(this.folder)
+    const present = new Set(names.map((name) => name.split('.')[0]))
+    for (const files of known) {
+      if (!present.has(files)) this.#database.run('UPDATE mixes SET files = NULL WHERE files = ?', files)
+    }
+    for (const name of names) {
       const [files = ''] = name.split('.')
       if (known.has(files)) continue
       const file = join(this.folder, name)

@@ -1,4 +1,6 @@
 import { closeSync, fsyncSync, openSync, writeSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { checkSpace } from '../storage/checkSpace.ts'
 
 const headerBytes = 44
 const sampleBytes = 3
@@ -8,11 +10,13 @@ const full = 2 ** 23 - 1
 
 /** A WAV file of two channels and 24 bits, which every player reads. It is written as the sound is made. */
 export class WavFile {
+  readonly #folder: string
   readonly #file: number
   readonly #sampleRate: number
   frames = 0
 
   constructor(path: string, sampleRate: number) {
+    this.#folder = dirname(path)
     this.#file = openSync(path, 'w', 0o600)
     this.#sampleRate = sampleRate
     writeSync(this.#file, new Uint8Array(headerBytes))
@@ -24,6 +28,8 @@ export class WavFile {
       bytes.writeIntLE(toInteger(left[frame] as number), at, sampleBytes)
       bytes.writeIntLE(toInteger(right[frame] as number), at + sampleBytes, sampleBytes)
     }
+    // Others fill the disk meanwhile.
+    checkSpace(this.#folder, bytes.length)
     writeSync(this.#file, bytes)
     this.frames += left.length
   }

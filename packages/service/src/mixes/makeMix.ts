@@ -27,6 +27,8 @@ export async function makeMix(projectId: string, { database, dataFolder, ...sour
   if (!snapshot) return
   const { number } = snapshot
   if (mixes.find(projectId, number)?.files && !mixes.isOutdated(projectId, number)) return
+  const song = mixes.givenSong(projectId)
+  if (song && mixes.share(projectId, song)) return
   const stored = new Snapshots(database).newestWithData(projectId, number)
   const project =
     stored?.number === number ? await openSnapshot(database, stored.data, projectId) : Project.empty

@@ -42,6 +42,8 @@ async function singer(name: string) {
   return { visitor, projectId: projects[0].id as string }
 }
 
+type Singer = Awaited<ReturnType<typeof singer>>
+
 const describe = async (visitor: Visitor, id: string, view: 'my' | 'mixStatus') =>
   (await visitor.get(projectCalls.project.path, { id, view })).json()
 
@@ -94,9 +96,36 @@ test('a mix is made when somebody wants it, and sounds as the app plays the song
 
 test('a mix that was broken off with the service is made again at once', async () => {
   const { visitor, projectId } = await singer('eva')
+  new Journal(studio.database).begin(projectId, visitor.user, '[]')
   new Mixes(studio.database, studio.folder).request(projectId, 1, beforeStart)
   expect(await describe(visitor, projectId, 'mixStatus')).toMatchObject({ mixStatus: 'rendering' })
 })
+
+test('the song that newcomers are given is mixed once for all of them, until they change it', async () => {
+  const mixes = new Mixes(studio.database, studio.folder)
+  await mixes.archive(Date.now() + 1)
+  const newcomers = await Promise.all(['fay', 'gil', 'hal'].map(singer))
+  const ask = () =>
+    Promise.all(
+      newcomers.map(
+        async ({ visitor, projectId }) => (await describe(visitor, projectId, 'my')).mixStatus as string,
+      ),
+    )
+  expect(await ask()).toEqual(['rendering', 'rendering', 'rendering'])
+  await expect.poll(ask, { timeout: 100_000, interval: 200 }).toEqual(['ready', 'ready', 'ready'])
+  const files = new Set(newcomers.map(({ projectId }) => mixes.newest(projectId)?.files))
+  expect(files.size).toBe(1)
+
+  const [fay, gil] = newcomers as [Singer, Singer]
+  new Journal(studio.database).begin(fay.projectId, fay.visitor.user, '[]')
+  await fay.visitor.post(pathTo(snapshotCalls.makeLatest.path, { projectId: fay.projectId }))
+  expect(await describe(fay.visitor, fay.projectId, 'mixStatus')).toMatchObject({ mixStatus: 'rendering' })
+  // One's own mix takes nothing from the others.
+  await mixes.clean([...files].flatMap((name) => name ?? []))
+  expect((await gil.visitor.get((await urlOf(gil.visitor, gil.projectId, 'mp3')).pathname)).statusCode).toBe(
+    200,
+  )
+}, 200_000)
 
 test('a recording that comes after its song was mixed is in the next mix', async () => {
   const visitor = await studio.signIn('cleo')

@@ -29,9 +29,9 @@ export const mixRoutes = [
     return {}
   }),
 
-  answer(mixCalls.download, async ({ projectId, format }, { user, origin }, { projects, mixes }) => {
+  answer(mixCalls.download, async ({ projectId, format }, { user, origin }, { projects, statuses }) => {
     const { title } = projects.open(projectId, user.id)
-    const mix = mixes.newest(projectId)
+    const mix = statuses.forPlaying(projectId)
     if (!mix?.files) throw new ServiceError('NotFoundException', 'There is no mix yet.')
     const address = origin + pathTo(mixCalls.file.path, { projectId, number: mix.number, format })
     const disposition = nameFile(fileName(title, format))

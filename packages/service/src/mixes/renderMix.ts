@@ -36,6 +36,7 @@ export async function renderMix(project: Project, path: string): Promise<number>
 }
 
 async function writeLasting(path: string, content: Blob) {
+  checkSpace(dirname(path), content.size)
   await writeFile(path, content.stream(), { mode: 0o600, flush: true })
 }
 
@@ -44,7 +45,7 @@ async function renderWav(project: Project, path: string): Promise<number> {
   const ends = project.tracks.values.flatMap(({ regions }) => regions.map(({ endBeat }) => endBeat))
   const endSeconds = project.tempo.beatToPosition(Math.max(0, ...ends))
   // Somebody may have left a region hours behind the others.
-  await checkSpace(dirname(path), endSeconds * bytesPerSecond)
+  checkSpace(dirname(path), endSeconds * bytesPerSecond)
   const file = new WavFile(path, sampleRate)
   try {
     if (ends.length > 0) await play(project, endSeconds, file)

@@ -6,6 +6,8 @@ import { Action, type errors } from './protocol.ts'
 export interface RealtimeGrant {
   readonly userId: string
   readonly channel: string
+  /** The log-in that it lives by. */
+  readonly sessionId: string
   /** Milliseconds since the epoch. */
   readonly expiresAt: number
 }

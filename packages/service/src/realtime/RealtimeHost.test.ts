@@ -7,10 +7,11 @@ import { type ConnectionState, type PresenceMessage, Realtime } from 'ably'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { testClientOptions } from '../testing/testClientOptions.ts'
+import type { RealtimeGrant } from './RealtimeConnection.ts'
 import { RealtimeHost } from './RealtimeHost.ts'
 
 const key = randomBytes(32)
-const grants = new Map<string, { userId: string; channel: string; expiresAt: number }>()
+const grants = new Map<string, RealtimeGrant>()
 const readToken = (token: string) => {
   const grant = grants.get(token)
   return grant && grant.expiresAt <= Date.now() ? 'expired' : grant
@@ -42,7 +43,7 @@ afterAll(() => {
 
 function makeToken(userId: string, channel = 'song', life = 3_600_000) {
   const token = `token-${++tokens}`
-  grants.set(token, { userId, channel, expiresAt: Date.now() + life })
+  grants.set(token, { userId, channel, sessionId: token, expiresAt: Date.now() + life })
   return token
 }
 

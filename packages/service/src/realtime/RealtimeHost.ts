@@ -98,6 +98,13 @@ export class RealtimeHost {
     }
   }
 
+  /** Ends the connections that live by these sessions. Whoever has signed in anew comes back. */
+  endSessions(ids: ReadonlySet<string>) {
+    for (const connection of this.#connections) {
+      if (ids.has(connection.grant.sessionId)) this.#disconnect(connection, errors.sessionEnded)
+    }
+  }
+
   close() {
     this.#isClosed = true
     clearInterval(this.#beats)

@@ -34,6 +34,8 @@ export const errors = {
   expiredToken: { code: 40142, statusCode: 401, message: 'This token has expired.' },
   notAllowed: { code: 40160, statusCode: 401, message: 'This token does not allow that.' },
   tooManyConnections: { code: 42910, statusCode: 429, message: 'Too many connections.' },
+  // Not one about tokens: the client comes back with the old one first, and has its new cookies when that is refused.
+  sessionEnded: { code: 80003, statusCode: 503, message: 'The session has ended.' },
   restarting: { code: 80003, statusCode: 503, message: 'The service is stopping.' },
 } as const
 

@@ -22,4 +22,9 @@ export class LinkedAccounts {
   link(issuer: string, subject: string, user: User) {
     this.#database.run('INSERT INTO linked_accounts VALUES (?, ?, ?)', issuer, subject, user.id)
   }
+
+  /** From now on only the password lets the user in. */
+  unlinkAll({ id }: User) {
+    this.#database.run('DELETE FROM linked_accounts WHERE user_id = ?', id)
+  }
 }

@@ -105,15 +105,21 @@ function present(account: ProviderAccount | undefined): ProviderAccount {
 async function findOwner(
   { email }: ProviderAccount,
   password: string | undefined,
-  { ip }: FastifyRequest,
-  { accounts, passwords }: LinkedAccountParts,
+  request: FastifyRequest,
+  { accounts, passwords, entrance }: LinkedAccountParts,
 ): Promise<User | undefined> {
   const owner = accounts.find(email)
   if (!owner) return undefined
   if (password === undefined) {
     throw new ServiceError('AccountMergeException', 'There is an account with this address.')
   }
-  const hash = accounts.passwordOf(owner)
-  if (await passwords.isRight({ ip, name: email, password, hash })) return owner
+  const isRight = await passwords.isRight({
+    ip: request.ip,
+    name: email,
+    password,
+    readHash: () => accounts.passwordOf(owner),
+    device: entrance.findDevice(request, owner),
+  })
+  if (isRight) return owner
   throw new ServiceError('AccessDeniedException', 'This is not the password of the account.')
 }

@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { accountCalls as calls } from '@quavella/qv_api_client/contract/account'
 import { appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
@@ -122,6 +124,30 @@ test('somebody who has the address already shows that it is theirs', async () =>
   expect(twice.map(({ statusCode }) => statusCode).sort()).toEqual([200, 401])
   await visitor.refreshToken()
   expect((await visitor.get(calls.me.path)).json().id).toBe(dora.id)
+})
+
+test('a password chosen through a letter leaves nobody in who came by a provider', async () => {
+  // A provider may never have asked whose address it is.
+  const [thief, owner] = [await studio.visitor(), await studio.visitor()]
+  const { access_token: token = '' } = await register(thief, 'googleplus', 'ella')
+  expect((await signUp(thief, 'googleplus', token)).statusCode).toBe(200)
+
+  const send = (url: string, fields: object) => owner.post(url, { authtoken: owner.authToken, ...fields })
+  await send('/forgotpassword', { email: 'ella@example.org' })
+  const [letter = ''] = readdirSync(join(studio.folder, 'outbox'))
+  const link = /\/resetpassword\?token=\S+/.exec(readFileSync(join(studio.folder, 'outbox', letter), 'utf8'))
+  expect((await send(String(link), { password: 'new-pass-1' })).statusCode).toBe(303)
+
+  await thief.refreshToken()
+  const { access_token: second = '' } = await answer(thief, 'googleplus', { action: 'continue' })
+  expect((await thief.post(calls.tokenLogin.path, { type: 'googleplus', token: second })).statusCode).toBe(
+    401,
+  )
+  expect((await signUp(thief, 'googleplus', second)).statusCode).toBe(409)
+  // Whoever knows the password links the account again.
+  expect((await signUp(owner, 'googleplus', second, testPassword)).statusCode).toBe(403)
+  await owner.refreshToken()
+  expect((await signUp(owner, 'googleplus', second, 'new-pass-1')).statusCode).toBe(200)
 })
 
 describe('the page of a provider', () => {

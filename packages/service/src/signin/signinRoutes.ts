@@ -109,8 +109,8 @@ async function signIn(
   { providers, passwords }: SigninParts,
 ): Promise<ProviderAccount> {
   const account = providers.find(provider, email)
-  const hash = account && providers.passwordOf(account)
-  const isRight = await passwords.isRight({ ip, name: `${provider} ${email}`, password, hash })
+  const readHash = () => account && providers.passwordOf(account)
+  const isRight = await passwords.isRight({ ip, name: `${provider} ${email}`, password, readHash })
   if (account && isRight) return account
   throw new ServiceError('AccessDeniedException', 'There is no account with this address and password.')
 }

@@ -1,9 +1,11 @@
 import { openAsBlob } from 'node:fs'
 import { open, rename, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { encoders } from '@quavella/acp_platform/audio_files/encoders'
 import { decodeAudio } from '@quavella/acp_platform/codecs/decodeAudio'
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { checkSpace } from '../storage/checkSpace.ts'
 import './decoders.ts'
 
 const wholeBlocks = 2 ** 16
@@ -47,6 +49,7 @@ export const toBlocks = ({
 /** Writes an Ogg file, which is there as a whole or not at all. */
 export async function writeSound(path: string, sound: BufferAudioBlob | DecodedAudio): Promise<void> {
   const file = await encoders.ogg(sound instanceof BufferAudioBlob ? toBlocks(sound) : sound)
+  checkSpace(dirname(path), file.size)
   const draft = `${path}.part`
   try {
     const handle = await open(draft, 'w', 0o600)

@@ -1,11 +1,9 @@
 import { chmodSync, closeSync, existsSync, openSync } from 'node:fs'
-import { join } from 'node:path'
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
+import { describeDamage, isDamage } from './damage.ts'
+import { databasePath } from './databaseCopies.ts'
 import { migrations } from './migrations.ts'
 import { SetupError } from './SetupError.ts'
-
-/** An error code of SQLite. */
-const notADatabase = 26
 
 interface WaitingWork {
   /** Gives what answers the one who waits, once it is committed. */
@@ -24,7 +22,7 @@ export class Database {
   #waiting: WaitingWork[] = []
 
   constructor(folder: string, steps = migrations) {
-    const file = join(folder, 'quavella.db')
+    const file = databasePath(folder)
     // SQLite gives its side files the rights of the main file. To close a file that is in use would give up the
     // locks of this whole process on it.
     if (!existsSync(file)) closeSync(openSync(file, 'a', 0o600))
@@ -36,10 +34,7 @@ export class Database {
       this.transaction(() => this.#migrate(steps))
     } catch (error) {
       this.close()
-      if ((error as { errcode?: number }).errcode !== notADatabase) throw error
-      throw new SetupError(
-        `The file ${file} is damaged. Put a copy in its place, or name another folder in QUAVELLA_DATA.`,
-      )
+      throw isDamage(error) ? new SetupError(describeDamage(folder)) : error
     }
   }
 

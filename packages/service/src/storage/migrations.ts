@@ -297,4 +297,17 @@ export const migrations: readonly string[] = [
   -- The content that was still on its way when it was made: a JSON list of the ids in the journal.
   ALTER TABLE mixes ADD COLUMN lacking TEXT NOT NULL DEFAULT '[]';
   `,
+  `
+  -- When somebody last wanted to hear it.
+  ALTER TABLE mixes ADD COLUMN wanted INTEGER NOT NULL DEFAULT 0;
+  UPDATE mixes SET wanted = unixepoch() * 1000;
+
+  -- Projects that newcomers were given. Up to this number of the journal all with the same song are the same.
+  CREATE TABLE given_songs (
+    project_id TEXT PRIMARY KEY REFERENCES projects ON DELETE CASCADE,
+    song TEXT NOT NULL,
+    number INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX given_songs_by_song ON given_songs (song, number);
+  `,
 ]

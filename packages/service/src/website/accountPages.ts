@@ -10,7 +10,6 @@ import type { PasswordResets } from '../accounts/PasswordResets.ts'
 import type { Sessions } from '../accounts/Sessions.ts'
 import { signupErrors } from '../accounts/signupRules.ts'
 import type { User } from '../accounts/User.ts'
-import type { PushMessages } from '../messages/PushMessages.ts'
 import { html } from '../pages/html.ts'
 import { icon, nameOf } from '../pages/parts.ts'
 import { type PageParts, showing } from '../pages/showing.ts'
@@ -19,6 +18,8 @@ import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { localPath } from '../requests/localPath.ts'
 import { read, refuse } from '../requests/read.ts'
 import { found } from '../ServiceError.ts'
+import type { LinkedAccounts } from '../signin/LinkedAccounts.ts'
+import { entranceTo } from './entranceTo.ts'
 
 const home = '/home/creator/projects'
 const passwordHint = 'At least eight characters, with a letter and a number.'
@@ -29,7 +30,9 @@ interface AccountPageParts extends PageParts {
   readonly passwords: PasswordGuard
   readonly resets: PasswordResets
   readonly outbox: Outbox
-  readonly pushMessages: PushMessages
+  readonly links: LinkedAccounts
+  /** Letters lead there, whatever address a request came to. */
+  readonly findOrigin: () => string
   /** Letters to a user. */
   readonly mails: AttemptLimit
   /** Letters that somebody asks for, by their address. */
@@ -41,6 +44,9 @@ const drawUsername = ({ username }: User) =>
   html`<input name="username" value="${username}" autocomplete="username" hidden>`
 
 const queryOf = ({ request }: View) => request.query as Readonly<Record<string, unknown>>
+
+/** Where somebody wanted to go before they were asked who they are. */
+const nextOf = (view: View): string => read(or(localPath, home), queryOf(view).next)
 
 const show = showing<AccountPageParts>()
 
@@ -59,10 +65,10 @@ ${view.form(
 ${view.field({ name: 'email', label: 'Email or username', autocomplete: 'username' })}
 ${view.field({ name: 'password', label: 'Password', type: 'password', autocomplete: 'current-password' })}
 <button class="button" data-theme-set="primary">Log in</button>`,
-  { call: accountCalls.login.path, next: read(or(localPath, home), queryOf(view).next) },
+  { call: accountCalls.login.path, next: nextOf(view) },
 )}
 <p class="aside"><a href="/forgotpassword">Forgot your password?</a></p>
-<p class="aside">New here? <a href="/signup">Create an account</a></p>
+<p class="aside">New here? <a href="${entranceTo('/signup', queryOf(view).next)}">Create an account</a></p>
 </section>`,
     }),
   }),
@@ -89,8 +95,9 @@ ${view.field({ name: 'birthDate', label: 'Date of birth', type: 'date', value: '
 <button class="button small" type="button" data-new-captcha>${icon('refresh')}Another picture</button></div>
 ${view.field({ name: 'captchaCode', label: 'Repeat the text above' })}
 <button class="button" data-theme-set="primary">Sign up</button>`,
-  { call: accountCalls.signup.path, next: home },
+  { call: accountCalls.signup.path, next: nextOf(view) },
 )}
+<p class="aside">Have an account? <a href="${entranceTo('/login', queryOf(view).next)}">Log in</a></p>
 <p class="aside body-small">By signing up, I agree to the <a href="/legal/terms/creator/world">terms of use</a> and the <a href="/legal/privacy/world">privacy policy</a>.</p>
 </section>`,
     }),
@@ -120,14 +127,14 @@ ${view.field({ name: 'email', label: 'Email', type: 'email', autocomplete: 'user
 </section>`,
     }),
     fields: { email: line },
-    async submit({ email }, { ip, origin }, parts) {
-      const { accounts, resets, outbox, mails, mailsFromAddress } = parts
+    async submit({ email }, { ip }, parts) {
+      const { accounts, resets, outbox, findOrigin, mails, mailsFromAddress } = parts
       refuse(signupErrors({ email }))
       mailsFromAddress.take(ip)
       const user = accounts.find(email)
       // Everybody sees the same answer: nobody learns who has an account.
       if (user && mails.tryTake(`${user.id}`)) {
-        const link = `${origin}/resetpassword?token=${resets.allow(user)}`
+        const link = `${findOrigin()}/resetpassword?token=${resets.allow(user)}`
         outbox.write({
           to: user.email,
           subject: 'Choose a new password',
@@ -162,6 +169,8 @@ ${view.field({ name: 'password', label: 'New password', type: 'password', autoco
       refuse(signupErrors({ password }))
       parts.resets.useUp(user)
       await changePassword(user, password, request, parts, reply)
+      // Somebody else may have made the account, by a provider that never asked whose address it is.
+      parts.links.unlinkAll(user)
       return home
     },
   }),
@@ -209,14 +218,16 @@ ${view.form(html`<button class="button">${icon('exit')}Log out</button>`, { call
       newPassword: or(line, ''),
     },
     async submit({ form, name, password, newPassword }, request, parts, reply) {
-      const { accounts, passwords } = parts
+      const { site, accounts, passwords } = parts
       const { user, ip } = request
       if (form === 'name') {
         if (name.trim() === '') refuse({ name: ['Enter your name.'] })
         accounts.rename(user, name)
       } else {
-        const hash = accounts.passwordOf(user)
-        if (hash !== null && !(await passwords.isRight({ ip, name: user.username, password, hash }))) {
+        const readHash = () => accounts.passwordOf(user)
+        const device = site.entrance.findDevice(request, user)
+        const attempt = { ip, name: user.username, password, readHash, device }
+        if (readHash() !== null && !(await passwords.isRight(attempt))) {
           refuse({ password: ['This is not your password.'] })
         }
         const { password: errors } = signupErrors({ password: newPassword })
@@ -236,12 +247,11 @@ async function changePassword(
   parts: AccountPageParts,
   reply: FastifyReply,
 ) {
-  const { site, accounts, sessions, resets, pushMessages } = parts
+  const { site, accounts, sessions, resets } = parts
   await accounts.setPassword(user, password)
   resets.useUp(user)
   sessions.endAll(user)
   site.entrance.signIn(request, reply, user)
-  pushMessages.reconnect(user)
 }
 
 const findReset = ({ query }: FastifyRequest, { resets }: AccountPageParts): User =>

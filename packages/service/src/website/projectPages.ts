@@ -9,6 +9,7 @@ import { type PageParts, showing } from '../pages/showing.ts'
 import type { Folders } from '../projects/Folders.ts'
 import type { Member, Project, Projects } from '../projects/Projects.ts'
 import { read } from '../requests/read.ts'
+import { entranceTo } from './entranceTo.ts'
 
 interface ProjectPageParts extends PageParts {
   readonly projects: Projects
@@ -159,8 +160,9 @@ ${
     ? html`<a class="button" data-theme-set="primary" href="/studio/${id}/">Open</a>`
     : session?.user
       ? view.form(html`<button class="button" data-theme-set="primary">Join</button>`)
-      : html`<a class="button" data-theme-set="primary" href="/login?next=${encodeURIComponent(url)}">Log in to join</a>
-<p class="aside">New here? <a href="/signup">Create an account</a></p>`
+      : html`<p>To join, you need an account.</p>
+<p class="actions"><a class="button" data-theme-set="primary" href="${entranceTo('/signup', url)}">Create an account</a>
+<a class="button" data-theme-set="primary" href="${entranceTo('/login', url)}">Log in</a></p>`
 }
 </section>`,
       }

@@ -7,6 +7,7 @@ import { icon, isInApp } from '../pages/parts.ts'
 import type { Frame } from '../pages/showing.ts'
 import { Projects } from '../projects/Projects.ts'
 import type { Database } from '../storage/Database.ts'
+import { entranceTo } from './entranceTo.ts'
 
 const tabs = [
   ['/home/creator/projects', 'Projects', 'projects'],
@@ -36,11 +37,15 @@ export function siteFrame(database: Database): Frame {
 </nav>`
   }
 
+  /** Nobody loses an invite on the way in. */
+  const findNext = ({ query, url }: FastifyRequest): unknown =>
+    (query as { next?: unknown }).next ?? (url.startsWith('/invite/') ? url : undefined)
+
   const drawHeader = (request: FastifyRequest): Html => {
     const isSignedIn = request.session?.user !== undefined
     return html`<header class="site">
 <a class="brand" href="${isSignedIn ? tabs[0][0] : '/'}"><img src="/app/icons/icon.svg" alt="" width="28" height="28">Quavella</a>
-${isSignedIn ? drawTabs(request) : html`<a class="button small" href="/login">Log in</a>`}
+${isSignedIn ? drawTabs(request) : html`<a class="button small" href="${entranceTo('/login', findNext(request))}">Log in</a>`}
 </header>`
   }
 

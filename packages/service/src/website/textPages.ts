@@ -33,7 +33,7 @@ const privacy = article(
 <h2>Who sees it</h2>
 <p>People with whom you share a song see that song, your name and your user name. Whoever runs this machine can see all of it but your password.</p>
 <h2>Cookies</h2>
-<p>Two cookies keep you logged in. There are none for advertising.</p>`,
+<p>Two cookies keep you logged in. Another one tells that you have been, so that nobody can lock you out. There are none for advertising.</p>`,
 )
 
 const terms = (region: string) =>

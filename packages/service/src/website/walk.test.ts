@@ -56,7 +56,12 @@ test('a newcomer signs up, meets a friend, and goes', async () => {
   )
 
   const { page } = await takePhone()
-  await page.goto('/signup')
+  await page.goto('/invite/ref')
+  // Back and forth, before they know which one they need.
+  await page.getByRole('main').getByRole('link', { name: 'Log in' }).tap()
+  await page.getByRole('link', { name: 'Create an account' }).tap()
+  await page.getByRole('banner').getByRole('link', { name: 'Log in' }).tap()
+  await page.getByRole('link', { name: 'Create an account' }).tap()
   await fill(page, { Email: 'nina@example.org', 'Repeat the text above': 'WRONG' })
   await page.locator('[name=password]').fill('short')
   await page.locator('select').selectOption('SE')
@@ -71,11 +76,10 @@ test('a newcomer signs up, meets a friend, and goes', async () => {
   )
   await fill(page, { 'Repeat the text above': captcha })
   await signUp.tap()
-  await page.getByText(readSong().title).waitFor()
-
-  await page.goto('/invite/ref')
   await page.getByRole('button', { name: 'Join' }).tap()
   await page.getByRole('heading', { name: 'Night Bus' }).waitFor()
+  await page.getByRole('link', { name: 'Projects' }).tap()
+  await page.getByText(readSong().title).waitFor()
   await page.getByRole('link', { name: 'Messages' }).tap()
   await page.getByRole('button', { name: 'Write' }).tap()
   await page.getByLabel('Message', { exact: true }).fill('Hello!')

@@ -112,6 +112,19 @@ describe('a forgotten password', () => {
     expect((await visitor.get(link)).statusCode).toBe(404)
   })
 
+  test('the link leads to this service, whatever address the request came to', async () => {
+    const served = new TestStudio()
+    const { port } = new URL(await served.service.listen({ port: 0, host: 'localhost' }))
+    const [ann, visitor] = [await served.createUser('ann'), await served.visitor()]
+    const payload = { authtoken: visitor.authToken, email: ann.email }
+    const headers = { host: 'localhost:6666' }
+    await visitor.request({ method: 'POST', url: '/forgotpassword', payload, headers })
+    const folder = join(served.folder, 'outbox')
+    const letter = readFileSync(join(folder, readdirSync(folder)[0] ?? ''), 'utf8')
+    expect(letter.match(/http:\/\/[^/]*/g)).toEqual([`http://localhost:${port}`])
+    await served.close()
+  })
+
   test('the link ends after an hour, and few are written', async () => {
     const dee = await studio.createUser('dee')
     const visitor = await studio.visitor()

@@ -1,0 +1,26 @@
+import type { FastifyInstance } from 'fastify'
+
+const day = 24 * 60 * 60 * 1000
+
+/**
+ * Has files deleted that nobody needs, now and every day. Nothing goes unless `isSound` says so of the database: what
+ * a damaged one doesn't name may well be needed.
+ */
+export function cleanDaily(
+  service: FastifyInstance,
+  isSound: () => Promise<boolean>,
+  clean: () => Promise<unknown>,
+) {
+  let cleaned: Promise<unknown> = Promise.resolve()
+  const start = () => {
+    cleaned = isSound()
+      .then((isSound) => isSound && clean())
+      .catch((error) => console.error(`Old files stay on the disk: ${error}`))
+  }
+  start()
+  const cleaning = setInterval(start, day).unref()
+  service.addHook('onClose', () => {
+    clearInterval(cleaning)
+    return cleaned
+  })
+}

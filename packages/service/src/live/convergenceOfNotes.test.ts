@@ -1,0 +1,172 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { Redo, Undo } from '@quavella/acp/history/historyCommands'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddNoteRegion, SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
+import { program } from '@quavella/freedux/Command'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { Pitch } from '@quavella/qpitch/Pitch'
+import { Note } from '@quavella/qproject/content/Note'
+import { NoteData } from '@quavella/qproject/content/NoteData'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
+import { TrackType } from '@quavella/qproject/TrackType'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
+import { Member } from '../testing/Member.ts'
+import { Phone } from '../testing/Phone.ts'
+import { createRandom, seconds, seed } from '../testing/random.ts'
+import { TestProcess } from '../testing/TestProcess.ts'
+
+const service = new TestProcess()
+const proxy = new FaultProxy(() => service.port)
+type Person = Awaited<ReturnType<TestProcess['signIn']>>
+let people: [Person, Person, Person]
+let phones: [Phone, Phone, Phone]
+beforeAll(async () => {
+  await service.start()
+  Origins.web = await proxy.listen()
+  Origins.storage = Origins.web
+  people = [await service.signIn('ada'), await service.signIn('ben'), await service.signIn('eve')]
+  phones = people.map((person) => new Phone(person, service.port)) as typeof phones
+})
+afterAll(async () => {
+  proxy.close()
+  await service.close()
+})
+
+const place = { trackId: 'keys', regionId: 'hook' }
+
+/** A song with one region of notes, open before all of them. */
+async function open(...beats: readonly number[]) {
+  const song = createUuid()
+  const [owner, ...others] = people
+  service.projects.create(song, 'Song', owner.user)
+  for (const { user } of others) service.projects.join(song, user.id, '')
+  const members = await Promise.all(phones.map((phone) => phone.open(song)))
+  const [ada, ben, eve] = members as [Member, Member, Member]
+  const window = { startBeat: 0, length: 16, dataStartBeat: 0, dataEndBeat: 16 }
+  const noteData = NoteData.create(createUuid(), undefined, beats.map(noteAt))
+  const add = new AddNoteRegion({ ...place, ...plainRegion, ...window, noteData })
+  const track = new AddTrack('Keys', Preset.empty, TrackType.keyboard, { trackId: place.trackId })
+  await ada.store.perform(track.andThen(add), 'persist', 'Add')
+  await Promise.all(members.map((member) => member.until(() => notesOf(member)?.isLoaded === true)))
+  return { song, members, ada, ben, eve }
+}
+
+const noteAt = (beat: number) => new Note({ beat, pitch: Pitch.fromMidi(60), velocity: 1 })
+const notesOf = ({ committed }: Member) => committed.tracks.get('keys')?.noteRegions.get('hook')?.noteData
+const beatsOf = (member: Member) => notesOf(member)?.notes.map(({ beat }) => beat)
+
+/** As the step sequencer does: with whatever lies there at that moment. Answers whether anything changed. */
+const edit = (member: Member, change: (data: NoteData) => NoteData | undefined): Promise<boolean> =>
+  member.store.perform(
+    program(function* () {
+      const { tracks } = yield* new GetProject()
+      const present = tracks.get(place.trackId)?.noteRegions.get(place.regionId)?.noteData
+      const data = present?.isLoaded ? change(present) : undefined
+      if (data) yield* new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: false })
+      return data !== undefined
+    }),
+    'persist',
+    'Note',
+  )
+const write = (member: Member, beat: number) => edit(member, (data) => data.addAll([noteAt(beat)]))
+const erase = (member: Member, beat: number) =>
+  edit(member, (data) => {
+    const note = data.notes.find((note) => note.beat === beat)
+    return note && data.removeNotes(new Set([note.id]))
+  })
+
+/** They all get these notes, and keep them. */
+async function haveAll(members: readonly Member[], ...beats: readonly number[]) {
+  const expected = members.map(() => beats)
+  await expect.poll(() => members.map(beatsOf), { timeout: 20_000 }).toEqual(expected)
+  await wait(300)
+  expect(members.map(beatsOf)).toEqual(expected)
+}
+
+const countEdits = ({ history }: Member) =>
+  history.entries.filter(({ ops }) =>
+    ops.some((op) => op instanceof SetRegionData && !op.ignoreOnClientIdMismatch),
+  ).length
+
+test('who write at the same moments keep all their notes', async () => {
+  const { members, ada, ben, eve } = await open()
+  for (let step = 0; step < 4; step++) {
+    await Promise.all([write(ada, 3 * step), write(ben, 3 * step + 1), write(eve, 3 * step + 2)])
+    await wait(60)
+  }
+  await haveAll(members, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11)
+  // Then they have come to rest.
+  const count = countEdits(ada)
+  await wait(4000)
+  expect(countEdits(ada)).toBe(count)
+  await Promise.all(members.map((member) => member.close()))
+})
+
+test('over a connection that breaks, all get what each has written and not erased', {
+  timeout: 3_600_000,
+}, async ({ annotate }) => {
+  await annotate(`QUAVELLA_SEED=${seed}`)
+  const random = createRandom(seed)
+  const { members } = await open()
+  const end = Date.now() + seconds * 1000
+  const left = new Set<number>()
+  let last = 0
+  const work = async (member: Member) => {
+    const own: number[] = []
+    while (Date.now() < end) {
+      const [erased] = random(4) === 0 ? own.splice(random(own.length), 1) : []
+      if (erased !== undefined) {
+        if (await erase(member, erased)) left.delete(erased)
+      } else {
+        const beat = ++last / 4
+        own.push(beat)
+        if (await write(member, beat)) left.add(beat)
+      }
+      if (random(10) === 0) proxy.faults = [random(2) === 0 ? cutAfterRequest : cutBeforeRequest]
+      await wait(random(3) * random(300))
+    }
+  }
+  await Promise.all(members.map(work))
+  proxy.faults = []
+  await haveAll(members, ...[...left].sort((a, b) => a - b))
+  await Promise.all(members.map((member) => member.close()))
+})
+
+test('one erases while others write, and each can undo their own notes and bring them back', async () => {
+  const { members, ada, ben } = await open(0, 1)
+  await Promise.all([erase(ada, 0), write(ben, 2)])
+  await haveAll(members, 1, 2)
+  await Promise.all([write(ada, 3), write(ben, 4)])
+  await haveAll(members, 1, 2, 3, 4)
+  for (const [who, rest] of [
+    [ada, [1, 2, 4]],
+    [ben, [1, 2]],
+  ] as const) {
+    await who.store.perform(new Undo(), 'persist', 'Undo')
+    await haveAll(members, ...rest)
+  }
+  await ada.store.perform(new Redo(), 'persist', 'Redo')
+  await haveAll(members, 1, 2, 3)
+  await Promise.all(members.map((member) => member.close()))
+})
+
+test('notes written without a connection, in an app that was closed since, join those of others', async () => {
+  const { song, ada, ben, eve } = await open(0)
+  proxy.faults = Array(100_000).fill(cutBeforeRequest)
+  await write(ada, 5)
+  await write(ada, 6)
+  await wait(300)
+  await ada.close()
+  proxy.faults = []
+  await Promise.all([write(ben, 1), write(eve, 2)])
+  await haveAll([ben, eve], 0, 1, 2)
+  await Promise.all([ben, eve].map((member) => member.close()))
+
+  const again = await phones[0].open(song)
+  await haveAll([again], 0, 1, 2, 5, 6)
+  await again.close()
+})
