@@ -295,7 +295,7 @@ export class EngineAudioApi implements KorvaneAudioApi {
   }
 
   private passRecording(event: EngineNotice): void {
-    if (event.type === 'TransportReport') return
+    if (event.type === 'TransportReport' || event.type === 'OutputReport') return
     const id = this.feed.ids.textOf(event.track)
     if (id === undefined) return
     const { type } = event

@@ -3,19 +3,19 @@ import { createMp3Encoder, createOggEncoder } from 'wasm-media-encoders'
 import { WavWriter } from './WavWriter.ts'
 
 /** From 0 to 10. This one is hard to tell from the original. */
-const oggQuality = 6
-/** From 0, the best, to 9.99. */
-const mp3Quality = 0
+const ogg = { vbrQuality: 6 }
+/** In kbit/s, and constant: players conclude from it how long a file lasts. */
+const mp3 = { bitrate: 256 } as const
 
 /** Encodes one or two channels. */
 const encodeBy =
-  (createEncoder: typeof createOggEncoder | typeof createMp3Encoder, vbrQuality: number) =>
+  (createEncoder: typeof createOggEncoder | typeof createMp3Encoder, quality: typeof ogg | typeof mp3) =>
   async ({ sampleRate, numberOfChannels, blocks }: DecodedAudio): Promise<Blob> => {
     const encoder = await createEncoder()
     if (numberOfChannels !== 1 && numberOfChannels !== 2) {
       throw new RangeError(`No ${numberOfChannels} channels fit into ${encoder.mimeType}`)
     }
-    encoder.configure({ channels: numberOfChannels, sampleRate, vbrQuality })
+    encoder.configure({ channels: numberOfChannels, sampleRate, ...quality })
     const pieces: Uint8Array<ArrayBuffer>[] = []
     // The encoder reuses its memory.
     for await (const block of blocks) pieces.push(new Uint8Array(encoder.encode(block)))
@@ -25,8 +25,8 @@ const encodeBy =
 
 /** The formats that audio can be converted to. */
 export const encoders = {
-  ogg: encodeBy(createOggEncoder, oggQuality),
-  mp3: encodeBy(createMp3Encoder, mp3Quality),
+  ogg: encodeBy(createOggEncoder, ogg),
+  mp3: encodeBy(createMp3Encoder, mp3),
   wav: encodeWav,
 }
 

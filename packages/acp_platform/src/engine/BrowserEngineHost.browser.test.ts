@@ -28,8 +28,13 @@ let reports: TransportReport[]
 let take: AudioStreamFrameEvent[]
 /** How often the loudspeaker had to wait. A busy machine would add its own. */
 let gaps: number
+/** Milliseconds by which the page's clock is ahead. */
+let skipped: number
+const now = performance.now.bind(performance)
 
 beforeEach(async () => {
+  skipped = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + skipped)
   const connect = vi.spyOn(AudioNode.prototype, 'connect')
   nodes = () => connect.mock.contexts as AudioNode[]
   getUserMedia = vi.spyOn(navigator.mediaDevices, 'getUserMedia')
@@ -98,6 +103,44 @@ test('a project sounds, and waits while the devices are closed', async () => {
   await waitUntil(() => expect(reports.at(-1)).toMatchObject({ playing: true, position: 100 }))
 })
 
+/** Lets so much time pass at once. */
+function skip(milliseconds: number): void {
+  skipped += milliseconds
+}
+
+test('the audio thread rests once nothing has sounded for half a minute, and wakes when something is to', async () => {
+  const { context } = engineNode
+  await host.live.lend(1, new BufferAudioBlob([sine(1500, sampleRate)], sampleRate))
+  const song = project([{ audioRegions: [audioRegion({ length: 1000 })] }])
+  await engine.invoke({ type: 'ProjectLoad', runtime: 1, project: song })
+  // As a metronome does, it plays whenever the song does.
+  await engine.invoke({ type: 'RuntimeCreate', runtime: 2, follows: 1 })
+  await engine.invoke({ type: 'TransportPlay', runtime: 2 })
+  await host.openDevices(withoutInput)
+  await touch()
+  await engine.invoke({ type: 'TransportPlay', runtime: 1 })
+  const songReport = () => reports.findLast(({ runtime }) => runtime === 1)
+  await waitUntil(() => expect(songReport()).toMatchObject({ playing: true }))
+  skip(40_000)
+  await new Promise((resolve) => setTimeout(resolve, 1500))
+  expect(context.state).toBe('running')
+  await engine.invoke({ type: 'TransportPause', runtime: 1 })
+  await new Promise((resolve) => setTimeout(resolve, 2000))
+  expect(context.state).toBe('running')
+  skip(40_000)
+  await waitUntil(() => expect(context.state).toBe('suspended'))
+
+  expect(songReport()).toMatchObject({ playing: false })
+  await engine.invoke({ type: 'TransportPlay', runtime: 1 })
+  await waitUntil(() => expect(songReport()).toMatchObject({ playing: true }))
+  await engine.invoke({ type: 'TransportPause', runtime: 1 })
+  await new Promise((resolve) => setTimeout(resolve, 2000))
+  skip(40_000)
+  await waitUntil(() => expect(context.state).toBe('suspended'))
+  await touch()
+  await waitUntil(() => expect(context.state).toBe('running'))
+})
+
 test('a device that runs out of sound again and again gets more in reserve, and the song goes on', async () => {
   await host.live.lend(1, new BufferAudioBlob([sine(1500, sampleRate)], sampleRate))
   const song = project([{ audioRegions: [audioRegion({ length: 1000 })] }])
@@ -123,6 +166,14 @@ test('a device that runs out of sound again and again gets more in reserve, and 
   expect(reports.at(-1)).toMatchObject({ playing: false })
   expect(reports.at(-1)?.position).toBeGreaterThan(50.5)
   expect(reports.at(-1)?.position).toBeLessThan(80)
+
+  // After a quiet minute keys sound as soon as before.
+  const patient = latency() as number
+  await new Promise((resolve) => setTimeout(resolve, 2000))
+  skip(70_000)
+  await waitUntil(() => expect(next.context.state).toBe('closed'))
+  await touch()
+  await waitUntil(() => expect(latency()).toBeLessThan(patient - 200))
 })
 
 test('a device for which nothing more can be had in reserve plays on', async () => {

@@ -25,6 +25,10 @@ const logger = new Logger('BrowserEngineHost')
 const touches = ['pointerdown', 'pointerup', 'keydown']
 const millisecondsBetweenLooks = 500
 const fadeMilliseconds = 100
+/** Milliseconds without a sound or a touch after which the audio thread stops, until the next one. */
+const restsAfter = 30_000
+/** Milliseconds without a sound after which a device that could not keep up gets another chance. */
+const forgivesAfter = 60_000
 
 /** The engine in an audio worklet of this page, with the devices that the browser lets it have. */
 export class BrowserEngineHost implements EngineHost {
@@ -43,6 +47,8 @@ export class BrowserEngineHost implements EngineHost {
   private allowed = false
   private latency = new LatencyMeter()
   private gaps = new GapMeter()
+  private lastTouch = performance.now()
+  private lastSound = performance.now()
 
   private constructor(output: EngineOutput) {
     this.output = output
@@ -50,6 +56,10 @@ export class BrowserEngineHost implements EngineHost {
     const { signal } = this.ended
     for (const touch of touches) addEventListener(touch, () => this.start(), { capture: true, signal })
     navigator.mediaDevices.addEventListener('devicechange', () => void this.followDevices(), { signal })
+    // What a key of the system starts comes without a touch of the page.
+    this.live.calls.subscribe(() => {
+      if (!this.output.isStarted) this.start()
+    })
     const looks = setInterval(() => this.lookAtOutput(), millisecondsBetweenLooks)
     signal.addEventListener('abort', () => clearInterval(looks))
   }
@@ -109,6 +119,7 @@ export class BrowserEngineHost implements EngineHost {
   }
 
   private start(): void {
+    this.lastTouch = performance.now()
     if (this.wanted) void this.output.start()
   }
 
@@ -164,7 +175,18 @@ export class BrowserEngineHost implements EngineHost {
 
   private lookAtOutput(): void {
     const { wanted, output, live, latency, gaps } = this
+    const now = performance.now()
+    // Somebody may be about to sing.
+    if (live.memory.sounding || this.input) this.lastSound = now
+    if (output.isPatient && now - this.lastSound > forgivesAfter) {
+      this.lastSound = now
+      this.takeLessTime().catch((error) => logger.warn('The device keeps its sound in reserve', error))
+    }
     if (!wanted || !output.runs) return
+    if (now - Math.max(this.lastSound, this.lastTouch) > restsAfter) {
+      void output.stop()
+      return
+    }
     if (latency.add(output.latency)) this.report()
     if (gaps.add(output.gaps, live.memory.sounding) && !live.memory.occupied)
       this.takeMoreTime().catch((error) => logger.warn('The device goes on running out of sound', error))
@@ -172,22 +194,41 @@ export class BrowserEngineHost implements EngineHost {
 
   /** Lets an engine with more sound in reserve take over, since the device can't keep up. */
   private takeMoreTime(): Promise<void> {
+    return this.replaceOutput(
+      (output) => output.withMorePatience(),
+      () => this.live.memory.occupied,
+    )
+  }
+
+  /** Keys sound sooner then. */
+  private takeLessTime(): Promise<void> {
+    return this.replaceOutput(
+      (output) => output.withoutPatience(),
+      () => this.live.memory.sounding,
+    )
+  }
+
+  private replaceOutput(
+    open: (output: EngineOutput) => Promise<EngineOutput | undefined>,
+    isBusy: () => boolean,
+  ): Promise<void> {
     const { output, live } = this
     this.gaps = new GapMeter()
     return this.changes.run(async () => {
-      // It has been replaced since it ran out of sound.
+      // It has been replaced since.
       if (output !== this.output) return
       const { wanted } = this
-      const next = await output.withMorePatience()
+      const next = await open(output)
       if (!next) return
       await live.prepare(next.port)
-      if (wanted) await next.start()
-      if (live.memory.occupied) {
+      if (output.runs) await next.start()
+      if (isBusy()) {
         live.dismissSuccessor()
         await next.close()
         return
       }
       this.output = next
+      if (output.isStarted) void next.start()
       live.handOver(output.time)
       setTimeout(() => void output.close(), fadeMilliseconds)
       this.closeInput()

@@ -23,6 +23,8 @@ interface Runtime {
 export class EngineMemory {
   /** Leaders come before those that follow them. */
   private readonly runtimes = new Map<number, Runtime>()
+  /** Nothing rings on either. */
+  private silent = true
 
   note(command: FlatCommand): void {
     const { runtimes } = this
@@ -75,13 +77,14 @@ export class EngineMemory {
   }
 
   follow(event: FlatEvent): void {
+    if (event.type === 'OutputReport') this.silent = event.silent
     if (event.type !== 'TransportReport') return
     const runtime = this.runtimes.get(event.runtime)
     if (runtime) runtime.report = event
   }
 
   get sounding(): boolean {
-    return this.occupied || [...this.runtimes.values()].some(({ playing }) => playing)
+    return !this.silent || this.occupied || [...this.runtimes.values()].some((runtime) => this.moves(runtime))
   }
 
   /** Whether the user plays, sings or records: no other engine could take over unnoticed. */
@@ -91,6 +94,11 @@ export class EngineMemory {
         notes.size > 0 ||
         [...routes.values()].some(({ record, monitored }) => monitored || (record && playing)),
     )
+  }
+
+  /** What follows a transport that stands, as a metronome does, stands too. */
+  private moves({ playing, creation: { follows } }: Runtime): boolean {
+    return playing && (follows === undefined || this.runtimes.get(follows)?.playing === true)
   }
 
   /** Tells another engine all of it. */

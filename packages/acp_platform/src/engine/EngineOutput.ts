@@ -27,6 +27,7 @@ export class EngineOutput {
   private readonly context: AudioContext & Partial<Extras>
   private readonly endWorkshop: () => void
   private readonly patience: number
+  private stopped = true
 
   private constructor(context: AudioContext, patience: number) {
     this.context = context
@@ -52,10 +53,22 @@ export class EngineOutput {
     }
   }
 
+  /** It has more sound in reserve than at first. */
+  get isPatient(): boolean {
+    return this.patience > 0
+  }
+
   /** The same with more sound in reserve; none when there is no more to be had. */
   async withMorePatience(): Promise<EngineOutput | undefined> {
-    const patience = this.patience + 1
-    if (patience >= buffers.length) return undefined
+    return this.patience + 1 < buffers.length ? this.with(this.patience + 1) : undefined
+  }
+
+  /** The same with as little in reserve as at first. */
+  withoutPatience(): Promise<EngineOutput> {
+    return this.with(0)
+  }
+
+  private async with(patience: number): Promise<EngineOutput> {
     const output = await EngineOutput.create(patience)
     try {
       await output.choose(this.context.sinkId ?? '')
@@ -68,11 +81,19 @@ export class EngineOutput {
 
   /** Before the first touch the browser leaves this undone, and wants to be asked again with it. */
   async start(): Promise<void> {
-    if (!this.runs) await this.context.resume()
+    if (this.runs && !this.stopped) return
+    this.stopped = false
+    await this.context.resume()
   }
 
   stop(): Promise<void> {
+    this.stopped = true
     return this.context.suspend()
+  }
+
+  /** Whether it is to run, though it may still be about to. */
+  get isStarted(): boolean {
+    return !this.stopped
   }
 
   get runs(): boolean {

@@ -10,6 +10,8 @@ import { EngineMemory } from './EngineMemory.ts'
 export class LiveEngine implements EngineLink {
   readonly events = new Subject<FlatEvent>()
   readonly memory = new EngineMemory()
+  /** Whenever it is told something and has to sound. */
+  readonly calls = new Subject<void>()
   private port: EngineLink
   /** Gets ready to take over. */
   private successor: EngineLink | undefined
@@ -24,6 +26,7 @@ export class LiveEngine implements EngineLink {
     this.memory.note(command)
     this.port.send(command)
     this.successor?.send(command)
+    if (this.memory.sounding) this.calls.next()
   }
 
   lend(audio: number, blob: AudioBlob): Promise<void> {
@@ -60,6 +63,7 @@ export class LiveEngine implements EngineLink {
     if (!successor) return
     this.port = successor
     this.successor = undefined
+    memory.follow({ type: 'OutputReport', silent: true })
     for (const command of memory.goOn(time)) successor.send(command)
     for (const command of memory.fadeOut()) port.send(command)
   }

@@ -14,10 +14,14 @@ export class DeviceRecorder {
     this.sampleRate = context.sampleRate
   }
 
-  /** Hands on thirty blocks a second until it is closed. Fails when there is no microphone, or none allowed. */
-  static async open(onBlock: (block: SoundBlock) => void): Promise<DeviceRecorder> {
+  /**
+   * Hands on thirty blocks a second until it is closed. Fails when there is no microphone, or none allowed; when it is
+   * taken away later, only silence would follow.
+   */
+  static async open(onBlock: (block: SoundBlock) => void, onLoss: () => void): Promise<DeviceRecorder> {
     const plain = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
     const stream = await navigator.mediaDevices.getUserMedia({ audio: { ...plain, channelCount: 2 } })
+    for (const track of stream.getTracks()) track.addEventListener('ended', onLoss)
     const context = new AudioContext()
     try {
       await context.audioWorklet.addModule(captureUrl)

@@ -36,6 +36,9 @@ class EngineProcessor extends AudioWorkletProcessor {
   private readonly guard = new OutputGuard(sampleRate)
   private sounds: SoundsAddress['port'] | undefined
   private quiet = true
+  private quietFrames = sampleRate
+  /** As last reported. */
+  private silent = true
   /** A piece of the rehearsal that waits for silence. */
   private postponed: (() => void) | undefined
 
@@ -55,8 +58,17 @@ class EngineProcessor extends AudioWorkletProcessor {
     this.engine.render(input, left, right, length, currentTime + limiterLatency / sampleRate)
     this.guard.process(left, right, length)
     this.quiet = peak(left, right, length) === 0
+    this.reportSilence(length)
     if (this.postponed) this.playWhenQuiet(this.postponed)
     return true
+  }
+
+  private reportSilence(frames: number): void {
+    this.quietFrames = this.quiet ? this.quietFrames + frames : 0
+    const silent = this.quietFrames >= sampleRate
+    if (silent === this.silent) return
+    this.silent = silent
+    this.port.postMessage({ type: 'OutputReport', silent })
   }
 
   private playWhenQuiet(play: () => void): void {

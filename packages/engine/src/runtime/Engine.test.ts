@@ -570,7 +570,9 @@ describe('runtimes', () => {
       { id: 1, instrument },
       { id: 2, audioRegions: regions },
     ]
-    expect(() => run.ask({ type: 'ProjectChange', runtime: 1, difference: { tracks } })).toThrow('Track 1')
+    run.ask({ type: 'ProjectChange', runtime: 1, difference: { tracks } })
+    const failures = () => run.events.flatMap((event) => (event.type === 'TrackFailure' ? event.track : []))
+    expect(failures()).toEqual([1])
     const heard = () => levelAt(100, run.play(second / 2)[0])
     expect(heard()).toBeCloseTo(0.35, 2)
 
@@ -580,7 +582,7 @@ describe('runtimes', () => {
       difference: { tracks: [{ id: 1, automations: brokenAutomations }] },
     })
     expect(heard()).toBeCloseTo(0.35, 2)
-    expect(run.events.filter(({ type }) => type === 'TrackFailure')).toMatchObject([{ track: 1 }])
+    expect(failures()).toEqual([1, 1])
   })
 
   test('a track that failed needs no more audio once it is removed', () => {

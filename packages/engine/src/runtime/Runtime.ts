@@ -91,9 +91,8 @@ export class Runtime {
     })
   }
 
-  /** What one track can't do keeps no other from its change, and makes the call fail in the end. */
+  /** What one track can't do is reported, and keeps no other from its change. */
   change({ removedTracks, tracks, buses, master }: FlatDifference): void {
-    const failures: string[] = []
     for (const id of removedTracks ?? []) {
       const track = this.track(id)
       if (track) track.removed = true
@@ -102,7 +101,7 @@ export class Runtime {
       try {
         this.changeTrack(difference)
       } catch (error) {
-        failures.push(`Track ${difference.id}: ${error}`)
+        this.reportFailure(difference.id, error)
       }
     if (buses) this.mixer.changeBuses(buses)
     if (master) this.mixer.changeMaster(master)
@@ -113,7 +112,6 @@ export class Runtime {
       track.channel.silence(track.removed || muted || (someSolo && !soloed))
     }
     this.align()
-    if (failures.length > 0) throw new Error(failures.join('\n'))
   }
 
   /** Orders the audio of the next seconds. */
@@ -249,9 +247,13 @@ export class Runtime {
       return track.play(this.sound, stretch, playing, input, at)
     } catch (error) {
       track.failed = true
-      this.post({ type: 'TrackFailure', runtime: this.id, track: track.id, error: String(error) })
+      this.reportFailure(track.id, error)
       return false
     }
+  }
+
+  private reportFailure(track: number, error: unknown): void {
+    this.post({ type: 'TrackFailure', runtime: this.id, track, error: String(error) })
   }
 
   /** Tells the tracks, and whoever listens, that playing starts, jumps or stops here. */

@@ -237,6 +237,34 @@ test('a bent automation arrives as straight segments, and only where the channel
   expect(points[9]).toBeGreaterThan(-7)
 })
 
+test('a track that makes no sense is silent alone, and sounds once it is mended', async () => {
+  const mended = song.tracks.get('track 0') as Track
+  const broken = mended.copy({
+    // As a damaged song may have it.
+    automations: mended.automations.set(
+      channelParamPathVolume.key,
+      new Automation({
+        path: channelParamPathVolume,
+        enabled: true,
+        points: [undefined as never, undefined as never],
+      }),
+    ),
+  })
+  const studio = await EngineStudio.open(song.modifyTrack(broken))
+  const listen = async () => {
+    await studio.api.setTimelinePosition(0, false)
+    return peaksOf(await studio.run(second))
+  }
+  await studio.api.play()
+  expect(await listen()).toEqual([36_000])
+  await studio.edit(song)
+  expect(await listen()).toEqual([12_000, 36_000])
+  await studio.edit(song.modifyTrack(broken))
+  expect(await listen()).toEqual([36_000])
+  await studio.edit(song)
+  expect(await listen()).toEqual([12_000, 36_000])
+})
+
 test('samples of an instrument come one by one, without its key map', async () => {
   const keymap = KeyMap.fromJson(
     {

@@ -1,6 +1,6 @@
 import { Project } from '@quavella/qproject/project/Project'
 import { equals } from '@quavella/qutils/equals'
-import type { EngineInvoker } from '../EngineInvoker.ts'
+import type { EngineInvoker, EngineRequest } from '../EngineInvoker.ts'
 import type { AudioLibrary } from './AudioLibrary.ts'
 import { NumberedTexts } from './NumberedTexts.ts'
 import { ProjectTranslator } from './ProjectTranslator.ts'
@@ -13,6 +13,8 @@ export class ProjectAudioStreamAdapter {
   private readonly engine: EngineInvoker
   private readonly translator: ProjectTranslator
   private sent: Project | undefined
+  /** The engine has refused something, so that nobody knows what it plays. */
+  private isUnsure = false
 
   constructor(runtime: number, engine: EngineInvoker, audio: AudioLibrary) {
     this.runtime = runtime
@@ -22,16 +24,27 @@ export class ProjectAudioStreamAdapter {
 
   /** Completes when the engine has taken it over. */
   async send(project: Project): Promise<void> {
-    const { runtime, sent } = this
-    if (project === sent) return
+    if (project === this.sent) return
+    const request = this.translate(this.sent, project)
     this.sent = project
-    if (!sent || needsFullLoad(sent, project)) {
-      const translated = this.translator.translate(sent ?? Project.empty, project)
-      await this.engine.invoke({ type: 'ProjectLoad', runtime, project: translated })
-      return
+    if (!request) return
+    try {
+      await this.engine.invoke(request)
+    } catch (error) {
+      this.isUnsure = true
+      throw error
     }
-    const difference = this.translator.compare(sent, project)
-    if (difference) await this.engine.invoke({ type: 'ProjectChange', runtime, difference })
+  }
+
+  private translate(sent: Project | undefined, project: Project): EngineRequest | undefined {
+    const { runtime, translator } = this
+    if (!sent || this.isUnsure || needsFullLoad(sent, project)) {
+      const translated = translator.translate(sent ?? Project.empty, project)
+      this.isUnsure = false
+      return { type: 'ProjectLoad', runtime, project: translated }
+    }
+    const difference = translator.compare(sent, project)
+    return difference && { type: 'ProjectChange', runtime, difference }
   }
 }
 

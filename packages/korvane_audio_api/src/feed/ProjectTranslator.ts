@@ -13,6 +13,7 @@ import {
   type FlatTrackDifference,
   plainChannel,
 } from '@quavella/korvane_flat/FlatProject'
+import { Logger } from '@quavella/qlogger/Logger'
 import { FxParamPath, type ParamPath } from '@quavella/qparam/ParamPath'
 import { identityScale } from '@quavella/qparam/ValueScale'
 import type { Automation } from '@quavella/qproject/automation/Automation'
@@ -33,6 +34,8 @@ import { flattenNotes } from './flattenNotes.ts'
 import { keyMapText } from './keyMapText.ts'
 import type { NumberedTexts } from './NumberedTexts.ts'
 
+const logger = new Logger('ProjectTranslator')
+
 /** The send of tracks needs a reverb to go to, also in a project without buses. */
 const defaultBus: FlatChannel = {
   ...plainChannel,
@@ -48,6 +51,10 @@ const noSamples: SortedMap<AudioBlob> = SortedMap.empty
 export class ProjectTranslator {
   private readonly ids: NumberedTexts
   private readonly audio: AudioLibrary
+  /** The engine has nothing of them. */
+  private readonly broken = new WeakSet<Track>()
+  /** Of the track at hand. */
+  private exchanges: [before: AudioBlob | undefined, after: AudioBlob | undefined][] = []
 
   constructor(ids: NumberedTexts, audio: AudioLibrary) {
     this.ids = ids
@@ -56,9 +63,10 @@ export class ProjectTranslator {
 
   /** The whole project, as a new one after `before`. */
   translate(before: Project, after: Project): FlatProject {
-    const differences = after.tracks.values.map((track) => this.describeTrack(undefined, track))
+    const known = before.tracks.values.filter((track) => !this.broken.has(track))
+    const differences = after.tracks.values.flatMap((track) => this.describeTrack(undefined, track) ?? [])
     // Only now, so that audio which both projects play stays.
-    for (const track of before.tracks.values) this.forget(track)
+    for (const track of known) this.forget(track)
     return {
       bpm: after.tempo.bpm,
       startBeat: after.tempo.startBeat,
@@ -80,11 +88,12 @@ export class ProjectTranslator {
     const removedTracks: number[] = []
     const tracks: FlatTrackDifference[] = []
     for (const change of changesBetween(before.tracks, after.tracks)) {
-      if (change.after) {
-        const difference = this.describeTrack(change.before, change.after)
-        if (!change.before || Object.keys(difference).length > 1) tracks.push(difference)
-      } else if (change.before) {
-        this.forget(change.before)
+      const old = change.before && !this.broken.has(change.before) ? change.before : undefined
+      const difference = change.after && this.describeTrack(old, change.after)
+      if (difference) {
+        if (!old || Object.keys(difference).length > 1) tracks.push(difference)
+      } else if (old) {
+        this.forget(old)
         removedTracks.push(this.ids.numberOf(change.key))
       }
     }
@@ -106,8 +115,28 @@ export class ProjectTranslator {
     for (const blob of samplesOf(softwareInstrumentState).values) this.audio.exchange(blob, undefined)
   }
 
+  /** None when the track can't be told: it is silent, and all others play. */
+  private describeTrack(before: Track | undefined, after: Track): FlatTrackDifference | undefined {
+    if (this.broken.has(after)) return undefined
+    try {
+      return this.differenceOf(before, after)
+    } catch (error) {
+      logger.error(`Track ${after.id} is silent, since the engine can't be told what it plays`, error)
+      for (const [old, blob] of this.exchanges.reverse()) this.audio.exchange(blob, old)
+      this.broken.add(after)
+      return undefined
+    } finally {
+      this.exchanges = []
+    }
+  }
+
+  private exchange(before: AudioBlob | undefined, after: AudioBlob | undefined): void {
+    this.audio.exchange(before, after)
+    this.exchanges.push([before, after])
+  }
+
   /** Holds the parts that differ; all of them without `before`. */
-  private describeTrack(before: Track | undefined, after: Track): FlatTrackDifference {
+  private differenceOf(before: Track | undefined, after: Track): FlatTrackDifference {
     return {
       id: this.ids.numberOf(after.id),
       ...whatIsSet({
@@ -165,7 +194,7 @@ export class ProjectTranslator {
       if (region) {
         if (!old || !regionsAudiblyEqual(old, region)) put.push(translate(region, old))
       } else if (old) {
-        if (old instanceof AudioRegion) this.audio.exchange(old.audioData.blob, undefined)
+        if (old instanceof AudioRegion) this.exchange(old.audioData.blob, undefined)
         removed.push(this.ids.numberOf(key))
       }
     }
@@ -174,7 +203,7 @@ export class ProjectTranslator {
 
   private toAudioRegion(region: AudioRegion, before: AudioRegion | undefined): FlatAudioRegion {
     const { id, audioData, dataStart, dataEnd, startBeat, length, fadeInBeats, fadeOutBeats, muted } = region
-    this.audio.exchange(before?.audioData.blob, audioData.blob)
+    this.exchange(before?.audioData.blob, audioData.blob)
     return {
       id: this.ids.numberOf(id),
       audio: this.audio.numberOf(audioData.blob),
@@ -229,7 +258,7 @@ export class ProjectTranslator {
     if (equals(before, after)) return {}
     const [oldBlobs, blobs] = [samplesOf(before), samplesOf(after)]
     const changes = changesBetween(oldBlobs, blobs)
-    for (const change of changes) this.audio.exchange(change.before, change.after)
+    for (const change of changes) this.exchange(change.before, change.after)
     if (!after) return { instrument: undefined }
     const { profile, paramStates } = after
     const data = dataOf(after)

@@ -14,7 +14,8 @@ export class Sound {
   readonly channels: number
   /** How many blocks have been read. */
   progress = 0
-  private readonly source: SoundSource
+  /** None once all has been read, or nobody wants more: decoders take much memory. */
+  private source: SoundSource | undefined
   private readonly sampleRate: number
   private readonly store: SampleStore
   /** The places of each block's channels; none at all for a silent block. */
@@ -45,20 +46,22 @@ export class Sound {
 
   /** Reads the next block. Fails when nothing can be read. */
   async readOn(): Promise<void> {
+    const { source } = this
+    if (!source) return
     const [wish = this.next] = this.wishes.keys()
-    const jumps = this.source.blocksFrom && (wish < this.next || wish > this.next + nearBlocks)
+    const jumps = source.blocksFrom && (wish < this.next || wish > this.next + nearBlocks)
     if (jumps) await this.end()
     if (!this.stream) {
       this.next = jumps ? wish : this.blocks.indexOf(undefined)
-      this.stream = convertSource(this.source, this.sampleRate, this.next)
+      this.stream = convertSource(source, this.sampleRate, this.next)
     }
     const block = await this.readBlock(this.stream)
-    if (this.closed) await this.end()
-    else if (block) this.keep(block.map((samples) => this.store.write(samples)))
+    if (this.closed) return
+    if (block) this.keep(block.map((samples) => this.store.write(samples)))
     else await this.missRest()
+    if (this.complete) await this.letGo()
     // From here on it was read before.
-    if (this.blocks[this.next]) await this.end()
-    if (this.complete) this.source.close?.()
+    else if (this.blocks[this.next]) await this.end()
   }
 
   /** Calls back with a block as soon as it has been read. `spare` arrays may be used for it. */
@@ -83,6 +86,7 @@ export class Sound {
     this.closed = true
     this.wishes.clear()
     for (const places of this.blocks.splice(0)) for (const place of places ?? []) this.store.free(place)
+    void this.letGo()
   }
 
   /** None behind the end, which may come early. */
@@ -110,6 +114,14 @@ export class Sound {
   private async missRest(): Promise<void> {
     await this.end()
     while (this.next < this.blocks.length && !this.blocks[this.next]) this.keep([])
+  }
+
+  /** Waits for the block that is being read. */
+  private async letGo(): Promise<void> {
+    const { source } = this
+    this.source = undefined
+    await this.end()
+    source?.close?.()
   }
 
   private async end(): Promise<void> {

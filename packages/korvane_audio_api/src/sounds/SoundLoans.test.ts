@@ -2,6 +2,7 @@ import type { AudioSupply } from '@quavella/korvane_flat/FlatAudio'
 import { expect, test, vi } from 'vitest'
 import { blockFrames, type SoundSource } from './convertSource.ts'
 import { MemorySampleStore } from './SampleStore.ts'
+import { Sound } from './Sound.ts'
 import { SoundArchive } from './SoundArchive.ts'
 import { SoundLoans } from './SoundLoans.ts'
 
@@ -98,6 +99,44 @@ test('what nobody uses any more frees its place', async () => {
   await mixdown.order(20)
   mixdown.loans.close()
   await vi.waitFor(() => expect(free).toHaveBeenCalledTimes(write.mock.calls.length))
+})
+
+test.each([
+  [
+    'read to its end',
+    async (sound: Sound) => {
+      while (!sound.complete) await sound.readOn()
+    },
+  ],
+  [
+    'let go on the way',
+    async (sound: Sound) => {
+      await sound.readOn()
+      sound.close()
+    },
+  ],
+  [
+    'let go while it is read',
+    async (sound: Sound) => {
+      const reading = sound.readOn()
+      sound.close()
+      await reading
+    },
+  ],
+])('audio that was %s keeps no decoder', async (_, use) => {
+  const seen: string[] = []
+  // Files often hold more than they say.
+  const plain = source(44100, [], 31 * 44100)
+  async function* blocksFrom(frame: number) {
+    try {
+      yield* plain.blocksFrom?.(frame) ?? []
+    } finally {
+      seen.push('stopped')
+    }
+  }
+  const close = () => void seen.push('closed')
+  await use(new Sound({ ...plain, blocksFrom, close }, sampleRate, new MemorySampleStore()))
+  await vi.waitFor(() => expect(seen).toEqual(['stopped', 'closed']))
 })
 
 test('what is asked for together is read in its order, and a preview before the rest of a project', async () => {

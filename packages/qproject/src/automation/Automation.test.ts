@@ -1,4 +1,6 @@
+import { ParamFactory } from '@quavella/qparam/ParamFactory'
 import { ParamPath } from '@quavella/qparam/ParamPath'
+import { paramSlopeExpFrom } from '@quavella/qparam/ParamSlope'
 import { identityScale } from '@quavella/qparam/ValueScale'
 import { expect, test } from 'vitest'
 import { APoint } from './APoint.ts'
@@ -67,6 +69,18 @@ test.each([
   [40, 128],
 ])('a bent segment of %d beats becomes %i straight ones', (beats, count) => {
   expect(sampleSegment(point('a', 0), point('b', beats, 1, 0.5), identityScale)).toHaveLength(count)
+})
+
+test.each([
+  [0, 1000],
+  [1000, -5],
+])('a bent segment from %d to %d stays straight where the scale is logarithmic', (from, to) => {
+  const scale = new ParamFactory('high', { min: 20, max: 20_000, slope: paramSlopeExpFrom(20, 20_000) }).scale
+  const points = lane(point('a', 0, from), point('b', 4, to, 0.5)).sampledPoints(scale)
+  expect(points.map(({ beat, value }) => [beat, value])).toEqual([
+    [0, from],
+    [4, to],
+  ])
 })
 
 test('positive curves rise early, within limits', () => {

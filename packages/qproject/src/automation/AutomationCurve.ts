@@ -7,11 +7,16 @@ const beatsPerStep = 0.125
 
 export const isLinearCurve = (curve: number): boolean => Math.abs(curve) <= tiny
 
-/** Straight segments that follow the bent one between two points; the last ends at `to`. */
+/**
+ * Straight segments that follow the bent one between two points; the last ends at `to`. It is a single one where the
+ * scale has no place for an end: logarithmic ones have none for 0 and below.
+ */
 export function sampleSegment(from: APoint, to: APoint, scale: ValueScale): APoint[] {
-  if (isLinearCurve(to.precedingCurve) || Math.abs(to.value - from.value) <= tiny) {
-    return [to.copy({ precedingCurve: 0 })]
-  }
+  const isStraight =
+    isLinearCurve(to.precedingCurve) ||
+    Math.abs(to.value - from.value) <= tiny ||
+    ![from, to].every(({ value }) => Number.isFinite(scale.normalize(value)))
+  if (isStraight) return [to.copy({ precedingCurve: 0 })]
   const beats = to.beat - from.beat
   const steps = clamp(Math.ceil(beats / beatsPerStep), 4, 128)
   return Array.from({ length: steps }, (_, index) => {
