@@ -21,20 +21,25 @@ test('orders by code units; the later of two entries with one key wins', () => {
   ])
 })
 
-test('edits agree with a plain map after every step', () => {
+test.each([
+  ['few', 500, 97],
+  ['thousands of', 20_000, 9973],
+])('edits of %s keys agree with a plain map after every step', (_, steps, keys) => {
   const plain = new Map<string, number>()
   let sorted: SortedMap<number> = SortedMap.empty
-  for (let step = 0; step < 500; step++) {
-    const key = String((step * 7919) % 97)
-    if (step % 3 === 2) {
+  for (let step = 0; step < steps; step++) {
+    const key = String((step * 7919) % keys)
+    // First there are more and more, then less and less.
+    if (step % 3 === 2 || step > 0.7 * steps) {
       plain.delete(key)
       sorted = sorted.delete(key)
     } else {
       plain.set(key, step)
       sorted = sorted.set(key, step)
     }
-    expect(sorted.get(key)).toBe(plain.get(key))
-    expect(sorted.has(key)).toBe(plain.has(key))
+    if (sorted.get(key) !== plain.get(key) || sorted.has(key) !== plain.has(key)) expect.fail(key)
+    if (step % 1000 === 0)
+      expect([sorted.size, sorted.equals(SortedMap.of(plain))]).toEqual([plain.size, true])
   }
   expect(sorted.equals(SortedMap.of(plain))).toBe(true)
 })

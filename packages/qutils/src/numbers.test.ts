@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { dbToLinear, linearToDb } from './DbConversionHelpers.ts'
-import { parseInteger, parseNumber, roundToPrecision } from './numbers.ts'
+import { formatReal, parseInteger, parseNumber, roundToPrecision } from './numbers.ts'
 
 test.each([
   [0.1 + 0.2, 0.3],
@@ -40,4 +40,14 @@ test('number texts are read whole or refused', () => {
   }
   expect(() => parseInteger('1.0')).toThrow(SyntaxError)
   expect(() => parseNumber('1e999')).toThrow('Not a number: 1e999')
+})
+
+test.each([
+  [2, '2.0'],
+  [-0.25, '-0.25'],
+  [1e21, '1e+21'],
+  [-3e-7, '-3e-7'],
+])('%d is written as %s, and read again', (value, text) => {
+  expect(formatReal(value)).toBe(text)
+  expect(parseNumber(text)).toBe(value)
 })

@@ -24,4 +24,8 @@ function parse(text: string, form: RegExp, kind: string): number {
 }
 
 /** A real number's text, which shows a fraction even for whole values: 2.0. */
-export const formatReal = (value: number): string => (Number.isInteger(value) ? `${value}.0` : String(value))
+export function formatReal(value: number): string {
+  const text = String(value)
+  // From 1e21 on, whole numbers have an exponent.
+  return Number.isInteger(value) && !text.includes('e') ? `${text}.0` : text
+}

@@ -7,7 +7,7 @@ import { FirstSong } from './FirstSong.ts'
 import { Journal } from './journal/Journal.ts'
 import { Mixes } from './mixes/Mixes.ts'
 import { Projects } from './projects/Projects.ts'
-import type { Settings } from './Settings.ts'
+import { originOf, type Settings } from './Settings.ts'
 import { LearningPlatforms } from './signin/LearningPlatforms.ts'
 import { Database } from './storage/Database.ts'
 import { prepareDataFolder } from './storage/prepareDataFolder.ts'
@@ -55,12 +55,12 @@ export async function addFirstUser({ dataFolder }: Settings): Promise<string | u
 }
 
 /** As a learning platform would send the student here; its secret is made with the first link. */
-function makeLaunchLink({ port, dataFolder }: Settings, database: Database, platform: string, user: string) {
+function makeLaunchLink(settings: Settings, database: Database, platform: string, user: string) {
   if (!/^[\w-]+$/.test(platform)) throw new SetupError('The name of a platform has only letters and digits.')
   const launch = { user, name: user, path: '/home/creator/projects' }
-  const token = new LearningPlatforms(database, dataFolder).launch(platform, launch)
+  const token = new LearningPlatforms(database, settings.dataFolder).launch(platform, launch)
   const sessionData = JSON.stringify({ loginType: platform, token })
-  return `Good for ten minutes, once:\nhttp://localhost:${port}/app/launch?${new URLSearchParams({ sessionData })}`
+  return `Good for ten minutes, once:\n${originOf(settings)}/app/launch?${new URLSearchParams({ sessionData })}`
 }
 
 async function addPair(database: Database, accounts: Accounts, names: readonly string[]): Promise<string> {

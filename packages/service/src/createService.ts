@@ -13,9 +13,10 @@ import { PushMessages } from './messages/PushMessages.ts'
 import { drawWindow } from './pages/drawDocument.ts'
 import { describeFailure, sendPage } from './pages/showing.ts'
 import { AttemptLimit } from './requests/AttemptLimit.ts'
+import { checkOrigin } from './requests/checkOrigin.ts'
 import { countRequests } from './requests/countRequests.ts'
 import { ServiceError, sendError } from './ServiceError.ts'
-import type { Settings } from './Settings.ts'
+import { originOf, type Settings } from './Settings.ts'
 import { serveAccounts } from './serveAccounts.ts'
 import { serveApp } from './serveApp.ts'
 import { serveContent } from './serveContent.ts'
@@ -29,14 +30,14 @@ import { siteFrame } from './website/siteFrame.ts'
 const day = 24 * 60 * 60 * 1000
 
 /** Nothing is cleaned away unless `isSound` says so of the database: what a damaged one doesn't name may be needed. */
-export function createService(
-  { port, hosts, dataFolder, appFolder }: Settings,
-  isSound = async () => true,
-): FastifyInstance {
-  const service = fastify({
+export function createService(settings: Settings, isSound = async () => true): FastifyInstance {
+  const { dataFolder, appFolder, certificate, proxies } = settings
+  const service: FastifyInstance = fastify({
     frameworkErrors: sendError,
     requestTimeout: 300_000,
     routerOptions: { ignoreTrailingSlash: true },
+    ...(certificate && { https: certificate }),
+    ...(proxies && { trustProxy: [...proxies] }),
   })
   service.setErrorHandler(sendError)
   service.setNotFoundHandler(async ({ headers }, reply) => {
@@ -45,16 +46,11 @@ export function createService(
     return sendPage(reply.code(404), drawWindow(describeFailure(message)))
   })
   const allAnswered = countRequests(service)
-  service.addHook('onRequest', async ({ host }) => {
-    // Links in answers are built on the whole text, so nothing but a port may follow the name.
-    const [, name = ''] = /^([^:]+)(?::\d+)?$/.exec(host) ?? []
-    if (hosts.includes(name)) return
-    throw new ServiceError('BadRequestException', `This service is not called "${host}".`)
-  })
+  checkOrigin(service, settings.hosts)
 
   const findOrigin = () => {
     const address = service.server.address()
-    return `http://${hosts[0]}:${typeof address === 'object' && address ? address.port : port}`
+    return originOf(typeof address === 'object' && address ? { ...settings, port: address.port } : settings)
   }
 
   const unlock = lockFolder(dataFolder)

@@ -1,7 +1,8 @@
 import { readSettings } from './Settings.ts'
 import { startService } from './startService.ts'
+import { orExplain } from './storage/SetupError.ts'
 
 // While Node watches the sources, it would send messages of its own among those of the workers.
 delete process.env.WATCH_REPORT_DEPENDENCIES
 
-await startService(readSettings(process.env))
+await startService(await orExplain(() => readSettings(process.env)))

@@ -1,11 +1,13 @@
+import type { AddressInfo } from 'node:net'
+import { networkInterfaces } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { FastifyInstance } from 'fastify'
 import { createService } from './createService.ts'
-import type { Settings } from './Settings.ts'
+import { isLocalAddress, isLocalName, type Settings } from './Settings.ts'
 import { DatabaseCare } from './storage/DatabaseCare.ts'
 import { describeDamage, isDamage } from './storage/damage.ts'
 import { prepareDataFolder } from './storage/prepareDataFolder.ts'
-import { SetupError } from './storage/SetupError.ts'
+import { orExplain, SetupError } from './storage/SetupError.ts'
 
 /** How long a stop waits for answers in flight. */
 const patience = 10_000
@@ -14,14 +16,22 @@ const checkPatience = 3000
 /** Milliseconds. */
 const hour = 60 * 60 * 1000
 
-function fail(message: string): never {
-  console.error(message)
-  process.exit(1)
+/** Where to listen: only whoever is called by other names, and has no proxy before it here, must be heard outside. */
+function reachOf({ hosts, proxies }: Pick<Settings, 'hosts' | 'proxies'>): string {
+  if (hosts.every(isLocalName) || proxies?.every(isLocalAddress)) return 'localhost'
+  const addresses = Object.values(networkInterfaces()).flat()
+  return addresses.some((address) => address?.family === 'IPv6') ? '::' : '0.0.0.0'
 }
 
-async function listen(service: FastifyInstance, port: number): Promise<number> {
+/** Answers the port. */
+export async function listen(
+  service: FastifyInstance,
+  settings: Pick<Settings, 'port' | 'hosts' | 'proxies'>,
+): Promise<number> {
+  const { port } = settings
   try {
-    return Number(new URL(await service.listen({ port })).port)
+    await service.listen({ port, host: reachOf(settings) })
+    return (service.server.address() as AddressInfo).port
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException
     const problem =
@@ -62,8 +72,8 @@ function watchDatabase(service: FastifyInstance, care: DatabaseCare, dataFolder:
 }
 
 /** Runs the service until the process is told to end, and answers its port. */
-export async function startService(settings: Settings): Promise<number> {
-  try {
+export const startService = (settings: Settings): Promise<number> =>
+  orExplain(async () => {
     prepareDataFolder(settings.dataFolder)
     const care = new DatabaseCare(settings.dataFolder)
     await Promise.race([care.check(), wait(checkPatience)])
@@ -75,12 +85,8 @@ export async function startService(settings: Settings): Promise<number> {
     const service = createService(settings, isSound)
     watchDatabase(service, care, settings.dataFolder)
     await service.ready()
-    const port = await listen(service, settings.port)
+    const port = await listen(service, settings)
     for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => stop(service))
     console.log(`The service listens on port ${port} and keeps its data in ${settings.dataFolder}.`)
     return port
-  } catch (error) {
-    if (error instanceof SetupError) fail(error.message)
-    throw error
-  }
-}
+  })

@@ -13,6 +13,7 @@ import type {
 import { UndoableSubState } from '@quavella/freedux/SubState'
 import { equals } from '@quavella/qutils/equals'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { nameBases } from '../project_management/noteEdits.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { UserState } from '../user/UserState.ts'
 import { findTargets } from './AcknowledgeEntries.ts'
@@ -89,17 +90,18 @@ function record(
   { marshallable: ops, undoName, persistLevel }: PerformedCommand,
 ): RootState {
   const { user } = state.get(UserState)
+  // Without a name it is the app's own work, which may concern this device alone.
+  const isShared = undoName !== '' || persistLevel === 'persist'
+  const before = committed.find((each) => each instanceof ProjectState)
   const entry = new JournalEntry({
     id: createUuid(),
     originator: new Originator({ userId: user?.id, name: user?.fullName }),
     name: undoName,
-    ops,
+    ops: isShared && before ? nameBases(ops, before.project) : ops,
     sequenceNumber: undefined,
     locallyCreated: new Date(),
   })
   const history = state.get(HistoryState)
-  // Without a name it is the app's own work, which may concern this device alone.
-  const isShared = undoName !== '' || persistLevel === 'persist'
   return state.setAll([
     history.copy({
       entries: [...history.entries, entry],

@@ -285,7 +285,9 @@ describe('tracks', () => {
   test.each([
     ['Vocals ', ['Vocals '], 'Vocals 2'],
     ['Vocals 2', ['Vocals 2'], 'Vocals 3'],
-    ['Vocals 19', ['Vocals 19'], 'Vocals 110'],
+    ['Vocals 9', ['Vocals 9', 'Vocals 10'], 'Vocals 11'],
+    ['Vocals 10', ['Vocals 10'], 'Vocals 11'],
+    ['Vocals 1', ['Vocals 1'], 'Vocals 2'],
     ['Synth 1', [], 'Synth 1'],
     ['Bass', [], 'Bass'],
   ])('named "%s" beside %j become "%s"', async (name, others, expected) => {

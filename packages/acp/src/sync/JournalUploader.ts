@@ -15,6 +15,8 @@ const logger = new Logger('JournalUploader', { scope: 'ACP' })
 export const largestBatch = 50
 /** Entries that come while others are on their way go together after so many milliseconds. */
 const gathering = 100
+/** In milliseconds, at least: so long other windows have time to send their entries. */
+const othersPatience = 5000
 /** In milliseconds. A save that finds nobody goes on trying by itself, and nobody is told before that. */
 const patience = 3000
 
@@ -105,8 +107,34 @@ export class JournalUploader {
   private async resume(userId: number, session: AbortSignal): Promise<void> {
     for (const lane of this.lanes.values()) if (lane.userId === userId) lane.add([], session)
     const left = await this.options.kept.findLeft(userId)
+    this.takeOver(userId, left, session)
+    void this.watchOthers(userId, left, session)
+  }
+
+  private takeOver(userId: number, left: readonly KeptEntry[], session: AbortSignal): void {
     for (const [projectId, entries] of Map.groupBy(left, ({ entry }) => entry.projectId)) {
       this.laneOf(userId, projectId).add(entries, session)
+    }
+  }
+
+  /** Sends what other windows don't get rid of: they may have been closed. */
+  private async watchOthers(
+    userId: number,
+    taken: readonly KeptEntry[],
+    session: AbortSignal,
+  ): Promise<void> {
+    const known = new Set(taken.map(({ entry }) => entry.clientUuid))
+    let before = new Set<string>()
+    for (;;) {
+      await pause(othersPatience, session)
+      if (session.aborted) return
+      const left = (await this.options.kept.findLeft(userId)).filter(
+        ({ entry }) => !known.has(entry.clientUuid),
+      )
+      const late = left.filter(({ entry }) => before.has(entry.clientUuid))
+      before = new Set(left.map(({ entry }) => entry.clientUuid))
+      for (const { entry } of late) known.add(entry.clientUuid)
+      this.takeOver(userId, late, session)
     }
   }
 

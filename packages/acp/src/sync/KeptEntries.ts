@@ -24,6 +24,12 @@ export class KeptEntries {
     this.storage = storage
   }
 
+  /** Whether some run of the app, perhaps in another window, has still to send entries of a user. */
+  static async areLeft(storage: StorageApi<string>, userId: number): Promise<boolean> {
+    const keys = await storage.listKeys()
+    return keys.some(({ segments: [place, owner] }) => place === 'unsent' && owner === `${userId}`)
+  }
+
   /** Whether something would be lost with the app. */
   get isIncomplete(): boolean {
     return this.unkept.size > 0

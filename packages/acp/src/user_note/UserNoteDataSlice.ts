@@ -14,12 +14,14 @@ import type { DownloadKind, Transfer, UploadKind } from '../resources/ResourceKi
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
 import { noteDataRetry } from '../resources/resourceRetries.ts'
 import { TrackingHelper } from '../resources/TrackingHelper.ts'
+import { NoteMerger } from './NoteMerger.ts'
 
 /** The notes of the open project. */
 export class UserNoteDataSlice extends RegionContentSlice<NoteData, NoteRegion> {
   constructor(clients: ContentClients, loader: ResourceLoaderService) {
     const notes = new UserNotes(clients)
-    super(noteContent, loader, { download: notes, upload: notes })
+    const merger = new NoteMerger(loader, new UserNotes(clients))
+    super(noteContent, loader, { download: notes, upload: notes }, merger)
   }
 }
 

@@ -99,3 +99,13 @@ export class NonLoadedNoteBlob extends valueData<{
     return { data: null }
   }
 }
+
+/** What a region had before, until the notes that somebody else has put in their place are here. */
+export class EarlierNoteBlob extends NoteBlob {
+  readonly data: NoteData
+
+  constructor(data: NoteData) {
+    super({ notes: data.notes, v: currentVersion })
+    this.data = data
+  }
+}

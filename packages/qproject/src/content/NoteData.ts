@@ -4,7 +4,7 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Ancestor } from './Ancestor.ts'
 import type { LoadableResource } from './LoadableResource.ts'
 import type { Note } from './Note.ts'
-import { NonLoadedNoteBlob, NoteBlob, type NoteChanges } from './NoteBlob.ts'
+import { EarlierNoteBlob, NonLoadedNoteBlob, NoteBlob, type NoteChanges } from './NoteBlob.ts'
 import type { Origin } from './Origin.ts'
 
 interface Lineage {
@@ -36,16 +36,32 @@ export class NoteData
     return this.blob instanceof NoteBlob ? this.blob.notes : []
   }
 
+  /** There are notes to show and to edit, if only earlier ones. */
   get isLoaded(): boolean {
     return this.blob instanceof NoteBlob
   }
 
   get isLoading(): boolean {
-    return this.blob instanceof NonLoadedNoteBlob && !this.blob.failedLoading
+    return this.blob instanceof NonLoadedNoteBlob
+      ? !this.blob.failedLoading
+      : this.blob instanceof EarlierNoteBlob
   }
 
   get isDirty(): boolean {
-    return this.serverId === undefined && this.isLoaded
+    return this.serverId === undefined && this.isLoaded && !this.isLoading
+  }
+
+  /** The content that the notes here are of: an earlier one while this is still to come. */
+  get shown(): NoteData {
+    return this.blob instanceof EarlierNoteBlob ? this.blob.data : this
+  }
+
+  /** This content in place of another, whose notes are there until its own have come. */
+  after(earlier: NoteData): NoteData {
+    const isPlain = this.blob instanceof NonLoadedNoteBlob && !this.blob.stretched
+    return isPlain && this.isLoading && earlier.isLoaded
+      ? this.copy({ blob: new EarlierNoteBlob(earlier.shown) })
+      : this
   }
 
   get isEmpty(): boolean {
@@ -91,7 +107,7 @@ export class NoteData
     return new NoteData({
       id,
       blob:
-        blob instanceof NoteBlob
+        blob instanceof NoteBlob && !this.isLoading
           ? blob.stretch(ratio)
           : new NonLoadedNoteBlob({ failedLoading: false, stretched: { data: this, ratio } }),
     })

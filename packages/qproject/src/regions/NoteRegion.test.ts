@@ -153,3 +153,17 @@ test('a video grows up to its end, or not at all when that is unknown', () => {
     'video data missing: v',
   )
 })
+
+test('a region keeps its notes until those that somebody else has put there have come', () => {
+  const waiting = region().setData(NoteData.unloaded('theirs')).setData(NoteData.unloaded('latest'))
+  expect(waiting.noteData).toMatchObject({
+    id: 'latest',
+    isLoading: true,
+    isDirty: false,
+    notes: notes.notes,
+  })
+  expect(waiting.noteData.shown).toBe(notes)
+  // New content from them would lack what is still to come.
+  expect(waiting.stretch(4, 'long').noteData).toMatchObject({ isLoaded: false, isLoading: true })
+  for (const { noteData } of waiting.split(createId, 1.75)) expect(noteData.id).toBe('latest')
+})

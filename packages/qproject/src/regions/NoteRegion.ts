@@ -77,7 +77,7 @@ export class NoteRegion extends Region<NoteRegionFields> {
   setData(data: RegionData): this {
     if (!(data instanceof NoteData)) throw new TypeError('Not note data')
     if (data.id === this.noteData.id) return this.set({ noteData: renewContent(this.noteData, data) })
-    return this.modify({ noteData: data })
+    return this.modify({ noteData: data.after(this.noteData) })
   }
 
   constrain(): this {
@@ -173,7 +173,7 @@ export class NoteRegion extends Region<NoteRegionFields> {
    */
   private withOwnNotes(createId: () => string): this {
     const { noteData, dataStartBeat, dataEndBeat } = this
-    if (!noteData.isLoaded || dataStartBeat <= (noteData.startBeat ?? 0)) return this
+    if (!noteData.isLoaded || noteData.isLoading || dataStartBeat <= (noteData.startBeat ?? 0)) return this
     return this.copy({
       noteData: NoteData.create(createId(), undefined, noteData.clipNotes(dataStartBeat, dataEndBeat)),
       dataStartBeat: 0,

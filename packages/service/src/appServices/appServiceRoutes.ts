@@ -19,7 +19,7 @@ import type { PushMessages } from '../messages/PushMessages.ts'
 import { answering } from '../requests/answering.ts'
 import { read } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
-import { signinClientId } from '../signin/authorization.ts'
+import { hasProviders, signinClientId } from '../signin/authorization.ts'
 import type { FeatureFlags } from './FeatureFlags.ts'
 import { readChoices } from './readChoices.ts'
 import type { SizedLog } from './SizedLog.ts'
@@ -55,38 +55,36 @@ const toUsers = answering<AppServiceParts>()
 const toAnybody = answering<AppServiceParts>({ config: { access: 'anybody' } })
 
 export const appServiceRoutes = [
-  toAnybody(
-    calls.settings,
-    async (_, { origin, hostname, protocol, port }, { dataFolder, permissionsKey }) => {
-      const tls = protocol === 'https'
-      const chosen = readChoices(dataFolder)
-      const provider = (name: string) => ({
-        clientId: signinClientId,
-        authorizeUrl: `${origin}/signin/${name}/authorize`,
-      })
-      return {
-        webOrigin: origin,
-        staticOrigin: `${origin}/static`,
-        storageOrigin: origin,
-        realtime: { endpoint: hostname, port: port ?? (tls ? 443 : 80), tls },
-        permissionsPublicKey: publicKeyOf(permissionsKey),
-        providers: {
-          googleplus: provider('googleplus'),
-          apple: provider('apple'),
-          facebook: provider('facebook'),
-          microsoft: provider('microsoft'),
-        },
-        staffEmailDomain: chosen.staffEmailDomain ?? '@staff.invalid',
-        surveys: { nativeRating: `${origin}/survey/rating`, nativeLeaveFeedback: `${origin}/survey/leave` },
-        communityUrl: chosen.communityUrl ?? `${origin}/community`,
-        storeUrl: `${origin}/update`,
-        supportHost: chosen.supportHost ?? null,
-        errorTrackingDsn: chosen.errorTrackingDsn ?? null,
-        analyticsUrl: chosen.analyticsUrl ?? null,
-        marketingUrl: chosen.marketingUrl ?? null,
-      }
-    },
-  ),
+  toAnybody(calls.settings, async (_, request, { dataFolder, permissionsKey }) => {
+    const { origin, hostname, protocol, port } = request
+    const tls = protocol === 'https'
+    const chosen = readChoices(dataFolder)
+    const provider = (name: string) =>
+      hasProviders(request)
+        ? { clientId: signinClientId, authorizeUrl: `${origin}/signin/${name}/authorize` }
+        : null
+    return {
+      webOrigin: origin,
+      staticOrigin: `${origin}/static`,
+      storageOrigin: origin,
+      realtime: { endpoint: hostname, port: port ?? (tls ? 443 : 80), tls },
+      permissionsPublicKey: publicKeyOf(permissionsKey),
+      providers: {
+        googleplus: provider('googleplus'),
+        apple: provider('apple'),
+        facebook: provider('facebook'),
+        microsoft: provider('microsoft'),
+      },
+      staffEmailDomain: chosen.staffEmailDomain ?? '@staff.invalid',
+      surveys: { nativeRating: `${origin}/survey/rating`, nativeLeaveFeedback: `${origin}/survey/leave` },
+      communityUrl: chosen.communityUrl ?? `${origin}/community`,
+      storeUrl: `${origin}/update`,
+      supportHost: chosen.supportHost ?? null,
+      errorTrackingDsn: chosen.errorTrackingDsn ?? null,
+      analyticsUrl: chosen.analyticsUrl ?? null,
+      marketingUrl: chosen.marketingUrl ?? null,
+    }
+  }),
 
   toAnybody(calls.secrets, async (_, _request, { appKey }) => ({ fidelio: { api_key: appKey } })),
 

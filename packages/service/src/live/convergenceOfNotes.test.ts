@@ -14,7 +14,7 @@ import { TrackType } from '@quavella/qproject/TrackType'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
-import { Member } from '../testing/Member.ts'
+import type { Member } from '../testing/Member.ts'
 import { Phone } from '../testing/Phone.ts'
 import { createRandom, seconds, seed } from '../testing/random.ts'
 import { TestProcess } from '../testing/TestProcess.ts'
@@ -150,6 +150,9 @@ test('one erases while others write, and each can undo their own notes and bring
     await haveAll(members, ...rest)
   }
   await ada.store.perform(new Redo(), 'persist', 'Redo')
+  await haveAll(members, 1, 2, 3)
+  // Nobody takes that for a mistake.
+  await wait(4000)
   await haveAll(members, 1, 2, 3)
   await Promise.all(members.map((member) => member.close()))
 })

@@ -3,6 +3,7 @@ import { line, type SigninProvider } from '@quavella/qv_api_client/contract/fiel
 import type { FastifyRequest } from 'fastify'
 import { read } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
+import { isLocalAddress, isLocalName } from '../Settings.ts'
 import type { ProviderAccount, SigninProviders } from './SigninProviders.ts'
 
 /** The one app that the providers know. */
@@ -33,11 +34,19 @@ interface Authorization {
   readonly origin: string
 }
 
+/**
+ * Whether the pages that stand in for the providers may serve somebody: only at this machine itself. Whoever came from
+ * elsewhere could make an account there in anybody's name.
+ */
+export const hasProviders = ({ ip, hostname }: FastifyRequest): boolean =>
+  isLocalAddress(ip) && isLocalName(hostname)
+
 /** Refuses whoever isn't the app, and never sends anybody to a page that isn't its own. */
-export function readAuthorization(
-  provider: SigninProvider,
-  { query, origin }: FastifyRequest,
-): Authorization {
+export function readAuthorization(provider: SigninProvider, request: FastifyRequest): Authorization {
+  if (!hasProviders(request)) {
+    throw new ServiceError('AccessDeniedException', 'This way in isn’t set up here.')
+  }
+  const { query, origin } = request
   const { redirect_uri, state } = read(question, query)
   if (redirect_uri === origin + ways[provider].path) return { provider, state, origin }
   throw new ServiceError('BadRequestException', 'The address to return to is not one of the app.')

@@ -65,16 +65,13 @@ const addTrack = (
     return track
   })
 
-/**
- * Only the last digit of a name is its number: "Vocals 19" is number 9 of "Vocals 1". A number below 2 shows
- * only when the name came with it.
- */
+/** The name itself if no track has it, else the first free one when its number counts up. */
 export function findAvailableTrackName(project: Project, name: string): string {
-  const [, stem = name, digit = '1'] = /^(.*)(\d)$/.exec(name) ?? []
   const taken = new Set(project.tracks.values.map((track) => track.name))
-  let number = Number(digit)
-  while (taken.has(number < 2 ? stem : `${stem}${number}`)) number++
-  return number < 2 && !name.endsWith(`${number}`) ? stem : `${stem}${number}`
+  const [, stem = name, digits = '1'] = /^(.*?)([1-9]\d{0,8})$/.exec(name) ?? []
+  let free = name
+  for (let number = Number(digits) + 1; taken.has(free); number++) free = `${stem}${number}`
+  return free
 }
 
 export function getTrackColorByTrackType(type: TrackType): string {

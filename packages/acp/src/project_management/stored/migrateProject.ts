@@ -42,9 +42,19 @@ const droppedSelectors = ['channelparam.send0', 'channelparam.pan', 'channelpara
 /** Says of a stored project that it has nothing to be migrated. Those of older clients don't name their form. */
 export const presentForm = 1
 
-/** Brings a stored project of any age to the present form; one that is in it stays as people left it. */
-export const migrateProject = (stored: JsonObject): JsonObject =>
-  stored.form === presentForm ? stored : readWithPlace({ ...defaults, ...stored }, migrate)
+/**
+ * Brings a stored project of any age to the present form; one that is in it stays as people left it. Refuses a newer
+ * one: what this version doesn't know of it would be lost.
+ */
+export function migrateProject(stored: JsonObject): JsonObject {
+  if (readWithPlace(stored, isPresent)) return stored
+  return readWithPlace({ ...defaults, ...stored }, migrate)
+}
+
+function isPresent({ form = null }: JsonObject): boolean {
+  if (form !== null && form !== presentForm) throw new TypeError(`Bad version, please reload ${form}`)
+  return form === presentForm
+}
 
 function migrate(project: JsonObject): JsonObject {
   const channelSettings = migrateChannelSettings(project.channel_settings, masterPrefix)

@@ -205,6 +205,11 @@ test('a project built by edits alone comes back from its stored form', async () 
   expect(loaded).toMatchObject({ ...fields, buses: [{ inserts: [{ id: 'x' }] }] })
 })
 
+test('a stored project of a newer form is refused, not read as an old one', async () => {
+  const newer = { ...write(await editProject()), form: 2 }
+  expect(() => read(newer)).toThrow('form: Bad version, please reload 2')
+})
+
 /** The project once for each of its members, which then has a value of another kind; with the member's path. */
 function* breakEach(json: JsonObject): Generator<[path: string, broken: JsonObject]> {
   for (const [name, member] of Object.entries(json)) {

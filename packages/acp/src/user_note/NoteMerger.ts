@@ -1,0 +1,179 @@
+import { type Command, program } from '@quavella/freedux/Command'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
+import type { RootState } from '@quavella/freedux/RootState'
+import type { Service } from '@quavella/freedux/Slice'
+import type { BaseStore } from '@quavella/freedux/Store'
+import { NoteBlob } from '@quavella/qproject/content/NoteBlob'
+import { NoteData } from '@quavella/qproject/content/NoteData'
+import { ignored } from '@quavella/qutils/promises'
+import type { Subscription } from 'rxjs'
+import { HistoryState } from '../history/HistoryState.ts'
+import { findSwitches } from '../history/historyCommands.ts'
+import { GetProject } from '../project_management/commands/projectCommands.ts'
+import { SetRegionData } from '../project_management/commands/regionCommands.ts'
+import type { RegionRef } from '../project_management/editing.ts'
+import { findNoteChanges, notesOf } from '../project_management/noteEdits.ts'
+import { ProjectState } from '../project_management/ProjectState.ts'
+import type { DownloadKind } from '../resources/ResourceKind.ts'
+import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
+import { ResourcesState } from '../resources/ResourcesState.ts'
+import { type Change, carryNotes } from './carryNotes.ts'
+import { committedProject, findOverwritten, type Overwritten } from './overwrittenNotes.ts'
+
+/** Changes that come together are looked at together, after so many milliseconds. */
+const gathering = 10
+
+/**
+ * Keeps the notes of people who write in one region at the same time. Each edit sends all notes of its region, so the
+ * later one writes over the earlier: who made it brings both together and sends that.
+ */
+export class NoteMerger implements Service {
+  private readonly loader: ResourceLoaderService
+  private readonly download: DownloadKind<NoteData>
+  private store!: BaseStore
+  private subscription: Subscription | undefined
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private projectId = ''
+  private history = HistoryState.empty
+  private resources = ResourcesState.empty
+  /** Entries that were made here. */
+  private readonly own = new Set<string>()
+  /** What was brought together before, by the ids of its parts. */
+  private readonly merged = new Map<string, NoteData>()
+  private missing = new Map<string, NoteData>()
+  /** When to do what its author should have done, by the id of the present notes. */
+  private patience = new Map<string, number>()
+
+  constructor(loader: ResourceLoaderService, download: DownloadKind<NoteData>) {
+    this.loader = loader
+    this.download = download
+  }
+
+  async init(store: BaseStore): Promise<void> {
+    this.store = store
+    this.subscription = store.rootStateStream.subscribe((root) => this.follow(root))
+  }
+
+  async dispose(): Promise<void> {
+    this.subscription?.unsubscribe()
+    clearTimeout(this.timer)
+  }
+
+  private follow(root: RootState): void {
+    const { id } = root.get(ProjectState).project
+    if (id !== this.projectId) this.startAnew(id)
+    const [history, resources] = [root.get(HistoryState), root.get(ResourcesState)]
+    const [earlier, hadResources] = [this.history, this.resources]
+    this.history = history
+    this.resources = resources
+    if (history !== earlier) {
+      for (const entry of history.unacknowledged) {
+        if (this.own.has(entry.id)) continue
+        this.own.add(entry.id)
+        this.followSwitches(entry)
+      }
+      const latest = history.entries.at(-1)
+      const isOfOthers = latest !== undefined && !this.own.has(latest.id)
+      if (isOfOthers || history.rewinds !== earlier.rewinds) this.checkSoon(gathering)
+    }
+    if (resources !== hadResources && this.missing.size > 0) this.checkSoon(gathering)
+  }
+
+  private startAnew(projectId: string): void {
+    this.projectId = projectId
+    this.history = HistoryState.empty
+    this.own.clear()
+    this.merged.clear()
+    this.missing.clear()
+    this.patience.clear()
+  }
+
+  private checkSoon(delay: number): void {
+    clearTimeout(this.timer)
+    this.timer = setTimeout(() => this.check(), delay)
+  }
+
+  private check(): void {
+    this.missing = new Map()
+    const found = findOverwritten(this.store.rootStateStream.value, (...change) => this.merge(...change))
+    this.loader.setPendingDownloads(this.download, this.projectId, [...this.missing.values()])
+    const now = performance.now()
+    // Others take over when whoever should is gone. Most often somebody is about to.
+    this.patience = new Map(
+      found.map(({ entryId, present: { id } }) => [
+        id,
+        this.own.has(entryId) ? now : (this.patience.get(id) ?? now + 1000 + 2000 * Math.random()),
+      ]),
+    )
+    for (const overwritten of found) {
+      if ((this.patience.get(overwritten.present.id) ?? 0) <= now) this.send(restore(overwritten))
+    }
+    const next = Math.min(...[...this.patience.values()].filter((time) => time > now))
+    if (Number.isFinite(next)) this.checkSoon(next - now)
+  }
+
+  private merge({ from, to, onto, earlier = [] }: Change, place: RegionRef): NoteData | undefined {
+    const parts = [from, to, onto, ...earlier]
+    const key = parts.map(({ id }) => id).join()
+    const present = this.merged.get(key)
+    if (present) return present
+    const found = parts.map((part) => this.find(part, place))
+    const missing = found.filter(({ isLoading }) => isLoading)
+    for (const part of missing) this.missing.set(part.id, part)
+    if (missing.length > 0) return undefined
+    const [old, news, under, ...others] = found as [NoteData, NoteData, NoteData, ...NoteData[]]
+    const areHere = [old, news, under].every(({ isLoaded }) => isLoaded)
+    // Of content that is lost nothing can be kept.
+    const merged = areHere ? carryNotes({ from: old, to: news, onto: under, earlier: others }, news) : to
+    this.merged.set(key, merged)
+    return merged
+  }
+
+  /** With its notes, if they are here. */
+  private find(data: NoteData, { trackId }: RegionRef): NoteData {
+    if (data.isLoaded && !data.isLoading) return data
+    const known = this.resources.getResource(NoteData, data.id)
+    const type = committedProject(this.store.rootStateStream.value).tracks.get(trackId)?.type
+    if (!known) return data
+    return known.blob instanceof NoteBlob && type
+      ? known.copy({ blob: known.blob.shiftForTrackType(type) })
+      : known
+  }
+
+  /** Later edits still have the notes that an undo should take away, and lack those that a redo brings back. */
+  private followSwitches(entry: JournalEntry): void {
+    for (const { journalEntryId, enabled } of findSwitches([entry])) {
+      const switched = this.history.entries.find(({ id }) => id === journalEntryId)
+      for (const { base, data, ...place } of findNoteChanges(switched?.ops ?? [])) {
+        const [before, after] = [base ?? data, data].map((part) => this.find(part, place)) as [
+          NoteData,
+          NoteData,
+        ]
+        if (!before.isLoaded || !after.isLoaded) continue
+        this.send(
+          changeNotes(place, (present) => {
+            if (!present.isLoaded) return present
+            const [from, to] = enabled ? [before, after] : [after, before]
+            return carryNotes({ from, to, onto: present }, present)
+          }),
+        )
+      }
+    }
+  }
+
+  private send(command: Command): void {
+    void ignored(this.store.perform(command, 'persist'))
+  }
+}
+
+const restore = ({ place, present: { id }, wanted }: Overwritten): Command =>
+  changeNotes(place, (present) => (present.id === id ? wanted : present))
+
+const changeNotes = (place: RegionRef, change: (present: NoteData) => NoteData): Command =>
+  program(function* () {
+    const present = notesOf(yield* new GetProject(), place)
+    const data = present && change(present)
+    if (data && data !== present) {
+      yield* new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: false })
+    }
+  })

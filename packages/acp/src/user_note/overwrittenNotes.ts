@@ -1,0 +1,89 @@
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
+import type { RootState } from '@quavella/freedux/RootState'
+import type { NoteData } from '@quavella/qproject/content/NoteData'
+import type { Project } from '@quavella/qproject/project/Project'
+import { HistorySnapshots, HistoryState, LastCommittedUndoableState } from '../history/HistoryState.ts'
+import type { RegionRef } from '../project_management/editing.ts'
+import { findNoteChanges, type NoteChange, notesOf } from '../project_management/noteEdits.ts'
+import { ProjectState } from '../project_management/ProjectState.ts'
+import type { Change } from './carryNotes.ts'
+
+/** A region whose latest edit wrote over notes that its author didn't know. */
+export interface Overwritten {
+  readonly place: RegionRef
+  readonly present: NoteData
+  /** What the region would have had each edit been made to what lay there. */
+  readonly wanted: NoteData
+  /** The entry with the latest edit. */
+  readonly entryId: string
+}
+
+/** Brings a change to where `onto` lies; none while content is still to come. */
+export type Merge = (change: Change, place: RegionRef) => NoteData | undefined
+
+interface Edit extends NoteChange {
+  readonly entry: JournalEntry
+  /** The notes of the region right before and after the entry. */
+  readonly before: NoteData
+  readonly after: NoteData
+}
+
+export function findOverwritten(root: RootState, merge: Merge): readonly Overwritten[] {
+  const edits = Map.groupBy(findEdits(root), ({ regionId }) => regionId)
+  return [...edits.values()].flatMap((ofRegion) => {
+    const { trackId, regionId, entry, after: present } = ofRegion.at(-1) as Edit
+    const place = { trackId, regionId }
+    const wanted = follow(ofRegion, merge)
+    const isThere = notesOf(committedProject(root), place)?.id === present.id
+    return wanted && wanted.id !== present.id && isThere
+      ? [{ place, present, wanted, entryId: entry.id }]
+      : []
+  })
+}
+
+/** Whoever brings notes together knows all but the latest edits. */
+const latest = 50
+
+/** None while content is missing. */
+function follow(edits: readonly Edit[], merge: Merge): NoteData | undefined {
+  let [wanted, last]: (NoteData | undefined)[] = []
+  let earlier: readonly NoteData[] = []
+  for (const edit of edits) {
+    const { before, after, base = before, data, entry } = edit
+    if (last?.id !== before.id) {
+      // Something else has changed them since, such as a stretch: that holds.
+      wanted = before
+      earlier = []
+    }
+    const onto: NoteData = wanted ?? before
+    if (after.id === before.id) wanted = onto
+    else if (onto.id === base.id) wanted = after
+    // Without a name it is no work of a person, but brings together what lay there.
+    else wanted = merge({ from: base, to: after, onto, earlier: entry.name ? [] : earlier }, edit)
+    if (!wanted) return undefined
+    earlier = [...earlier.slice(1 - latest), data]
+    last = after
+  }
+  return wanted
+}
+
+/** Those whose region is there. What was undone changes nothing. */
+function* findEdits(root: RootState): Generator<Edit> {
+  const { before } = root.get(HistorySnapshots)
+  const projectBefore = (index: number) => {
+    const state = before[index]?.find((state) => state instanceof ProjectState)
+    return state?.project ?? committedProject(root)
+  }
+  for (const [index, entry] of root.get(HistoryState).entries.entries()) {
+    for (const change of findNoteChanges(entry.ops)) {
+      const [old, after] = [index, index + 1].map((place) => notesOf(projectBefore(place), change))
+      if (old && after) yield { ...change, entry, before: old, after }
+    }
+  }
+}
+
+export function committedProject(root: RootState): Project {
+  const { states } = root.get(LastCommittedUndoableState)
+  const committed = states.find((state) => state instanceof ProjectState) ?? root.get(ProjectState)
+  return committed.project
+}

@@ -1,0 +1,22 @@
+import { createTrustPages } from './phones/createTrustPages.ts'
+import { findOwnNames } from './phones/findOwnNames.ts'
+import { keepCertificate } from './phones/keepCertificate.ts'
+import type { Settings } from './Settings.ts'
+import { listen, startService } from './startService.ts'
+import { prepareDataFolder } from './storage/prepareDataFolder.ts'
+import { orExplain } from './storage/SetupError.ts'
+
+/** Runs the service for all devices in the network. Answers where it is, and where phones begin. */
+export const startForPhones = ({ port, dataFolder, appFolder }: Settings) =>
+  orExplain(async () => {
+    const hosts = await findOwnNames()
+    prepareDataFolder(dataFolder)
+    const { certificate, authority } = await keepCertificate(dataFolder, hosts)
+    const studioPort = await startService({ port, hosts, certificate, dataFolder, appFolder })
+    const trustPages = createTrustPages(hosts, studioPort, authority)
+    const trustPort = await listen(trustPages, { port: port && port + 1, hosts })
+    return {
+      studio: `https://${hosts[0]}:${studioPort}/app/`,
+      beginning: `http://${hosts[0]}:${trustPort}/`,
+    }
+  })
