@@ -71,7 +71,8 @@ export class AudioCreationPlatform {
     const projects = new ProjectManagementSlice()
     const history = new HistorySlice()
     const marshallers = [...projects.marshallers, ...history.marshallers]
-    const resources = new ResourceSlice(options.storageManagerFactory, options.storage)
+    const { storageManagerFactory, storage, provider } = options
+    const resources = new ResourceSlice(storageManagerFactory, storage, provider.connectionStateStream)
     const { loader } = resources
     const clients = new ContentClients(options.client, options.tracker)
     const parser = options.catalogueParser ?? new BackgroundJsonParser()

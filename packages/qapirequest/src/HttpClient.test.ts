@@ -69,11 +69,22 @@ test.each([
   [403, named('AccessDeniedException', 7), 'AccessDeniedException', ''],
   [503, named('ServiceNotAvailableException'), 'ServiceNotAvailableException', 'x'],
   [500, '<html>', 'RemoteLimboException', '<html>'],
+  [502, '<html>', 'OfflineException', '<html>'],
+  [503, '', 'OfflineException', ''],
+  [504, '', 'OfflineException', ''],
   [302, '', 'RemoteLimboException', ''],
 ])('status %d with the body %s fails with %s', async (status, body, name, message) => {
   const origin = await answerFrom((_, response) => response.writeHead(status).end(body))
   const error = await failure(client.request(`${origin}/a`))
   expect(error).toMatchObject({ name, message, statusCode: status, uri: `${origin}/a` })
+})
+
+test('the log-in page of a network is no answer', async () => {
+  const origin = await answerFrom((_, response) =>
+    response.setHeader('Content-Type', 'text/html; charset=utf-8').end('<html>Log in</html>'),
+  )
+  for (const responseType of ['text', 'json', 'bytes'] as const)
+    expect(await failure(client.request(origin, { responseType }))).toBeInstanceOf(OfflineException)
 })
 
 test('a refused field comes with its messages', async () => {

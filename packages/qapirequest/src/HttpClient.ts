@@ -6,7 +6,12 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { ApiException } from './ApiException.ts'
 import type { Interceptor, RequestBody, Send } from './HttpRequest.ts'
 import { Origins } from './Origins.ts'
-import { CanceledError, NotYetAvailableException, RemoteException } from './RemoteException.ts'
+import {
+  CanceledError,
+  NotYetAvailableException,
+  OfflineException,
+  RemoteException,
+} from './RemoteException.ts'
 import { DefaultRetry, type Retry } from './Retry.ts'
 import { orOffline, sendRequest } from './sendRequest.ts'
 import { noOpTracer, type Span, type Tracer } from './Tracer.ts'
@@ -149,6 +154,10 @@ export class HttpClient {
       )
       if (!isSuccess(response.status)) {
         throw toException(request, response, new TextDecoder().decode(bytes))
+      }
+      // The service has its pages for browsers. One that comes here is the log-in of a network, or the like.
+      if (response.headers.get('content-type')?.startsWith('text/html')) {
+        throw new OfflineException({ message: 'A page came', uri: request.url, statusCode: response.status })
       }
       return { status: response.status, headers: response.headers, data: decoders[responseType](bytes) }
     } finally {

@@ -20,7 +20,7 @@ export class RemoteException extends Error {
 
 /** Whether the service acted on the request is unknown. */
 export class RemoteLimboException extends RemoteException {}
-/** No answer came. */
+/** No answer of the service came, but perhaps one of something on the way to it. */
 export class OfflineException extends RemoteLimboException {}
 /** Will go away by itself. */
 export class RemoteRetryableException extends RemoteException {}

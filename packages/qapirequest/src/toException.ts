@@ -2,7 +2,12 @@ import { list, object, text } from '@quavella/qutils/codecs'
 import type { Json, JsonObject } from '@quavella/qutils/json'
 import * as api from './ApiException.ts'
 import type { HttpRequest } from './HttpRequest.ts'
-import { NotYetAvailableException, type RemoteException, RemoteLimboException } from './RemoteException.ts'
+import {
+  NotYetAvailableException,
+  OfflineException,
+  type RemoteException,
+  RemoteLimboException,
+} from './RemoteException.ts'
 
 type ExceptionClass = new (details: api.FailureDetails) => api.ApiException | RemoteException
 
@@ -26,6 +31,9 @@ const byName = new Map<unknown, ExceptionClass>(
     ServiceNotAvailableException: api.ServiceNotAvailableException,
   }),
 )
+
+/** Proxies answer so for a service that they don't reach. */
+const unreachable = new Set([502, 503, 504])
 
 const byStatus = new Map<number, typeof api.ApiException>([
   [400, api.BadRequestException],
@@ -59,6 +67,7 @@ export function toException(request: HttpRequest, response: Response, body: stri
 }
 
 function fromStatus(details: api.FailureDetails, call?: api.FailedCall): Error {
+  if (unreachable.has(details.statusCode)) return new OfflineException(details)
   const Exception = byStatus.get(details.statusCode)
   return Exception ? new Exception(details, call) : new RemoteLimboException(details)
 }

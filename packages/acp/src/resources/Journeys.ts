@@ -6,6 +6,8 @@ import type { TaskRetry } from '@quavella/qutils/TaskRetry'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Transfer } from './ResourceKind.ts'
 
+const toKey = (projectId: string, id: string) => `${projectId}/${id}`
+
 /** A transfer from the moment it is asked for until its outcome stands in the project. */
 export class Journey<Resource extends LoadableResource> {
   readonly kind: object
@@ -25,7 +27,7 @@ export class Journey<Resource extends LoadableResource> {
   }
 
   get key(): string {
-    return `${this.transfer.projectId}/${this.transfer.resource.id}`
+    return toKey(this.transfer.projectId, this.transfer.resource.id)
   }
 
   /** Whether it knows better where to go, or goes sooner than one that waits for its turn. */
@@ -88,6 +90,10 @@ export class Journeys {
 
   has({ key }: Journey<LoadableResource>): boolean {
     return this.present.has(key)
+  }
+
+  isUnderWay(projectId: string, id: string): boolean {
+    return this.present.has(toKey(projectId, id))
   }
 
   isAnyOf(projectId: string): boolean {

@@ -41,9 +41,10 @@ export class RegionContent<Content extends StoredContent, Holder extends Region>
     return this.reference.areRegionsEqual
   }
 
-  /** What the project still lacks. */
-  findMissing(project: Project): readonly Content[] {
-    return this.find(project, this.reference.isMissing)
+  /** What the project still lacks, and what seems lost if somebody looks for it once more. */
+  findMissing(project: Project, isLookedFor: (lost: Content) => boolean): readonly Content[] {
+    const { isMissing } = this.reference
+    return this.find(project, (content) => isMissing(content) || (!content.isLoaded && isLookedFor(content)))
   }
 
   /** One content for each id, what sounds first before the others. */

@@ -24,9 +24,14 @@ export class RegionContentSlice<Content extends StoredContent, Holder extends Re
   override readonly services: readonly Service[]
   override readonly invariants: readonly Invariant[]
 
-  constructor(content: RegionContent<Content, Holder>, loader: ResourceLoaderService, ways: Ways<Content>) {
+  constructor(
+    content: RegionContent<Content, Holder>,
+    loader: ResourceLoaderService,
+    ways: Ways<Content>,
+    ...further: readonly Service[]
+  ) {
     super()
-    this.services = [new RegionContentService(content, loader, ways)]
+    this.services = [new RegionContentService(content, loader, ways), ...further]
     this.invariants = [new HydrateContentInvariant(content)]
   }
 }
@@ -35,7 +40,7 @@ class RegionContentService<Content extends StoredContent, Holder extends Region>
   private readonly content: RegionContent<Content, Holder>
   private readonly loader: ResourceLoaderService
   private readonly ways: Ways<Content>
-  private subscription: Subscription | undefined
+  private subscriptions: readonly Subscription[] = []
 
   constructor(content: RegionContent<Content, Holder>, loader: ResourceLoaderService, ways: Ways<Content>) {
     this.content = content
@@ -47,22 +52,26 @@ class RegionContentService<Content extends StoredContent, Holder extends Region>
     if (this.ways.upload) this.loader.resumeUploads(this.ways.upload)
     const isSame = (a: Project, b: Project) =>
       a.id === b.id && a.version === b.version && this.content.areRegionsEqual(a, b)
-    this.subscription = committedProjects(store)
-      .pipe(distinctUntilChanged(isSame))
-      .subscribe((project) => this.follow(project))
+    this.subscriptions = [
+      committedProjects(store)
+        .pipe(distinctUntilChanged(isSame))
+        .subscribe((project) => this.follow(project)),
+      this.loader.secondLooks.subscribe(() => this.follow(this.loader.project, true)),
+    ]
   }
 
   async dispose(): Promise<void> {
-    this.subscription?.unsubscribe()
+    for (const subscription of this.subscriptions) subscription.unsubscribe()
   }
 
-  private follow(project: Project): void {
+  private follow(project: Project, isSecondLook = false): void {
     const {
       content,
       loader,
       ways: { download, upload },
     } = this
-    if (download) loader.setPendingDownloads(download, project.id, content.findMissing(project))
+    const isLookedFor = ({ id }: Content) => isSecondLook || loader.isLoading(project.id, id)
+    if (download) loader.setPendingDownloads(download, project.id, content.findMissing(project, isLookedFor))
     const unsent = ({ isDirty }: Content) => isDirty
     if (upload) loader.setPendingUploads(upload, project.id, content.find(project, unsent))
   }

@@ -8,11 +8,13 @@ import type { Project } from '@quavella/qproject/project/Project'
 import { partition } from '@quavella/qutils/iterables'
 import { TaskAbortedException } from '@quavella/qutils/OrchestratorTask'
 import { TaskOrchestrator } from '@quavella/qutils/TaskOrchestrator'
+import { distinctUntilChanged, EMPTY, map, type Observable, Subject, type Subscription } from 'rxjs'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import type { StorageApi } from '../storage/StorageApi.ts'
 import type { StorageManager, StorageManagerFactory } from '../storage/StorageManager.ts'
 import { judgeRefusal } from '../sync/judgeRefusal.ts'
 import { pause } from '../sync/pause.ts'
+import type { ConnectionState } from '../sync/RealtimeProvider.ts'
 import { Arrivals, inProject } from './Arrivals.ts'
 import { Journey, Journeys } from './Journeys.ts'
 import type { DownloadKind, ResourceKind, Transfer, UploadKind } from './ResourceKind.ts'
@@ -24,8 +26,10 @@ const logger = new Logger('ResourceLoaderService', { scope: 'ACP' })
 /** Brings the resources that the open project lacks, and takes to the service those that it lacks. */
 export class ResourceLoaderService implements Service {
   private readonly factory: StorageManagerFactory
+  private readonly connectionStates: Observable<ConnectionState>
   private store!: BaseStore
   private arrivals!: Arrivals
+  private subscriptions: readonly Subscription[] = []
   private readonly loading = new Journeys()
   private readonly sending = new Journeys()
   private readonly unsent: UnsentKeeper
@@ -34,10 +38,17 @@ export class ResourceLoaderService implements Service {
   /** By kind, so that notes need not wait for recordings. */
   private readonly downloads = new Map<object, TaskOrchestrator>()
   private readonly uploads = new TaskOrchestrator(64)
+  /** Says that what seemed lost may be found now. */
+  readonly secondLooks = new Subject<void>()
 
   /** The storage is the device's preferences. */
-  constructor(factory: StorageManagerFactory, storage: StorageApi<string>) {
+  constructor(
+    factory: StorageManagerFactory,
+    storage: StorageApi<string>,
+    connectionStates: Observable<ConnectionState> = EMPTY,
+  ) {
     this.factory = factory
+    this.connectionStates = connectionStates
     this.unsent = new UnsentKeeper(storage, {
       prepare: (...content) => this.prepare(...content),
       send: (kind, journey) => {
@@ -51,9 +62,20 @@ export class ResourceLoaderService implements Service {
     this.store = store
     this.arrivals = new Arrivals(store)
     await this.unsent.init(store)
+    const projectIds = store.stateStream(ProjectState).pipe(
+      map(({ project }) => project.id),
+      distinctUntilChanged(),
+    )
+    this.subscriptions = [
+      projectIds.subscribe((id) => this.factory.projectFolders?.open(id)),
+      this.connectionStates.subscribe((state) => {
+        if (state === 'connected') this.secondLooks.next()
+      }),
+    ]
   }
 
   async dispose(): Promise<void> {
+    for (const subscription of this.subscriptions) subscription.unsubscribe()
     await this.unsent.dispose()
     this.arrivals.dispose()
     for (const journeys of [this.loading, this.sending]) journeys.abort(() => true)
@@ -66,6 +88,16 @@ export class ResourceLoaderService implements Service {
 
   isSending(projectId: string): boolean {
     return this.sending.isAnyOf(projectId)
+  }
+
+  isLoading(projectId: string, id: string): boolean {
+    return this.loading.isUnderWay(projectId, id)
+  }
+
+  /** Frees the device of the audio of all other projects, but for what somebody's app has still to send. */
+  async keepFilesOf(projectIds: readonly string[]): Promise<void> {
+    const unsent = await this.unsent.findProjects()
+    await this.factory.projectFolders?.keepOnly(new Set([...projectIds, ...unsent]))
   }
 
   get project(): Project {
@@ -158,7 +190,13 @@ export class ResourceLoaderService implements Service {
       const known = this.findKnown(kind, resource)
       const isHere = known && !(kind.isMissing?.(known) ?? !known.isLoaded)
       const present = isHere ? known : await this.read(kind, journey)
-      const download = () => kind.download(transfer)
+      // Another window may have been writing it just now.
+      const download = () =>
+        kind.download(transfer).catch(async (error) => {
+          const kept = await this.unsent.read(kind, transfer).catch(() => undefined)
+          if (kept) return kept
+          throw error
+        })
       const loaded = present ?? (await journey.run(this.laneOf(kind), download, kind.downloadRetry))
       arrive(loaded, kind.loadedLevel ?? 'local')
     } catch (error) {

@@ -1,6 +1,4 @@
 import { type Controller, Slice } from '@quavella/freedux/Slice'
-import type { StorageApi } from '../storage/StorageApi.ts'
-import type { StorageManagerFactory } from '../storage/StorageManager.ts'
 import { ResourceLoaderService } from './ResourceLoaderService.ts'
 import { projectResourcesInvariant, ResourcesState, resourceInterpreter } from './ResourcesState.ts'
 
@@ -14,9 +12,9 @@ export class ResourceSlice extends Slice {
   override readonly controllers
 
   /** The storage holds small texts that outlive the app. */
-  constructor(factory: StorageManagerFactory, storage: StorageApi<string>) {
+  constructor(...needs: ConstructorParameters<typeof ResourceLoaderService>) {
     super()
-    this.loader = new ResourceLoaderService(factory, storage)
+    this.loader = new ResourceLoaderService(...needs)
     this.services = [this.loader]
     this.controllers = [new ResourceController(this.loader)]
   }
@@ -37,6 +35,16 @@ export class ResourceController implements Controller {
   /** Whether something that the user made would be lost with the app: it is neither on the service nor on the device. */
   get isAnythingAtRisk(): boolean {
     return this.loader.isAnythingAtRisk
+  }
+
+  /** Looks once more for what seemed lost: somebody misses it. */
+  lookAgain(): void {
+    this.loader.secondLooks.next()
+  }
+
+  /** These are all projects of the user: what the device has of others is of no use to anybody. */
+  keepFilesOf(projectIds: readonly string[]): Promise<void> {
+    return this.loader.keepFilesOf(projectIds)
   }
 
   /** Whether something of the project is on its way to the service. */

@@ -79,6 +79,10 @@ export class UnsentKeeper implements Service {
     if (keptForm) void this.unsent?.forget(keptForm, journey.transfer)
   }
 
+  findProjects(): Promise<readonly string[]> {
+    return UnsentResources.findProjects(this.storage)
+  }
+
   /** The copy on this device, sent or not. */
   async read<Resource extends LoadableResource>(
     kind: ResourceKind<Resource>,

@@ -22,6 +22,20 @@ export class UnsentResources {
     this.userId = userId
   }
 
+  /** The ids of the projects for which anybody's app has still to send something. */
+  static async findProjects(storage: StorageApi<string>): Promise<readonly string[]> {
+    const keys = await storage.listKeys()
+    return keys.flatMap(({ segments: [first, , , projectId] }) =>
+      first === folder && projectId !== undefined ? projectId : [],
+    )
+  }
+
+  /** Whether some run of the app, perhaps in another window, has still to send what a user has made. */
+  static async areLeft(storage: StorageApi<string>, userId: number): Promise<boolean> {
+    const keys = await storage.listKeys()
+    return keys.some(({ segments: [first, owner] }) => first === folder && owner === `${userId}`)
+  }
+
   /** Begins to write at once: the page may be gone in a moment. */
   async keep<Resource extends LoadableResource>(
     { name, codec }: KeptForm<Resource>,

@@ -1,3 +1,4 @@
+import { ServiceNotAvailableException } from '@quavella/qapirequest/ApiException'
 import { NotYetAvailableException, OfflineException } from '@quavella/qapirequest/RemoteException'
 import type { TaskResult } from '@quavella/qutils/OrchestratorTask'
 import { ForeverTaskRetry, simpleBackoff, type TaskRetry } from '@quavella/qutils/TaskRetry'
@@ -41,7 +42,7 @@ class NotYetAvailableRetry implements TaskRetry {
 
   retryFor(result: TaskResult<unknown>): TaskRetry | undefined {
     if (result.kind !== 'failed') return undefined
-    if (result.error instanceof OfflineException) return new OfflineRetry(this)
+    if (isUnreachable(result.error)) return new OfflineRetry(this)
     if (this.attempt > maxRetries) return undefined
     const isNotAvailable = result.error instanceof NotYetAvailableException
     return new NotYetAvailableRetry(
@@ -68,11 +69,12 @@ class OfflineRetry implements TaskRetry {
   }
 
   retryFor(result: TaskResult<unknown>): TaskRetry | undefined {
-    return result.kind === 'failed' && result.error instanceof OfflineException
-      ? this
-      : this.online.retryFor(result)
+    return result.kind === 'failed' && isUnreachable(result.error) ? this : this.online.retryFor(result)
   }
 }
+
+const isUnreachable = (error: unknown): boolean =>
+  error instanceof OfflineException || error instanceof ServiceNotAvailableException
 
 /** How often and after which waits the transfers of one kind of resource are tried again. */
 interface ResourceRetryConfig {

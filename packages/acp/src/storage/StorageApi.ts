@@ -9,6 +9,10 @@ export interface StorageApi<Value> {
   listKeys(): Promise<readonly StorageKey[]>
 }
 
+/** Whether a value was refused because the device has no room for it. */
+export const isDeviceFull = (error: unknown): boolean =>
+  error instanceof Error && error.name === 'QuotaExceededError'
+
 const isSegment = (text: string): boolean => !/^\.{0,2}$|[/\\]/.test(text)
 
 /** A path below the root of a storage. Its segments may come from the service, so none can lead out of there. */

@@ -12,6 +12,10 @@ interface StoreAudioOptions {
   readonly nonLoadedBlob?: AudioBlob
   /** The project's files when not given. */
   readonly scope?: StorageScope
+  /** Whether it came from the network, where anything may answer: refused unless it is audio, and as long as is known. */
+  readonly isDownloaded?: boolean
+  /** Fails when the device has no room. Otherwise such audio stays in memory, and can be read from there. */
+  readonly mustOutliveApp?: boolean
 }
 
 /** The files of one project, and those that it shares. Keys of audio have no extension: the format adds it. */
@@ -48,7 +52,17 @@ export interface StorageManager {
   readPlatformAudioBlob(key: StorageKey, scope: StorageScope): Promise<FileAudioBlob | undefined>
 }
 
+/** The files of all projects. */
+export interface ProjectFolders {
+  /** What the user works on now stays, and what they opened longest ago makes room first; "" is no project. */
+  open(projectId: string): void
+  /** Deletes the audio of all other projects, unless somebody has them open. */
+  keepOnly(projectIds: ReadonlySet<string>): Promise<void>
+}
+
 export interface StorageManagerFactory {
   /** The same manager for each request. */
   getProjectStorageManager(projectId: string): StorageManager
+  /** Missing where nothing outlives the app. */
+  readonly projectFolders?: ProjectFolders
 }

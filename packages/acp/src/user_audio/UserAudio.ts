@@ -13,7 +13,7 @@ import { audioDataRetry } from '../resources/resourceRetries.ts'
 import { TrackingHelper } from '../resources/TrackingHelper.ts'
 import { preferredAudioFormat } from '../storage/AudioFileFormat.ts'
 import { audioContent } from './audioContent.ts'
-import { isRecording, keepWithProject, keyOf, sendOnce } from './audioFiles.ts'
+import { isRecording, keepWithProject, keyOf, noteServerId, sendOnce } from './audioFiles.ts'
 import { uploadAudioData } from './uploadAudioData.ts'
 
 const name = 'UserAudioResourceService'
@@ -54,6 +54,8 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
   /** What was recorded and not imported goes to the service as it is. */
   private readonly recordings = new Set<string>()
   private readonly reportedLostIds = new Set<string>()
+  /** The bytes of the last answer that was not the audio, by its id. */
+  private readonly refusedSizes = new Map<string, number>()
 
   constructor(clients: ContentClients, addLoop: AddLoop, countRegions: (id: string) => number) {
     this.clients = clients
@@ -73,6 +75,9 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
   }
 
   async readFromStorage({ resource, storage }: Transfer<AudioData>): Promise<AudioData | undefined> {
+    const { serverId } = resource
+    // The page that has sent it may have ended before it could note that.
+    if (serverId !== undefined) await noteServerId(resource, serverId, storage)
     const blob = await storage.readPlatformAudioBlob(keyOf(resource), 'project')
     return blob && resource.copy({ blob })
   }
@@ -81,11 +86,22 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
     const { resource, storage, signal } = transfer
     const { bytes, serverId } = await this.fetch(transfer)
     signal.throwIfAborted()
-    const blob = await storage.storeAudioBytes(bytes, preferredAudioFormat, keyOf(resource), {
+    const { id } = resource
+    // Audio that comes with the same length again is all that the service has.
+    const isKnown = this.refusedSizes.get(id) === bytes.length
+    const stored = storage.storeAudioBytes(bytes, preferredAudioFormat, keyOf(resource), {
       metadata: { serverId: serverId ?? null },
-      nonLoadedBlob: resource.blob,
+      isDownloaded: true,
+      ...(!isKnown && { nonLoadedBlob: resource.blob }),
     })
-    return resource.copy({ blob, serverId })
+    try {
+      return resource.copy({ blob: await stored, serverId })
+    } catch (error) {
+      logger.warn(`${id} is fetched again`, error)
+      this.refusedSizes.set(id, bytes.length)
+      // Something on the way has answered, such as the log-in page of a network.
+      throw new NotYetAvailableException({ message: String(error), uri: id, statusCode: 200 })
+    }
   }
 
   upload(transfer: Transfer<AudioData>): Promise<AudioData> {
@@ -127,6 +143,8 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
       } catch (error) {
         // Closing the project ends the request, which says nothing about the audio.
         signal.throwIfAborted()
+        // Nor does a lost connection.
+        if (error instanceof OfflineException) throw error
         this.failedServerIds.add(serverId)
         logger.debug(
           `>> Failed to download audio file ${serverId} - falling back to clientId. Error:\n${error}`,

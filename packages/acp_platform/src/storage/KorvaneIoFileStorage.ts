@@ -1,18 +1,25 @@
-import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
+import { isDeviceFull, type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
 import { ignored } from '@quavella/qutils/promises'
 import { isMissing, openStoredFile } from '../openStoredFile.ts'
 
 /** Texts may hold anything; a folder can't be in the way of a file, since there is only one level of either. */
 export const toName = (key: StorageKey): string => encodeURIComponent(String(key))
 
+/** On a full device, Chromium now and then names another reason when more is written at once. */
+const pieceBytes = 2 ** 20
+
 /** Files in one folder of the browser's private file system. */
 export class KorvaneIoFileStorage implements StorageApi<Blob> {
   private readonly folderName: string
+  private readonly makeRoom: () => Promise<boolean>
   private folder: Promise<FileSystemDirectoryHandle> | undefined
   private keys: Promise<Map<string, StorageKey>> | undefined
+  private looking: Promise<void> | undefined
 
-  constructor(root: StorageKey) {
+  /** `makeRoom` answers whether it has deleted anything. */
+  constructor(root: StorageKey, makeRoom = async () => false) {
     this.folderName = toName(root)
+    this.makeRoom = makeRoom
   }
 
   /** For `openStoredFile`. */
@@ -22,26 +29,54 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
 
   /** Makes the file when there is none. */
   async getHandle(key: StorageKey): Promise<FileSystemFileHandle> {
-    const folder = await this.openFolder()
-    return folder.getFileHandle(toName(key), { create: true })
+    const open = async () => (await this.openFolder()).getFileHandle(toName(key), { create: true })
+    return open().catch((error) => {
+      if (!isMissing(error)) throw error
+      // Another page has deleted the folder.
+      this.folder = undefined
+      return open()
+    })
   }
 
   async has(key: StorageKey): Promise<boolean> {
     return (await this.readKeys()).has(String(key))
   }
 
-  read(key: StorageKey): Promise<File | undefined> {
+  /** Sees what other pages have written and deleted. Those who ask at the same time share one look. */
+  async lookAgain(): Promise<void> {
+    this.looking ??= this.listFolder()
+      .then((keys) => {
+        this.keys = Promise.resolve(keys)
+      })
+      .finally(() => {
+        this.looking = undefined
+      })
+    await this.looking
+  }
+
+  read(key: StorageKey): Promise<Blob | undefined> {
     return openStoredFile(this.getPath(key))
   }
 
   /** Replaces the file as a whole, or leaves it as it was. */
   async write(key: StorageKey, value: Blob): Promise<void> {
+    for (;;) {
+      try {
+        return await this.tryToWrite(key, value)
+      } catch (error) {
+        if (!isDeviceFull(error) || !(await this.makeRoom())) throw error
+      }
+    }
+  }
+
+  private async tryToWrite(key: StorageKey, value: Blob): Promise<void> {
     const keys = await this.readKeys()
-    const folder = await this.openFolder()
     const file = await this.getHandle(key)
+    const folder = await this.openFolder()
     const content = await file.createWritable()
     try {
-      await content.write(value)
+      for (let start = 0; start < value.size; start += pieceBytes)
+        await content.write(await value.slice(start, start + pieceBytes).arrayBuffer())
       await content.close()
     } catch (error) {
       await ignored(content.abort())
@@ -49,7 +84,9 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
       if (!keys.has(String(key))) await ignored(folder.removeEntry(file.name))
       throw error
     }
-    keys.set(String(key), key)
+    // Somebody may have looked again meanwhile.
+    const present = await this.readKeys()
+    present.set(String(key), key)
   }
 
   async delete(key: StorageKey): Promise<void> {
@@ -59,6 +96,14 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
       if (!isMissing(error)) throw error
     })
     keys.delete(String(key))
+  }
+
+  /** The folder goes, unless something is in it. */
+  async deleteFolder(): Promise<void> {
+    const root = await navigator.storage.getDirectory()
+    this.folder = undefined
+    this.keys = undefined
+    await ignored(root.removeEntry(this.folderName))
   }
 
   async listKeys(): Promise<readonly StorageKey[]> {

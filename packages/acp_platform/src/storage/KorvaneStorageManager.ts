@@ -9,6 +9,7 @@ import { decodeWithExtraLogs, type JsonObject } from '@quavella/qutils/json'
 import { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
 import { WavWriter } from '../audio_files/WavWriter.ts'
 import { convertAudio } from '../codecs/convertAudio.ts'
+import { isInMemory, keepInMemory, openStoredFile } from '../openStoredFile.ts'
 import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry.ts'
 
 const logger = new Logger('KorvaneStorageManager', { scope: 'ACP' })
@@ -17,6 +18,8 @@ interface FileStorage extends StorageApi<Blob> {
   /** By which the engine finds a file. */
   getPath(key: StorageKey): string
   has(key: StorageKey): Promise<boolean>
+  /** Sees what has been changed from elsewhere. */
+  lookAgain(): Promise<void>
 }
 
 export class KorvaneStorageManager implements StorageManager {
@@ -51,16 +54,27 @@ export class KorvaneStorageManager implements StorageManager {
     bytes: Blob | Uint8Array<ArrayBuffer>,
     format: AudioFileFormat,
     key: StorageKey,
-    { metadata, nonLoadedBlob, scope = 'project' }: Parameters<StorageManager['storeAudioBytes']>[3] = {},
+    options: Parameters<StorageManager['storeAudioBytes']>[3] = {},
   ): Promise<FileAudioBlob> {
+    const { metadata, nonLoadedBlob, scope = 'project', isDownloaded = false, mustOutliveApp } = options
     const storage = this.getFileStorage(scope)
     const file = new Blob([bytes])
     const fileKey = key.addFileExtension(format)
     const filePath = storage.getPath(fileKey)
     const known = nonLoadedBlob && hasShape(nonLoadedBlob)
     const blob = known ? describe(filePath, nonLoadedBlob) : await readBlob(filePath, file)
-    await storage.write(fileKey, file)
-    await this.setMetadata(key, { ...metadata, shape: audioShape.write(blob) }, scope)
+    if (isDownloaded && known && !(await holds(file, blob))) {
+      throw new Error(`What was downloaded is not ${key}`)
+    }
+    try {
+      await storage.write(fileKey, file)
+    } catch (error) {
+      if (mustOutliveApp) throw error
+      logger.warn(`There is no room for ${filePath}`, error)
+      return blob.copy({ filePath: keepInMemory(file, format) })
+    }
+    const shape = audioShape.write(blob)
+    await this.setMetadata(key, { ...metadata, shape, ...(isDownloaded && { isWhole: true }) }, scope)
     logger.debug(`Wrote audio file ${filePath} to disk`)
     return blob
   }
@@ -74,11 +88,14 @@ export class KorvaneStorageManager implements StorageManager {
     if (blob instanceof BufferAudioBlob) return WavWriter.encode(blob)
     if (!(blob instanceof FileAudioBlob)) return undefined
     const storedFormat = AudioFileFormat.ofFile(blob.filePath)
-    const file = await this.getFileStorage(scope).read(key.addFileExtension(storedFormat))
+    const file = isInMemory(blob.filePath)
+      ? await openStoredFile(blob.filePath)
+      : await this.getFileStorage(scope).read(key.addFileExtension(storedFormat))
     return file && toFormat(file, storedFormat, format, key)
   }
 
   async readPlatformAudioBlob(key: StorageKey, scope: StorageScope): Promise<FileAudioBlob | undefined> {
+    if (scope === 'project') return this.readChangingFile(key)
     const storage = this.getFileStorage(scope)
     const fileKey = await findStorageKeyFromKeyWithoutFormat(key, storage)
     if (!fileKey) return undefined
@@ -91,6 +108,47 @@ export class KorvaneStorageManager implements StorageManager {
     const blob = await readBlob(filePath, file)
     await this.setMetadata(key, { shape: audioShape.write(blob) }, scope)
     return blob
+  }
+
+  /** Other pages add to the files of a project, and take from them. */
+  private async readChangingFile(key: StorageKey): Promise<FileAudioBlob | undefined> {
+    const storage = this.getFileStorage('project')
+    const open = async () => {
+      const fileKey = await findStorageKeyFromKeyWithoutFormat(key, storage)
+      const file = fileKey && (await storage.read(fileKey))
+      // One that is just being written is still empty.
+      return file && file.size > 0 ? { file, filePath: storage.getPath(fileKey) } : undefined
+    }
+    let found = await open()
+    if (!found) {
+      await storage.lookAgain()
+      found = await open()
+    }
+    if (!found) return undefined
+    const { file, filePath } = found
+    const { shape, serverId, isWhole } = await this.getMetadata(key, 'project')
+    const blob =
+      shape === undefined ? await readBlob(filePath, file) : describe(filePath, audioShape.read(shape))
+    // What the service has too is fetched again if it is damaged.
+    if (serverId !== undefined && isWhole !== true) {
+      if (!(await holds(file, blob))) return undefined
+      await this.setMetadata(key, { isWhole: true }, 'project')
+    }
+    if (shape === undefined) await this.setMetadata(key, { shape: audioShape.write(blob) }, 'project')
+    return blob
+  }
+}
+
+/** In seconds: converters pad, and measure a little differently. */
+const durationTolerance = 0.5
+
+/** Whether a file is audio, and as long as it should be. */
+async function holds(file: Blob, { duration }: AudioBlob): Promise<boolean> {
+  try {
+    const found = await AudioFileHeader.read(file)
+    return Math.abs(found.duration - duration) < durationTolerance + duration / 100
+  } catch {
+    return false
   }
 }
 

@@ -1,5 +1,6 @@
 import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import type { StorageManagerFactory, StorageScope } from '@quavella/acp/storage/StorageManager'
+import { BrowserProjectFolders } from './BrowserProjectFolders.ts'
 import { KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
 import { KorvaneStorageManager } from './KorvaneStorageManager.ts'
 import { openSessionStorage } from './openSessionStorage.ts'
@@ -7,8 +8,11 @@ import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry
 
 /** Gives each project the manager of its files, all in the browser's private file system. */
 export class KorvaneStorageManagerFactory implements StorageManagerFactory {
+  readonly projectFolders = new BrowserProjectFolders()
   /** The files that all projects share. */
-  readonly instrumentStorage = new KorvaneIoFileStorage(new StorageKey('instruments'))
+  readonly instrumentStorage = new KorvaneIoFileStorage(new StorageKey('instruments'), () =>
+    this.projectFolders.makeRoom(),
+  )
   private readonly sessionStorage = openSessionStorage()
   private readonly managers = new Map<string, KorvaneStorageManager>()
 
@@ -29,13 +33,11 @@ export class KorvaneStorageManagerFactory implements StorageManagerFactory {
   }
 
   private createManager(projectId: string): KorvaneStorageManager {
-    let projectStorage: KorvaneIoFileStorage | undefined
     return new KorvaneStorageManager((scope: StorageScope) => {
       if (scope === 'instrument') return this.instrumentStorage
       if (scope === 'session') return this.sessionStorage
       // Only here: before a project is open its id is empty, and names no folder.
-      projectStorage ??= new KorvaneIoFileStorage(new StorageKey('projects', projectId))
-      return projectStorage
+      return this.projectFolders.storageOf(projectId)
     })
   }
 }

@@ -16,6 +16,7 @@ export class StoredResourceMetadataRegistry {
     StorageApi<Blob>,
     Promise<StoredResourceMetadataRegistry>
   >()
+  private static readonly opened = new WeakMap<StorageApi<Blob>, StoredResourceMetadataRegistry>()
   private readonly storage: StorageApi<Blob>
   /** By the text form of each file's key without extension. */
   private readonly entries: Map<string, JsonObject>
@@ -24,6 +25,7 @@ export class StoredResourceMetadataRegistry {
   private constructor(storage: StorageApi<Blob>, entries: Map<string, JsonObject>) {
     this.storage = storage
     this.entries = entries
+    StoredResourceMetadataRegistry.opened.set(storage, this)
   }
 
   /** The same registry for each request. A file that can't be read counts as empty. */
@@ -36,6 +38,23 @@ export class StoredResourceMetadataRegistry {
       StoredResourceMetadataRegistry.registries.set(storage, registry)
     }
     return registry
+  }
+
+  /** What can be known without waiting for a page that is just writing. */
+  static async peek(storage: StorageApi<Blob>): Promise<ReadonlyMap<string, JsonObject>> {
+    const own = StoredResourceMetadataRegistry.opened.get(storage)?.entries ?? []
+    return new Map([...(await readEntries(storage)), ...own])
+  }
+
+  /** The files are gone. */
+  static forget(storage: StorageApi<Blob>): void {
+    const registry = StoredResourceMetadataRegistry.registries.get(storage)
+    StoredResourceMetadataRegistry.registries.delete(storage)
+    StoredResourceMetadataRegistry.opened.delete(storage)
+    void registry?.then((known) => {
+      clearTimeout(known.timer)
+      changed.delete(known)
+    })
   }
 
   /** Writes at once what waits: a page that is hidden may never come back. */

@@ -9,7 +9,7 @@ import { SilentAudioApi } from '@quavella/acp/testing/SilentAudioApi'
 import { SetUser, User } from '@quavella/acp/user/UserState'
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
-import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
@@ -18,6 +18,7 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
 import { type AppSettings, appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import { AblyRealtimeProvider } from '../AblyRealtimeProvider.ts'
+import { DecoderStreamService } from '../codecs/DecoderStreamService.ts'
 import { SharedPreferencesStorage } from '../SharedPreferencesStorage.ts'
 import { KorvaneStorageManagerFactory } from './KorvaneStorageManagerFactory.ts'
 
@@ -93,6 +94,34 @@ export const contentPage = {
   /** Whether the page may end without losing a take. */
   async isSafe(): Promise<boolean> {
     return !platform.getController(ResourceController).isAnythingAtRisk
+  },
+
+  /** Opens another song. */
+  async turnTo(projectId: string): Promise<void> {
+    await platform.store.perform(new LoadProject(projectId), 'persist')
+  },
+
+  /** The files of songs on this device. */
+  async listFiles(): Promise<readonly string[]> {
+    const files: string[] = []
+    for await (const [name, folder] of (await navigator.storage.getDirectory()).entries()) {
+      if (!name.startsWith('projects') || !(folder instanceof FileSystemDirectoryHandle)) continue
+      for await (const file of folder.keys()) files.push(decodeURIComponent(`${name}/${file}`))
+    }
+    return files.filter((name) => /\.(ogg|wav)$/.test(name))
+  },
+
+  async keepFilesOf(projectIds: readonly string[]): Promise<void> {
+    await platform.getController(ResourceController).keepFilesOf(projectIds)
+  },
+
+  /** The loudest sample of a take, as the engine gets it. */
+  async hear(id: string): Promise<number> {
+    const { blob } = project().audioRegions.find(({ audioData }) => audioData.id === id)?.audioData ?? {}
+    if (!(blob instanceof FileAudioBlob)) return 0
+    const { blocks } = await DecoderStreamService.decodeAll(blob.filePath, 48000)
+    for await (const [samples] of blocks) return Math.max(...(samples ?? []))
+    return 0
   },
 
   /** What the project knows of a take. */

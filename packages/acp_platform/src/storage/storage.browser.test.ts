@@ -99,6 +99,39 @@ test('the shape of audio is the known one, else that of the file; what has neith
   expect((await store(garbage, known)).frames).toBe(7999)
 })
 
+test('a download that is no audio, or too short, is refused; one that an earlier version has kept is fetched again', async () => {
+  const manager = openProject()
+  const [known, longer] = [1, 9].map(
+    (duration) => new NonLoadedAudioBlob({ ...shape, duration, failedLoading: false }),
+  ) as [NonLoadedAudioBlob, NonLoadedAudioBlob]
+  const page = new Blob(['<html>Log in</html>'])
+  const download = (bytes: Blob, nonLoadedBlob: NonLoadedAudioBlob) =>
+    manager.storeAudioBytes(bytes, 'ogg', take, { nonLoadedBlob, isDownloaded: true })
+  await expect(download(page, known)).rejects.toThrow('not take')
+  await expect(download(wav, longer)).rejects.toThrow('not take')
+  expect(await openProject().readPlatformAudioBlob(take, 'project')).toBeUndefined()
+  await download(wav, known)
+  expect(await openProject().readPlatformAudioBlob(take, 'project')).toMatchObject(shape)
+
+  const find = async (id: string, metadata: object) => {
+    const key = new StorageKey(id)
+    await manager.storeAudioBytes(page, 'ogg', key, { nonLoadedBlob: known, metadata: { ...metadata } })
+    return manager.readPlatformAudioBlob(key, 'project')
+  }
+  expect(await find('sent', { serverId: 's1' })).toBeUndefined()
+  // Nobody else has it, whatever it is.
+  expect(await find('unsent', {})).toMatchObject(shape)
+})
+
+test('what another page has written or deleted shows', async () => {
+  const [one, other] = [openProject(), openProject()]
+  expect(await other.readPlatformAudioBlob(take, 'project')).toBeUndefined()
+  await one.storeAudioBytes(wav, 'wav', take)
+  expect(await other.readPlatformAudioBlob(take, 'project')).toMatchObject(shape)
+  await one.getFileStorage('project').delete(take.addFileExtension('wav'))
+  expect(await other.readPlatformAudioBlob(take, 'project')).toBeUndefined()
+})
+
 test('audio for an upload says truly what it is', async () => {
   const manager = openProject()
   const read = (blob: Parameters<typeof manager.readAudioBytes>[0], format: 'ogg' | 'wav' | 'flac') =>

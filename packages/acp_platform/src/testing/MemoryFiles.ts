@@ -11,6 +11,8 @@ class MemoryFileStorage extends MemoryStorage<Blob> {
   async has(key: StorageKey): Promise<boolean> {
     return this.texts.has(String(key))
   }
+
+  async lookAgain(): Promise<void> {}
 }
 
 /** The files of a device for tests that run without a browser. Nothing there encodes Ogg. */

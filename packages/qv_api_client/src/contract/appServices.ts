@@ -60,6 +60,12 @@ const usageEvent = tuple(
 export type UsageEvent = ReadBy<typeof usageEvent>
 export const usageEvents = listUpTo(10_000, usageEvent)
 
+/** As what the app asks a provider who somebody is, and where. */
+export interface ProviderClient {
+  readonly clientId: string
+  readonly authorizeUrl: string
+}
+
 /** What the app must know of its surroundings before its first call. */
 export interface AppSettings {
   readonly webOrigin: string
@@ -68,9 +74,8 @@ export interface AppSettings {
   readonly realtime: { readonly endpoint: string; readonly port: number; readonly tls: boolean }
   /** PEM, SubjectPublicKeyInfo */
   readonly permissionsPublicKey: string
-  readonly providers: Readonly<
-    Record<SigninProvider, { readonly clientId: string; readonly authorizeUrl: string }>
-  >
+  /** Null for those that aren't set up. */
+  readonly providers: Readonly<Record<SigninProvider, ProviderClient | null>>
   readonly staffEmailDomain: string
   readonly surveys: { readonly nativeRating: string; readonly nativeLeaveFeedback: string }
   readonly communityUrl: string

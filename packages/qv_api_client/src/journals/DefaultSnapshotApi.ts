@@ -61,7 +61,12 @@ export class DefaultSnapshotApi extends ServiceApi {
     }
   }
 
-  /** Asks for a snapshot and a mix of the newest version; works from a page that is going away. */
+  /** Asks for a snapshot and a mix of the newest version. Fails when the service doesn't take the order. */
+  async orderLatestVersion(projectId: string): Promise<void> {
+    await this.send(wire.snapshotCalls.makeLatest, { projectId })
+  }
+
+  /** The same, but nobody learns of a failure; works from a page that is going away. */
   saveSnapshotInfoForLatestVersion(projectId: string): void {
     this.client.postWithKeepalive(Origins.web + pathTo(wire.snapshotCalls.makeLatest.path, { projectId }))
   }

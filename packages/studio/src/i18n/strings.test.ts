@@ -73,7 +73,7 @@ describe('English', () => {
 
 test('texts are found by their key paths, and nothing else is', () => {
   for (const locale of locales) {
-    expect(texts[locale].size).toBe(347)
+    expect(texts[locale].size).toBe(texts.en.size)
     for (const path of ['', 'studio', 'organizer.sortMode', 'studio.none', 'constructor']) {
       expect(texts[locale].get(path)).toBeUndefined()
     }

@@ -44,6 +44,7 @@ export const strings_de: Translations = {
     exportOggSubtitle: 'Hohe Qualität, leicht komprimiert',
     exportMp3Subtitle: 'Kleinere Datei, komprimiert',
     exportPreparing: 'Export wird vorbereitet...',
+    exportFailed: 'Der Export hat nicht geklappt. Bitte versuche es erneut.',
     hide: 'Ausblenden',
     invitedBy: ({ fullName }) => `${fullName} hat dich eingeladen zu`,
     decline: 'Ablehnen',
@@ -79,6 +80,7 @@ export const strings_de: Translations = {
       logIn: 'Anmelden',
       ageCheck: 'Altersprüfung',
       loginFailed: 'Anmeldung fehlgeschlagen.',
+      notSetUp: 'Dieser Weg ist hier nicht eingerichtet. Nimm deine E-Mail-Adresse.',
     },
     signup: {
       createNewAccount: 'Neues Konto erstellen',
@@ -94,12 +96,15 @@ export const strings_de: Translations = {
       passwordSubLabel: '8 Zeichen mit Buchstaben und Ziffern',
       pwEnter: 'Gib ein Passwort ein.',
       pwMinChars: 'Mindestens acht Zeichen.',
+      tooLong: ({ limit }) => `Höchstens ${limit} Zeichen.`,
       pwNoSpaces: 'Darf keine Leerzeichen enthalten.',
       pwOneLetter: 'Mindestens ein Buchstabe.',
       pwOneNumber: 'Mindestens eine Ziffer.',
       country: 'Land',
       dateOfBirth: 'Geburtsdatum',
       repeatTextAbove: 'Gib den Text oben ein',
+      wrongPictureText: 'Das ist nicht der Text im Bild.',
+      anotherPicture: 'Anderes Bild',
       signUp: 'Registrieren',
       signupFailed: 'Registrierung fehlgeschlagen.',
       accountExistsAlternativeLogin:
@@ -130,8 +135,12 @@ export const strings_de: Translations = {
       lightTheme: 'Helles Design',
       deviceTheme: 'Design des Geräts',
       logOut: 'Abmelden',
+      unsavedTitle: 'Noch ist nicht alles online gespeichert',
+      unsavedMessage:
+        'Wenn du dich jetzt abmeldest, bleiben deine letzten Änderungen auf diesem Gerät, bis du dich hier wieder anmeldest.',
+      logOutAnyway: 'Trotzdem abmelden',
       version: ({ version }) => `Version: ${version}`,
-      loggedInUser: ({ email }) => `Angemeldet als: ${email}`,
+      loggedInUser: ({ user }) => `Angemeldet als: ${user}`,
     },
   },
   contributor: {
@@ -266,6 +275,8 @@ export const strings_de: Translations = {
     microphonePermission: 'Zum Aufnehmen wird der Zugriff auf das Mikrofon benötigt.',
     microphoneHelp:
       'Tippe auf das Symbol neben der Adresse dieser Seite und erlaube das Mikrofon. Bei einer installierten App erlaubst du es in den Einstellungen des Geräts.',
+    microphoneLost:
+      'Das Mikrofon ist nicht mehr verbunden. Was du bis dahin aufgenommen hast, bleibt erhalten.',
     nothingToPaste: 'Nichts zum Einfügen',
     cantPasteWrongType: 'Einfügen auf diesem Spurtyp nicht möglich',
     cantPasteVideo: 'Einfügen nicht möglich: Video nicht hochgeladen',
@@ -329,6 +340,9 @@ export const strings_de: Translations = {
     removedEffect: ({ name }) => `Effekt ${name} entfernt`,
   },
   app: {
+    notSecure:
+      'Diese Seite ist nicht sicher. Darum gibt ihr der Browser kein Mikrofon, keinen Klang und keinen Platz für Songs. Öffne sie unter einer Adresse, die mit https beginnt. Wer dieses Studio betreibt, bekommt eine mit „npm run phones“.',
+    browserTooOld: 'Quavella Studio läuft in diesem Browser nicht. Aktualisiere den Browser oder das Gerät.',
     updateRequired: 'Update erforderlich',
     updateMessage: ({ storeName }) =>
       `Diese Version von Quavella Studio wird nicht mehr unterstützt. Im ${storeName} findest du die neueste Version.`,
@@ -373,6 +387,13 @@ export const strings_de: Translations = {
     errorGenericTitle: 'Unerwarteter Fehler',
     errorGenericMessage:
       'Ein unerwarteter Fehler ist aufgetreten. Starte die App neu, wenn das Problem weiterhin besteht.',
+    errorDeviceFullTitle: 'Dieses Gerät ist voll',
+    errorDeviceFullMessage:
+      'Dieses Gerät ist voll. Gib Speicherplatz frei und lass die App geöffnet, bis deine Änderungen gespeichert sind.',
+    errorLoggedOutTitle: 'Du wurdest abgemeldet',
+    errorLoggedOutMessage: 'Du wurdest abgemeldet. Melde dich wieder an, um weiterzumachen.',
+    errorNoServiceTitle: 'Quavella antwortet nicht',
+    errorNoServiceMessage: 'Quavella antwortet gerade nicht. Versuche es gleich noch einmal.',
     errorNoNetworkTitle: 'Keine Internetverbindung',
     errorNoNetworkMessage:
       'Keine Internetverbindung. Prüfe dein WLAN oder deine mobilen Daten und versuche es erneut.',
@@ -399,6 +420,10 @@ export const strings_de: Translations = {
       'Deine Änderungen sind noch nicht online gespeichert. Auf diesem Gerät sind sie sicher, und wir versuchen es weiter.',
     changesAtRisk:
       'Deine Änderungen sind noch nicht gespeichert, und dieses Gerät hat keinen Platz für sie. Lass die App geöffnet.',
+    changesLoggedOut:
+      'Du wurdest abgemeldet. Deine Änderungen sind auf diesem Gerät sicher und werden online gespeichert, sobald du dich wieder anmeldest.',
+    changesOfOther:
+      'Auf diesem Gerät hat sich jemand anderes angemeldet. Deine Änderungen sind hier sicher und werden online gespeichert, sobald du dich wieder anmeldest.',
     changesSaved: 'Alle deine Änderungen sind gespeichert.',
     changeRefused: 'Eine Änderung konnte nicht gespeichert werden und wurde deshalb rückgängig gemacht.',
     projectDeleted:

@@ -46,6 +46,7 @@ export const strings_en = {
     exportOggSubtitle: 'High quality, some compression',
     exportMp3Subtitle: 'Smaller size, compressed',
     exportPreparing: 'Export is being prepared...',
+    exportFailed: "The export didn't work. Please try again.",
     hide: 'Hide',
     invitedBy: ({ fullName }: { fullName: string }) => `${fullName} invited you to`,
     decline: 'Decline',
@@ -81,6 +82,7 @@ export const strings_en = {
       logIn: 'Log in',
       ageCheck: 'Age check',
       loginFailed: 'Login failed.',
+      notSetUp: "This way in isn't set up here. Use your email address.",
     },
     signup: {
       createNewAccount: 'Create new account',
@@ -96,12 +98,15 @@ export const strings_en = {
       passwordSubLabel: '8 characters with both letters and numbers',
       pwEnter: 'Enter password.',
       pwMinChars: 'At least eight characters.',
+      tooLong: ({ limit }: { limit: number }) => `At most ${limit} characters.`,
       pwNoSpaces: 'May not contain spaces.',
       pwOneLetter: 'At least one letter.',
       pwOneNumber: 'At least one number.',
       country: 'Country',
       dateOfBirth: 'Date of birth',
       repeatTextAbove: 'Repeat the text above',
+      wrongPictureText: "This isn't the text in the picture.",
+      anotherPicture: 'Another picture',
       signUp: 'Sign up',
       signupFailed: 'Signup failed.',
       accountExistsAlternativeLogin:
@@ -132,8 +137,12 @@ export const strings_en = {
       lightTheme: 'Light theme',
       deviceTheme: 'Device theme',
       logOut: 'Log out',
+      unsavedTitle: 'Not everything is saved online yet',
+      unsavedMessage:
+        'If you log out now, your latest changes stay on this device until you log in here again.',
+      logOutAnyway: 'Log out anyway',
       version: ({ version }: { version: string }) => `Version: ${version}`,
-      loggedInUser: ({ email }: { email: string }) => `Logged in user: ${email}`,
+      loggedInUser: ({ user }: { user: string }) => `Logged in user: ${user}`,
     },
   },
   contributor: {
@@ -268,6 +277,7 @@ export const strings_en = {
     microphonePermission: 'Microphone permission is required to record.',
     microphoneHelp:
       'Press the icon beside the address of this page, and allow the microphone. For an installed app, allow it in the settings of the device.',
+    microphoneLost: 'The microphone was disconnected. What you recorded so far is kept.',
     nothingToPaste: 'Nothing to paste',
     cantPasteWrongType: "Can't paste on the wrong track type",
     cantPasteVideo: "Can't paste: video not uploaded",
@@ -331,6 +341,9 @@ export const strings_en = {
     removedEffect: ({ name }: Named) => `Removed ${name} effect`,
   },
   app: {
+    notSecure:
+      "This page isn't secure, so the browser gives it no microphone, no sound engine and no room for songs. Open it at an address that begins with https. Whoever runs this studio gets one with “npm run phones”.",
+    browserTooOld: "Quavella Studio can't run in this browser. Update the browser, or the device.",
     updateRequired: 'Update required',
     updateMessage: ({ storeName }: { storeName: string }) =>
       `This version of Quavella Studio is no longer supported. Go to the ${storeName} to get the latest version.`,
@@ -374,6 +387,13 @@ export const strings_en = {
     feedbackPageTitle: 'Please help us improve',
     errorGenericTitle: 'Unexpected error',
     errorGenericMessage: 'An unexpected error occurred. Try restarting the app if the problem persists.',
+    errorDeviceFullTitle: 'This device is full',
+    errorDeviceFullMessage:
+      'This device is full. Free up some space, and keep the app open until your changes are saved.',
+    errorLoggedOutTitle: 'You have been logged out',
+    errorLoggedOutMessage: 'You have been logged out. Log in again to go on.',
+    errorNoServiceTitle: "Quavella doesn't answer",
+    errorNoServiceMessage: "Quavella doesn't answer right now. Try again in a moment.",
     errorNoNetworkTitle: 'No internet connection',
     errorNoNetworkMessage: 'No internet connection. Check your Wi-Fi or mobile data and try again.',
   },
@@ -397,6 +417,10 @@ export const strings_en = {
     goToProjects: 'Go to projects',
     changesWaiting: "Your changes aren't saved online yet. They are safe on this device, and we keep trying.",
     changesAtRisk: "Your changes aren't saved yet, and this device has no room for them. Keep the app open.",
+    changesLoggedOut:
+      'You have been logged out. Your changes are safe on this device, and go online when you log in again.',
+    changesOfOther:
+      'Somebody else has logged in on this device. Your changes are safe here, and go online when you log in again.',
     changesSaved: 'All your changes are saved.',
     changeRefused: "A change couldn't be saved, so it was undone.",
     projectDeleted: "This project has been deleted. Your latest changes couldn't be saved.",

@@ -44,6 +44,7 @@ export const strings_es: Translations = {
     exportOggSubtitle: 'Alta calidad, algo comprimido',
     exportMp3Subtitle: 'Menor tamaño, comprimido',
     exportPreparing: 'Preparando la exportación...',
+    exportFailed: 'No se ha podido exportar. Inténtalo de nuevo.',
     hide: 'Ocultar',
     invitedBy: ({ fullName }) => `${fullName} te ha invitado a`,
     decline: 'Rechazar',
@@ -79,6 +80,7 @@ export const strings_es: Translations = {
       logIn: 'Iniciar sesión',
       ageCheck: 'Comprobación de edad',
       loginFailed: 'No se ha podido iniciar sesión.',
+      notSetUp: 'Esta forma de entrar no está configurada aquí. Usa tu correo electrónico.',
     },
     signup: {
       createNewAccount: 'Crear una cuenta',
@@ -94,12 +96,15 @@ export const strings_es: Translations = {
       passwordSubLabel: '8 caracteres con letras y números',
       pwEnter: 'Introduce una contraseña.',
       pwMinChars: 'Al menos ocho caracteres.',
+      tooLong: ({ limit }) => `Como máximo ${limit} caracteres.`,
       pwNoSpaces: 'No puede contener espacios.',
       pwOneLetter: 'Al menos una letra.',
       pwOneNumber: 'Al menos un número.',
       country: 'País',
       dateOfBirth: 'Fecha de nacimiento',
       repeatTextAbove: 'Escribe el texto de arriba',
+      wrongPictureText: 'Este no es el texto de la imagen.',
+      anotherPicture: 'Otra imagen',
       signUp: 'Registrarse',
       signupFailed: 'No se ha podido completar el registro.',
       accountExistsAlternativeLogin:
@@ -130,8 +135,12 @@ export const strings_es: Translations = {
       lightTheme: 'Tema claro',
       deviceTheme: 'Tema del dispositivo',
       logOut: 'Cerrar sesión',
+      unsavedTitle: 'Aún no está todo guardado en línea',
+      unsavedMessage:
+        'Si cierras sesión ahora, tus últimos cambios se quedarán en este dispositivo hasta que vuelvas a iniciar sesión aquí.',
+      logOutAnyway: 'Cerrar sesión de todos modos',
       version: ({ version }) => `Versión: ${version}`,
-      loggedInUser: ({ email }) => `Sesión iniciada como: ${email}`,
+      loggedInUser: ({ user }) => `Sesión iniciada como: ${user}`,
     },
   },
   contributor: {
@@ -266,6 +275,7 @@ export const strings_es: Translations = {
     microphonePermission: 'Para grabar se necesita permiso para usar el micrófono.',
     microphoneHelp:
       'Pulsa el icono junto a la dirección de esta página y permite el micrófono. Si la aplicación está instalada, permítelo en los ajustes del dispositivo.',
+    microphoneLost: 'El micrófono se ha desconectado. Se conserva lo que has grabado hasta ahora.',
     nothingToPaste: 'No hay nada que pegar',
     cantPasteWrongType: 'No se puede pegar en este tipo de pista',
     cantPasteVideo: 'No se puede pegar: el vídeo no se ha subido',
@@ -329,6 +339,9 @@ export const strings_es: Translations = {
     removedEffect: ({ name }) => `Efecto ${name} eliminado`,
   },
   app: {
+    notSecure:
+      'Esta página no es segura, así que el navegador no le da micrófono, sonido ni espacio para canciones. Ábrela en una dirección que empiece por https. Quien gestiona este estudio obtiene una con «npm run phones».',
+    browserTooOld: 'Quavella Studio no funciona en este navegador. Actualiza el navegador o el dispositivo.',
     updateRequired: 'Actualización necesaria',
     updateMessage: ({ storeName }) =>
       `Esta versión de Quavella Studio ya no recibe soporte. Ve a ${storeName} para descargar la última versión.`,
@@ -372,6 +385,13 @@ export const strings_es: Translations = {
     feedbackPageTitle: 'Ayúdanos a mejorar',
     errorGenericTitle: 'Error inesperado',
     errorGenericMessage: 'Se ha producido un error inesperado. Si el problema continúa, reinicia la app.',
+    errorDeviceFullTitle: 'Este dispositivo está lleno',
+    errorDeviceFullMessage:
+      'Este dispositivo está lleno. Libera espacio y deja la aplicación abierta hasta que se guarden tus cambios.',
+    errorLoggedOutTitle: 'Se ha cerrado tu sesión',
+    errorLoggedOutMessage: 'Se ha cerrado tu sesión. Vuelve a iniciarla para continuar.',
+    errorNoServiceTitle: 'Quavella no responde',
+    errorNoServiceMessage: 'Quavella no responde en este momento. Inténtalo de nuevo dentro de un momento.',
     errorNoNetworkTitle: 'Sin conexión a internet',
     errorNoNetworkMessage:
       'Sin conexión a internet. Comprueba el wifi o los datos móviles e inténtalo de nuevo.',
@@ -398,6 +418,10 @@ export const strings_es: Translations = {
       'Tus cambios aún no se han guardado en línea. Están a salvo en este dispositivo y seguimos intentándolo.',
     changesAtRisk:
       'Tus cambios aún no se han guardado y este dispositivo no tiene espacio para ellos. Deja la aplicación abierta.',
+    changesLoggedOut:
+      'Se ha cerrado tu sesión. Tus cambios están a salvo en este dispositivo y se guardarán en línea cuando vuelvas a iniciarla.',
+    changesOfOther:
+      'Otra persona ha iniciado sesión en este dispositivo. Tus cambios están a salvo aquí y se guardarán en línea cuando vuelvas a iniciar sesión.',
     changesSaved: 'Todos tus cambios están guardados.',
     changeRefused: 'No se pudo guardar un cambio, así que se ha deshecho.',
     projectDeleted: 'Este proyecto se ha eliminado. No se pudieron guardar tus últimos cambios.',

@@ -44,6 +44,7 @@ export const strings_fr: Translations = {
     exportOggSubtitle: 'Haute qualité, légère compression',
     exportMp3Subtitle: 'Fichier plus petit, compressé',
     exportPreparing: 'Préparation de l’export...',
+    exportFailed: 'L’export a échoué. Veuillez réessayer.',
     hide: 'Masquer',
     invitedBy: ({ fullName }) => `${fullName} vous invite à rejoindre`,
     decline: 'Refuser',
@@ -79,6 +80,7 @@ export const strings_fr: Translations = {
       logIn: 'Se connecter',
       ageCheck: 'Vérification de l’âge',
       loginFailed: 'Échec de la connexion.',
+      notSetUp: "Cette connexion n'est pas configurée ici. Utilise ton adresse e-mail.",
     },
     signup: {
       createNewAccount: 'Créer un compte',
@@ -94,12 +96,15 @@ export const strings_fr: Translations = {
       passwordSubLabel: '8 caractères avec des lettres et des chiffres',
       pwEnter: 'Saisissez un mot de passe.',
       pwMinChars: 'Au moins huit caractères.',
+      tooLong: ({ limit }) => `Au plus ${limit} caractères.`,
       pwNoSpaces: 'Les espaces ne sont pas autorisés.',
       pwOneLetter: 'Au moins une lettre.',
       pwOneNumber: 'Au moins un chiffre.',
       country: 'Pays',
       dateOfBirth: 'Date de naissance',
       repeatTextAbove: 'Recopiez le texte ci-dessus',
+      wrongPictureText: 'Ce n’est pas le texte de l’image.',
+      anotherPicture: 'Autre image',
       signUp: 'S’inscrire',
       signupFailed: 'Échec de l’inscription.',
       accountExistsAlternativeLogin:
@@ -130,8 +135,12 @@ export const strings_fr: Translations = {
       lightTheme: 'Thème clair',
       deviceTheme: 'Thème de l’appareil',
       logOut: 'Se déconnecter',
+      unsavedTitle: 'Tout n’est pas encore enregistré en ligne',
+      unsavedMessage:
+        'Si vous vous déconnectez maintenant, vos dernières modifications resteront sur cet appareil jusqu’à ce que vous vous y reconnectiez.',
+      logOutAnyway: 'Se déconnecter quand même',
       version: ({ version }) => `Version : ${version}`,
-      loggedInUser: ({ email }) => `Compte connecté : ${email}`,
+      loggedInUser: ({ user }) => `Compte connecté : ${user}`,
     },
   },
   contributor: {
@@ -266,6 +275,7 @@ export const strings_fr: Translations = {
     microphonePermission: 'L’accès au micro est nécessaire pour enregistrer.',
     microphoneHelp:
       'Appuyez sur l’icône à côté de l’adresse de cette page et autorisez le micro. Si l’application est installée, autorisez-le dans les réglages de l’appareil.',
+    microphoneLost: 'Le micro a été déconnecté. Ce que vous avez enregistré jusque-là est conservé.',
     nothingToPaste: 'Rien à coller',
     cantPasteWrongType: 'Impossible de coller sur ce type de piste',
     cantPasteVideo: 'Impossible de coller : vidéo non envoyée',
@@ -329,6 +339,10 @@ export const strings_fr: Translations = {
     removedEffect: ({ name }) => `Effet ${name} supprimé`,
   },
   app: {
+    notSecure:
+      "Cette page n'est pas sécurisée : le navigateur ne lui donne ni micro, ni son, ni place pour les morceaux. Ouvre-la à une adresse qui commence par https. La personne qui gère ce studio en obtient une avec « npm run phones ».",
+    browserTooOld:
+      'Quavella Studio ne fonctionne pas dans ce navigateur. Mettez à jour le navigateur ou l’appareil.',
     updateRequired: 'Mise à jour requise',
     updateMessage: ({ storeName }) =>
       `Cette version de Quavella Studio n’est plus prise en charge. Rendez-vous sur ${storeName} pour obtenir la dernière version.`,
@@ -372,6 +386,13 @@ export const strings_fr: Translations = {
     feedbackPageTitle: 'Aidez-nous à nous améliorer',
     errorGenericTitle: 'Erreur inattendue',
     errorGenericMessage: 'Une erreur inattendue s’est produite. Si le problème persiste, redémarrez l’app.',
+    errorDeviceFullTitle: 'Cet appareil est plein',
+    errorDeviceFullMessage:
+      'Cet appareil est plein. Libérez de l’espace et laissez l’application ouverte jusqu’à ce que vos modifications soient enregistrées.',
+    errorLoggedOutTitle: 'Vous avez été déconnecté',
+    errorLoggedOutMessage: 'Vous avez été déconnecté. Reconnectez-vous pour continuer.',
+    errorNoServiceTitle: 'Quavella ne répond pas',
+    errorNoServiceMessage: 'Quavella ne répond pas pour le moment. Réessayez dans un instant.',
     errorNoNetworkTitle: 'Pas de connexion Internet',
     errorNoNetworkMessage:
       'Pas de connexion Internet. Vérifiez votre Wi-Fi ou vos données mobiles et réessayez.',
@@ -398,6 +419,10 @@ export const strings_fr: Translations = {
       'Vos modifications ne sont pas encore enregistrées en ligne. Elles sont en sécurité sur cet appareil et nous continuons d’essayer.',
     changesAtRisk:
       'Vos modifications ne sont pas encore enregistrées et cet appareil n’a plus de place pour elles. Laissez l’application ouverte.',
+    changesLoggedOut:
+      'Vous avez été déconnecté. Vos modifications sont en sécurité sur cet appareil et seront enregistrées en ligne quand vous vous reconnecterez.',
+    changesOfOther:
+      'Quelqu’un d’autre s’est connecté sur cet appareil. Vos modifications y sont en sécurité et seront enregistrées en ligne quand vous vous reconnecterez.',
     changesSaved: 'Toutes vos modifications sont enregistrées.',
     changeRefused: 'Une modification n’a pas pu être enregistrée et a été annulée.',
     projectDeleted: 'Ce projet a été supprimé. Vos dernières modifications n’ont pas pu être enregistrées.',

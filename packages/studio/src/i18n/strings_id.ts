@@ -44,6 +44,7 @@ export const strings_id: Translations = {
     exportOggSubtitle: 'Kualitas tinggi, sedikit kompresi',
     exportMp3Subtitle: 'Ukuran lebih kecil, terkompresi',
     exportPreparing: 'Ekspor sedang disiapkan...',
+    exportFailed: 'Ekspor gagal. Coba lagi.',
     hide: 'Sembunyikan',
     invitedBy: ({ fullName }) => `${fullName} mengundangmu ke`,
     decline: 'Tolak',
@@ -79,6 +80,7 @@ export const strings_id: Translations = {
       logIn: 'Masuk',
       ageCheck: 'Pemeriksaan usia',
       loginFailed: 'Gagal masuk.',
+      notSetUp: 'Cara masuk ini belum disiapkan di sini. Gunakan alamat emailmu.',
     },
     signup: {
       createNewAccount: 'Buat akun baru',
@@ -94,12 +96,15 @@ export const strings_id: Translations = {
       passwordSubLabel: '8 karakter dengan huruf dan angka',
       pwEnter: 'Masukkan kata sandi.',
       pwMinChars: 'Minimal delapan karakter.',
+      tooLong: ({ limit }) => `Maksimal ${limit} karakter.`,
       pwNoSpaces: 'Tidak boleh mengandung spasi.',
       pwOneLetter: 'Minimal satu huruf.',
       pwOneNumber: 'Minimal satu angka.',
       country: 'Negara',
       dateOfBirth: 'Tanggal lahir',
       repeatTextAbove: 'Ketik ulang teks di atas',
+      wrongPictureText: 'Ini bukan teks pada gambar.',
+      anotherPicture: 'Gambar lain',
       signUp: 'Daftar',
       signupFailed: 'Gagal mendaftar.',
       accountExistsAlternativeLogin: 'Sudah ada akun dengan email ini. Coba cara masuk yang lain.',
@@ -129,8 +134,12 @@ export const strings_id: Translations = {
       lightTheme: 'Tema terang',
       deviceTheme: 'Tema perangkat',
       logOut: 'Keluar',
+      unsavedTitle: 'Belum semuanya tersimpan secara online',
+      unsavedMessage:
+        'Jika kamu keluar sekarang, perubahan terakhirmu tetap di perangkat ini sampai kamu masuk lagi di sini.',
+      logOutAnyway: 'Tetap keluar',
       version: ({ version }) => `Versi: ${version}`,
-      loggedInUser: ({ email }) => `Masuk sebagai: ${email}`,
+      loggedInUser: ({ user }) => `Masuk sebagai: ${user}`,
     },
   },
   contributor: {
@@ -265,6 +274,7 @@ export const strings_id: Translations = {
     microphonePermission: 'Izin mikrofon diperlukan untuk merekam.',
     microphoneHelp:
       'Ketuk ikon di samping alamat halaman ini, lalu izinkan mikrofon. Jika aplikasinya terpasang, izinkan di pengaturan perangkat.',
+    microphoneLost: 'Mikrofon terputus. Rekamanmu sampai saat itu tetap tersimpan.',
     nothingToPaste: 'Tidak ada yang bisa ditempel',
     cantPasteWrongType: 'Tidak bisa menempel di jenis trek ini',
     cantPasteVideo: 'Tidak bisa menempel: video belum diunggah',
@@ -328,6 +338,9 @@ export const strings_id: Translations = {
     removedEffect: ({ name }) => `Menghapus efek ${name}`,
   },
   app: {
+    notSecure:
+      'Halaman ini tidak aman, jadi browser tidak memberinya mikrofon, suara, atau ruang untuk lagu. Buka di alamat yang diawali https. Pengelola studio ini bisa mendapatkannya dengan “npm run phones”.',
+    browserTooOld: 'Quavella Studio tidak dapat berjalan di browser ini. Perbarui browser atau perangkatmu.',
     updateRequired: 'Perlu pembaruan',
     updateMessage: ({ storeName }) =>
       `Versi Quavella Studio ini tidak lagi didukung. Buka ${storeName} untuk mendapatkan versi terbaru.`,
@@ -370,6 +383,13 @@ export const strings_id: Translations = {
     feedbackPageTitle: 'Bantu kami jadi lebih baik',
     errorGenericTitle: 'Kesalahan tak terduga',
     errorGenericMessage: 'Terjadi kesalahan tak terduga. Coba mulai ulang aplikasi jika masalah berlanjut.',
+    errorDeviceFullTitle: 'Perangkat ini penuh',
+    errorDeviceFullMessage:
+      'Perangkat ini penuh. Kosongkan sebagian ruang dan biarkan aplikasi tetap terbuka sampai perubahanmu tersimpan.',
+    errorLoggedOutTitle: 'Kamu telah dikeluarkan',
+    errorLoggedOutMessage: 'Kamu telah dikeluarkan. Masuk lagi untuk melanjutkan.',
+    errorNoServiceTitle: 'Quavella tidak merespons',
+    errorNoServiceMessage: 'Quavella sedang tidak merespons. Coba lagi sebentar lagi.',
     errorNoNetworkTitle: 'Tidak ada koneksi internet',
     errorNoNetworkMessage: 'Tidak ada koneksi internet. Periksa Wi-Fi atau data selulermu, lalu coba lagi.',
   },
@@ -395,6 +415,10 @@ export const strings_id: Translations = {
       'Perubahanmu belum tersimpan secara online. Semuanya aman di perangkat ini, dan kami terus mencoba.',
     changesAtRisk:
       'Perubahanmu belum tersimpan, dan perangkat ini tidak punya ruang untuknya. Biarkan aplikasi tetap terbuka.',
+    changesLoggedOut:
+      'Kamu telah dikeluarkan. Perubahanmu aman di perangkat ini, dan akan tersimpan secara online saat kamu masuk lagi.',
+    changesOfOther:
+      'Orang lain telah masuk di perangkat ini. Perubahanmu aman di sini, dan akan tersimpan secara online saat kamu masuk lagi.',
     changesSaved: 'Semua perubahanmu sudah tersimpan.',
     changeRefused: 'Ada perubahan yang tidak dapat disimpan, jadi perubahan itu diurungkan.',
     projectDeleted: 'Proyek ini telah dihapus. Perubahan terakhirmu tidak dapat disimpan.',

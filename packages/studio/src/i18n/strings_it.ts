@@ -44,6 +44,7 @@ export const strings_it: Translations = {
     exportOggSubtitle: 'Alta qualità, poco compresso',
     exportMp3Subtitle: 'File più piccolo, compresso',
     exportPreparing: 'Preparazione dell’esportazione...',
+    exportFailed: 'L’esportazione non è riuscita. Riprova.',
     hide: 'Nascondi',
     invitedBy: ({ fullName }) => `${fullName} ti ha invitato a`,
     decline: 'Rifiuta',
@@ -79,6 +80,7 @@ export const strings_it: Translations = {
       logIn: 'Accedi',
       ageCheck: 'Verifica dell’età',
       loginFailed: 'Accesso non riuscito.',
+      notSetUp: 'Questo accesso non è configurato qui. Usa il tuo indirizzo email.',
     },
     signup: {
       createNewAccount: 'Crea un nuovo account',
@@ -94,12 +96,15 @@ export const strings_it: Translations = {
       passwordSubLabel: '8 caratteri con lettere e numeri',
       pwEnter: 'Inserisci una password.',
       pwMinChars: 'Almeno otto caratteri.',
+      tooLong: ({ limit }) => `Al massimo ${limit} caratteri.`,
       pwNoSpaces: 'Non può contenere spazi.',
       pwOneLetter: 'Almeno una lettera.',
       pwOneNumber: 'Almeno un numero.',
       country: 'Paese',
       dateOfBirth: 'Data di nascita',
       repeatTextAbove: 'Riscrivi il testo qui sopra',
+      wrongPictureText: 'Questo non è il testo nell’immagine.',
+      anotherPicture: 'Un’altra immagine',
       signUp: 'Registrati',
       signupFailed: 'Registrazione non riuscita.',
       accountExistsAlternativeLogin:
@@ -130,8 +135,12 @@ export const strings_it: Translations = {
       lightTheme: 'Tema chiaro',
       deviceTheme: 'Tema del dispositivo',
       logOut: 'Esci',
+      unsavedTitle: 'Non è ancora tutto salvato online',
+      unsavedMessage:
+        'Se esci ora, le tue ultime modifiche resteranno su questo dispositivo finché non accederai di nuovo qui.',
+      logOutAnyway: 'Esci comunque',
       version: ({ version }) => `Versione: ${version}`,
-      loggedInUser: ({ email }) => `Accesso effettuato come: ${email}`,
+      loggedInUser: ({ user }) => `Accesso effettuato come: ${user}`,
     },
   },
   contributor: {
@@ -266,6 +275,7 @@ export const strings_it: Translations = {
     microphonePermission: 'Per registrare serve l’accesso al microfono.',
     microphoneHelp:
       'Tocca l’icona accanto all’indirizzo di questa pagina e consenti il microfono. Se l’app è installata, consentilo nelle impostazioni del dispositivo.',
+    microphoneLost: 'Il microfono si è scollegato. Quello che hai registrato finora è al sicuro.',
     nothingToPaste: 'Niente da incollare',
     cantPasteWrongType: 'Impossibile incollare su questo tipo di traccia',
     cantPasteVideo: 'Impossibile incollare: video non caricato online',
@@ -329,6 +339,9 @@ export const strings_it: Translations = {
     removedEffect: ({ name }) => `Effetto ${name} rimosso`,
   },
   app: {
+    notSecure:
+      'Questa pagina non è sicura, quindi il browser non le dà microfono, audio né spazio per i brani. Aprila a un indirizzo che inizia con https. Chi gestisce questo studio ne ottiene uno con “npm run phones”.',
+    browserTooOld: 'Quavella Studio non funziona in questo browser. Aggiorna il browser o il dispositivo.',
     updateRequired: 'Aggiornamento necessario',
     updateMessage: ({ storeName }) =>
       `Questa versione di Quavella Studio non è più supportata. Vai su ${storeName} per scaricare l’ultima versione.`,
@@ -372,6 +385,13 @@ export const strings_it: Translations = {
     feedbackPageTitle: 'Aiutaci a migliorare',
     errorGenericTitle: 'Errore imprevisto',
     errorGenericMessage: 'Si è verificato un errore imprevisto. Se il problema continua, riavvia l’app.',
+    errorDeviceFullTitle: 'Questo dispositivo è pieno',
+    errorDeviceFullMessage:
+      'Questo dispositivo è pieno. Libera un po’ di spazio e tieni aperta l’app finché le tue modifiche non sono salvate.',
+    errorLoggedOutTitle: 'La tua sessione è terminata',
+    errorLoggedOutMessage: 'La tua sessione è terminata. Accedi di nuovo per continuare.',
+    errorNoServiceTitle: 'Quavella non risponde',
+    errorNoServiceMessage: 'Quavella al momento non risponde. Riprova tra poco.',
     errorNoNetworkTitle: 'Nessuna connessione a internet',
     errorNoNetworkMessage: 'Nessuna connessione a internet. Controlla il Wi-Fi o i dati mobili e riprova.',
   },
@@ -397,6 +417,10 @@ export const strings_it: Translations = {
       'Le tue modifiche non sono ancora salvate online. Sono al sicuro su questo dispositivo e continuiamo a provare.',
     changesAtRisk:
       'Le tue modifiche non sono ancora salvate e questo dispositivo non ha spazio per loro. Tieni aperta l’app.',
+    changesLoggedOut:
+      'La tua sessione è terminata. Le tue modifiche sono al sicuro su questo dispositivo e saranno salvate online quando accederai di nuovo.',
+    changesOfOther:
+      'Qualcun altro ha effettuato l’accesso su questo dispositivo. Le tue modifiche sono al sicuro qui e saranno salvate online quando accederai di nuovo.',
     changesSaved: 'Tutte le tue modifiche sono salvate.',
     changeRefused: 'Non è stato possibile salvare una modifica, quindi è stata annullata.',
     projectDeleted:

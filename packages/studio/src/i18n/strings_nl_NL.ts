@@ -44,6 +44,7 @@ export const strings_nl_NL: Translations = {
     exportOggSubtitle: 'Hoge kwaliteit, licht gecomprimeerd',
     exportMp3Subtitle: 'Kleiner bestand, gecomprimeerd',
     exportPreparing: 'Export wordt voorbereid...',
+    exportFailed: 'Het exporteren is niet gelukt. Probeer het opnieuw.',
     hide: 'Verbergen',
     invitedBy: ({ fullName }) => `${fullName} heeft je uitgenodigd voor`,
     decline: 'Weigeren',
@@ -79,6 +80,7 @@ export const strings_nl_NL: Translations = {
       logIn: 'Inloggen',
       ageCheck: 'Leeftijdscontrole',
       loginFailed: 'Inloggen mislukt.',
+      notSetUp: 'Deze manier van inloggen is hier niet ingesteld. Gebruik je e-mailadres.',
     },
     signup: {
       createNewAccount: 'Nieuw account maken',
@@ -94,12 +96,15 @@ export const strings_nl_NL: Translations = {
       passwordSubLabel: '8 tekens met letters en cijfers',
       pwEnter: 'Voer een wachtwoord in.',
       pwMinChars: 'Minstens acht tekens.',
+      tooLong: ({ limit }) => `Hoogstens ${limit} tekens.`,
       pwNoSpaces: 'Mag geen spaties bevatten.',
       pwOneLetter: 'Minstens één letter.',
       pwOneNumber: 'Minstens één cijfer.',
       country: 'Land',
       dateOfBirth: 'Geboortedatum',
       repeatTextAbove: 'Typ de tekst hierboven over',
+      wrongPictureText: 'Dit is niet de tekst in de afbeelding.',
+      anotherPicture: 'Andere afbeelding',
       signUp: 'Aanmelden',
       signupFailed: 'Aanmelden mislukt.',
       accountExistsAlternativeLogin:
@@ -130,8 +135,12 @@ export const strings_nl_NL: Translations = {
       lightTheme: 'Licht thema',
       deviceTheme: 'Thema van apparaat',
       logOut: 'Uitloggen',
+      unsavedTitle: 'Nog niet alles is online opgeslagen',
+      unsavedMessage:
+        'Als je nu uitlogt, blijven je laatste wijzigingen op dit apparaat tot je hier weer inlogt.',
+      logOutAnyway: 'Toch uitloggen',
       version: ({ version }) => `Versie: ${version}`,
-      loggedInUser: ({ email }) => `Ingelogd als: ${email}`,
+      loggedInUser: ({ user }) => `Ingelogd als: ${user}`,
     },
   },
   contributor: {
@@ -266,6 +275,7 @@ export const strings_nl_NL: Translations = {
     microphonePermission: 'Om op te nemen is toegang tot de microfoon nodig.',
     microphoneHelp:
       'Tik op het pictogram naast het adres van deze pagina en sta de microfoon toe. Is de app geïnstalleerd, doe dat dan in de instellingen van het apparaat.',
+    microphoneLost: 'De microfoon is losgekoppeld. Wat je tot dan toe hebt opgenomen, blijft bewaard.',
     nothingToPaste: 'Niets om te plakken',
     cantPasteWrongType: 'Plakken kan niet op dit type track',
     cantPasteVideo: 'Plakken kan niet: video niet geüpload',
@@ -329,6 +339,9 @@ export const strings_nl_NL: Translations = {
     removedEffect: ({ name }) => `${name}-effect verwijderd`,
   },
   app: {
+    notSecure:
+      'Deze pagina is niet beveiligd. Daarom geeft de browser haar geen microfoon, geen geluid en geen ruimte voor nummers. Open haar op een adres dat met https begint. Wie deze studio beheert, krijgt er een met ‘npm run phones’.',
+    browserTooOld: 'Quavella Studio werkt niet in deze browser. Werk de browser of het apparaat bij.',
     updateRequired: 'Update vereist',
     updateMessage: ({ storeName }) =>
       `Deze versie van Quavella Studio wordt niet meer ondersteund. Ga naar de ${storeName} voor de nieuwste versie.`,
@@ -373,6 +386,13 @@ export const strings_nl_NL: Translations = {
     errorGenericTitle: 'Onverwachte fout',
     errorGenericMessage:
       'Er is een onverwachte fout opgetreden. Start de app opnieuw als het probleem aanhoudt.',
+    errorDeviceFullTitle: 'Dit apparaat is vol',
+    errorDeviceFullMessage:
+      'Dit apparaat is vol. Maak ruimte vrij en laat de app open tot je wijzigingen zijn opgeslagen.',
+    errorLoggedOutTitle: 'Je bent uitgelogd',
+    errorLoggedOutMessage: 'Je bent uitgelogd. Log opnieuw in om verder te gaan.',
+    errorNoServiceTitle: 'Quavella reageert niet',
+    errorNoServiceMessage: 'Quavella reageert op dit moment niet. Probeer het zo nog eens.',
     errorNoNetworkTitle: 'Geen internetverbinding',
     errorNoNetworkMessage:
       'Geen internetverbinding. Controleer je wifi of mobiele data en probeer het opnieuw.',
@@ -399,6 +419,10 @@ export const strings_nl_NL: Translations = {
       'Je wijzigingen zijn nog niet online opgeslagen. Ze zijn veilig op dit apparaat en we blijven het proberen.',
     changesAtRisk:
       'Je wijzigingen zijn nog niet opgeslagen en dit apparaat heeft er geen ruimte voor. Laat de app open.',
+    changesLoggedOut:
+      'Je bent uitgelogd. Je wijzigingen zijn veilig op dit apparaat en worden online opgeslagen zodra je weer inlogt.',
+    changesOfOther:
+      'Iemand anders heeft op dit apparaat ingelogd. Je wijzigingen zijn hier veilig en worden online opgeslagen zodra je weer inlogt.',
     changesSaved: 'Al je wijzigingen zijn opgeslagen.',
     changeRefused: 'Een wijziging kon niet worden opgeslagen en is daarom ongedaan gemaakt.',
     projectDeleted: 'Dit project is verwijderd. Je laatste wijzigingen konden niet worden opgeslagen.',

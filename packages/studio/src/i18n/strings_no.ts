@@ -44,6 +44,7 @@ export const strings_no: Translations = {
     exportOggSubtitle: 'Høy kvalitet, litt komprimert',
     exportMp3Subtitle: 'Mindre fil, komprimert',
     exportPreparing: 'Eksporten forberedes...',
+    exportFailed: 'Eksporten mislyktes. Prøv igjen.',
     hide: 'Skjul',
     invitedBy: ({ fullName }) => `${fullName} har invitert deg til`,
     decline: 'Avslå',
@@ -79,6 +80,7 @@ export const strings_no: Translations = {
       logIn: 'Logg inn',
       ageCheck: 'Alderskontroll',
       loginFailed: 'Innloggingen mislyktes.',
+      notSetUp: 'Denne innloggingen er ikke satt opp her. Bruk e-postadressen din.',
     },
     signup: {
       createNewAccount: 'Opprett ny konto',
@@ -94,12 +96,15 @@ export const strings_no: Translations = {
       passwordSubLabel: '8 tegn med både bokstaver og tall',
       pwEnter: 'Skriv inn et passord.',
       pwMinChars: 'Minst åtte tegn.',
+      tooLong: ({ limit }) => `Høyst ${limit} tegn.`,
       pwNoSpaces: 'Kan ikke inneholde mellomrom.',
       pwOneLetter: 'Minst én bokstav.',
       pwOneNumber: 'Minst ett tall.',
       country: 'Land',
       dateOfBirth: 'Fødselsdato',
       repeatTextAbove: 'Skriv av teksten over',
+      wrongPictureText: 'Dette er ikke teksten på bildet.',
+      anotherPicture: 'Et annet bilde',
       signUp: 'Registrer deg',
       signupFailed: 'Registreringen mislyktes.',
       accountExistsAlternativeLogin:
@@ -130,8 +135,12 @@ export const strings_no: Translations = {
       lightTheme: 'Lyst tema',
       deviceTheme: 'Enhetens tema',
       logOut: 'Logg ut',
+      unsavedTitle: 'Ikke alt er lagret på nett ennå',
+      unsavedMessage:
+        'Hvis du logger ut nå, blir de siste endringene dine værende på denne enheten til du logger inn her igjen.',
+      logOutAnyway: 'Logg ut likevel',
       version: ({ version }) => `Versjon: ${version}`,
-      loggedInUser: ({ email }) => `Innlogget bruker: ${email}`,
+      loggedInUser: ({ user }) => `Innlogget bruker: ${user}`,
     },
   },
   contributor: {
@@ -266,6 +275,7 @@ export const strings_no: Translations = {
     microphonePermission: 'Appen må ha tilgang til mikrofonen for å ta opp.',
     microphoneHelp:
       'Trykk på ikonet ved siden av adressen til denne siden, og tillat mikrofonen. Er appen installert, tillater du den i innstillingene på enheten.',
+    microphoneLost: 'Mikrofonen ble koblet fra. Det du har spilt inn så langt, er tatt vare på.',
     nothingToPaste: 'Ingenting å lime inn',
     cantPasteWrongType: 'Kan ikke lime inn på denne typen spor',
     cantPasteVideo: 'Kan ikke lime inn: videoen er ikke lastet opp',
@@ -329,6 +339,9 @@ export const strings_no: Translations = {
     removedEffect: ({ name }) => `Fjernet ${name}-effekt`,
   },
   app: {
+    notSecure:
+      'Denne siden er ikke sikker, så nettleseren gir den verken mikrofon, lyd eller plass til låter. Åpne den på en adresse som begynner med https. Den som driver dette studioet, får en med «npm run phones».',
+    browserTooOld: 'Quavella Studio virker ikke i denne nettleseren. Oppdater nettleseren eller enheten.',
     updateRequired: 'Oppdatering kreves',
     updateMessage: ({ storeName }) =>
       `Denne versjonen av Quavella Studio støttes ikke lenger. Gå til ${storeName} for å hente den nyeste versjonen.`,
@@ -372,6 +385,13 @@ export const strings_no: Translations = {
     feedbackPageTitle: 'Hjelp oss å bli bedre',
     errorGenericTitle: 'Uventet feil',
     errorGenericMessage: 'Det oppstod en uventet feil. Prøv å starte appen på nytt hvis problemet vedvarer.',
+    errorDeviceFullTitle: 'Denne enheten er full',
+    errorDeviceFullMessage:
+      'Denne enheten er full. Frigjør litt plass, og la appen være åpen til endringene dine er lagret.',
+    errorLoggedOutTitle: 'Du er logget ut',
+    errorLoggedOutMessage: 'Du er logget ut. Logg inn igjen for å fortsette.',
+    errorNoServiceTitle: 'Quavella svarer ikke',
+    errorNoServiceMessage: 'Quavella svarer ikke akkurat nå. Prøv igjen om et øyeblikk.',
     errorNoNetworkTitle: 'Ingen internettforbindelse',
     errorNoNetworkMessage: 'Ingen internettforbindelse. Sjekk wifi eller mobildata og prøv igjen.',
   },
@@ -397,6 +417,10 @@ export const strings_no: Translations = {
       'Endringene dine er ikke lagret på nett ennå. De er trygge på denne enheten, og vi fortsetter å prøve.',
     changesAtRisk:
       'Endringene dine er ikke lagret ennå, og denne enheten har ikke plass til dem. La appen være åpen.',
+    changesLoggedOut:
+      'Du er logget ut. Endringene dine er trygge på denne enheten og lagres på nett når du logger inn igjen.',
+    changesOfOther:
+      'Noen andre har logget inn på denne enheten. Endringene dine er trygge her og lagres på nett når du logger inn igjen.',
     changesSaved: 'Alle endringene dine er lagret.',
     changeRefused: 'En endring kunne ikke lagres og ble derfor angret.',
     projectDeleted: 'Dette prosjektet er slettet. De siste endringene dine kunne ikke lagres.',

@@ -44,6 +44,7 @@ export const strings_pl: Translations = {
     exportOggSubtitle: 'Wysoka jakość, lekka kompresja',
     exportMp3Subtitle: 'Mniejszy plik, z kompresją',
     exportPreparing: 'Przygotowywanie eksportu...',
+    exportFailed: 'Eksport się nie powiódł. Spróbuj ponownie.',
     hide: 'Ukryj',
     invitedBy: ({ fullName }) => `${fullName} zaprasza Cię do`,
     decline: 'Odrzuć',
@@ -79,6 +80,7 @@ export const strings_pl: Translations = {
       logIn: 'Zaloguj się',
       ageCheck: 'Weryfikacja wieku',
       loginFailed: 'Logowanie nie powiodło się.',
+      notSetUp: 'Ten sposób logowania nie jest tu skonfigurowany. Użyj adresu e-mail.',
     },
     signup: {
       createNewAccount: 'Utwórz nowe konto',
@@ -94,12 +96,15 @@ export const strings_pl: Translations = {
       passwordSubLabel: '8 znaków, w tym litery i cyfry',
       pwEnter: 'Wpisz hasło.',
       pwMinChars: 'Co najmniej osiem znaków.',
+      tooLong: ({ limit }) => `Najwyżej ${limit} znaków.`,
       pwNoSpaces: 'Nie może zawierać spacji.',
       pwOneLetter: 'Co najmniej jedna litera.',
       pwOneNumber: 'Co najmniej jedna cyfra.',
       country: 'Kraj',
       dateOfBirth: 'Data urodzenia',
       repeatTextAbove: 'Przepisz tekst powyżej',
+      wrongPictureText: 'To nie jest tekst z obrazka.',
+      anotherPicture: 'Inny obrazek',
       signUp: 'Zarejestruj się',
       signupFailed: 'Rejestracja nie powiodła się.',
       accountExistsAlternativeLogin:
@@ -130,8 +135,12 @@ export const strings_pl: Translations = {
       lightTheme: 'Motyw jasny',
       deviceTheme: 'Motyw urządzenia',
       logOut: 'Wyloguj się',
+      unsavedTitle: 'Nie wszystko jest jeszcze zapisane online',
+      unsavedMessage:
+        'Jeśli wylogujesz się teraz, Twoje ostatnie zmiany pozostaną na tym urządzeniu, dopóki nie zalogujesz się tu ponownie.',
+      logOutAnyway: 'Wyloguj się mimo to',
       version: ({ version }) => `Wersja: ${version}`,
-      loggedInUser: ({ email }) => `Zalogowany użytkownik: ${email}`,
+      loggedInUser: ({ user }) => `Zalogowany użytkownik: ${user}`,
     },
   },
   contributor: {
@@ -266,6 +275,7 @@ export const strings_pl: Translations = {
     microphonePermission: 'Do nagrywania potrzebny jest dostęp do mikrofonu.',
     microphoneHelp:
       'Naciśnij ikonę obok adresu tej strony i zezwól na mikrofon. Jeśli aplikacja jest zainstalowana, zezwól na niego w ustawieniach urządzenia.',
+    microphoneLost: 'Mikrofon został odłączony. To, co udało Ci się nagrać, jest zachowane.',
     nothingToPaste: 'Nie ma nic do wklejenia',
     cantPasteWrongType: 'Nie można wkleić na ten typ ścieżki',
     cantPasteVideo: 'Nie można wkleić: nie przesłano wideo',
@@ -329,6 +339,9 @@ export const strings_pl: Translations = {
     removedEffect: ({ name }) => `Usunięto efekt ${name}`,
   },
   app: {
+    notSecure:
+      'Ta strona nie jest bezpieczna, więc przeglądarka nie daje jej mikrofonu, dźwięku ani miejsca na utwory. Otwórz ją pod adresem, który zaczyna się od https. Kto prowadzi to studio, uzyska go poleceniem „npm run phones”.',
+    browserTooOld: 'Quavella Studio nie działa w tej przeglądarce. Zaktualizuj przeglądarkę lub urządzenie.',
     updateRequired: 'Wymagana aktualizacja',
     updateMessage: ({ storeName }) =>
       `Ta wersja Quavella Studio nie jest już obsługiwana. Przejdź do ${storeName}, aby pobrać najnowszą wersję.`,
@@ -374,6 +387,13 @@ export const strings_pl: Translations = {
     errorGenericTitle: 'Nieoczekiwany błąd',
     errorGenericMessage:
       'Wystąpił nieoczekiwany błąd. Jeśli problem się powtarza, uruchom aplikację ponownie.',
+    errorDeviceFullTitle: 'To urządzenie jest pełne',
+    errorDeviceFullMessage:
+      'To urządzenie jest pełne. Zwolnij trochę miejsca i nie zamykaj aplikacji, dopóki Twoje zmiany nie zostaną zapisane.',
+    errorLoggedOutTitle: 'Nastąpiło wylogowanie',
+    errorLoggedOutMessage: 'Nastąpiło wylogowanie. Zaloguj się ponownie, aby kontynuować.',
+    errorNoServiceTitle: 'Quavella nie odpowiada',
+    errorNoServiceMessage: 'Quavella w tej chwili nie odpowiada. Spróbuj ponownie za chwilę.',
     errorNoNetworkTitle: 'Brak połączenia z internetem',
     errorNoNetworkMessage:
       'Brak połączenia z internetem. Sprawdź Wi-Fi lub dane komórkowe i spróbuj ponownie.',
@@ -400,6 +420,10 @@ export const strings_pl: Translations = {
       'Twoje zmiany nie są jeszcze zapisane online. Są bezpieczne na tym urządzeniu, a my wciąż próbujemy.',
     changesAtRisk:
       'Twoje zmiany nie są jeszcze zapisane, a na tym urządzeniu nie ma na nie miejsca. Nie zamykaj aplikacji.',
+    changesLoggedOut:
+      'Nastąpiło wylogowanie. Twoje zmiany są bezpieczne na tym urządzeniu i zostaną zapisane online, gdy zalogujesz się ponownie.',
+    changesOfOther:
+      'Na tym urządzeniu zalogował się ktoś inny. Twoje zmiany są tu bezpieczne i zostaną zapisane online, gdy zalogujesz się ponownie.',
     changesSaved: 'Wszystkie Twoje zmiany są zapisane.',
     changeRefused: 'Jednej zmiany nie udało się zapisać, więc została cofnięta.',
     projectDeleted: 'Ten projekt został usunięty. Nie udało się zapisać Twoich ostatnich zmian.',

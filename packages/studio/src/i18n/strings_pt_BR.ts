@@ -44,6 +44,7 @@ export const strings_pt_BR: Translations = {
     exportOggSubtitle: 'Alta qualidade, pouca compressão',
     exportMp3Subtitle: 'Arquivo menor, com compressão',
     exportPreparing: 'Preparando a exportação...',
+    exportFailed: 'Não foi possível exportar. Tente novamente.',
     hide: 'Ocultar',
     invitedBy: ({ fullName }) => `${fullName} convidou você para`,
     decline: 'Recusar',
@@ -79,6 +80,7 @@ export const strings_pt_BR: Translations = {
       logIn: 'Entrar',
       ageCheck: 'Verificação de idade',
       loginFailed: 'Não foi possível entrar.',
+      notSetUp: 'Esta forma de entrar não está configurada aqui. Use seu e-mail.',
     },
     signup: {
       createNewAccount: 'Criar nova conta',
@@ -94,12 +96,15 @@ export const strings_pt_BR: Translations = {
       passwordSubLabel: '8 caracteres com letras e números',
       pwEnter: 'Digite uma senha.',
       pwMinChars: 'Pelo menos oito caracteres.',
+      tooLong: ({ limit }) => `No máximo ${limit} caracteres.`,
       pwNoSpaces: 'Não pode conter espaços.',
       pwOneLetter: 'Pelo menos uma letra.',
       pwOneNumber: 'Pelo menos um número.',
       country: 'País',
       dateOfBirth: 'Data de nascimento',
       repeatTextAbove: 'Repita o texto acima',
+      wrongPictureText: 'Este não é o texto da imagem.',
+      anotherPicture: 'Outra imagem',
       signUp: 'Cadastrar-se',
       signupFailed: 'Não foi possível fazer o cadastro.',
       accountExistsAlternativeLogin: 'Já existe uma conta com este e-mail. Tente entrar de outra forma.',
@@ -129,8 +134,12 @@ export const strings_pt_BR: Translations = {
       lightTheme: 'Tema claro',
       deviceTheme: 'Tema do dispositivo',
       logOut: 'Sair',
+      unsavedTitle: 'Nem tudo foi salvo on-line ainda',
+      unsavedMessage:
+        'Se você sair agora, suas últimas alterações ficarão neste dispositivo até você entrar aqui novamente.',
+      logOutAnyway: 'Sair mesmo assim',
       version: ({ version }) => `Versão: ${version}`,
-      loggedInUser: ({ email }) => `Usuário conectado: ${email}`,
+      loggedInUser: ({ user }) => `Usuário conectado: ${user}`,
     },
   },
   contributor: {
@@ -265,6 +274,7 @@ export const strings_pt_BR: Translations = {
     microphonePermission: 'É preciso permitir o acesso ao microfone para gravar.',
     microphoneHelp:
       'Toque no ícone ao lado do endereço desta página e permita o microfone. Se o app estiver instalado, permita nas configurações do dispositivo.',
+    microphoneLost: 'O microfone foi desconectado. O que você gravou até agora está guardado.',
     nothingToPaste: 'Nada para colar',
     cantPasteWrongType: 'Não é possível colar neste tipo de faixa',
     cantPasteVideo: 'Não é possível colar: vídeo não enviado',
@@ -328,6 +338,9 @@ export const strings_pt_BR: Translations = {
     removedEffect: ({ name }) => `Efeito ${name} removido`,
   },
   app: {
+    notSecure:
+      'Esta página não é segura, então o navegador não dá a ela microfone, som nem espaço para músicas. Abra em um endereço que comece com https. Quem cuida deste estúdio consegue um com “npm run phones”.',
+    browserTooOld: 'O Quavella Studio não funciona neste navegador. Atualize o navegador ou o dispositivo.',
     updateRequired: 'Atualização necessária',
     updateMessage: ({ storeName }) =>
       `Esta versão do Quavella Studio não tem mais suporte. Acesse a ${storeName} para baixar a versão mais recente.`,
@@ -371,6 +384,13 @@ export const strings_pt_BR: Translations = {
     feedbackPageTitle: 'Ajude a gente a melhorar',
     errorGenericTitle: 'Erro inesperado',
     errorGenericMessage: 'Ocorreu um erro inesperado. Se o problema continuar, reinicie o app.',
+    errorDeviceFullTitle: 'Este dispositivo está cheio',
+    errorDeviceFullMessage:
+      'Este dispositivo está cheio. Libere espaço e mantenha o app aberto até que suas alterações sejam salvas.',
+    errorLoggedOutTitle: 'Sua sessão foi encerrada',
+    errorLoggedOutMessage: 'Sua sessão foi encerrada. Entre novamente para continuar.',
+    errorNoServiceTitle: 'O Quavella não responde',
+    errorNoServiceMessage: 'O Quavella não está respondendo no momento. Tente novamente em instantes.',
     errorNoNetworkTitle: 'Sem conexão com a internet',
     errorNoNetworkMessage:
       'Sem conexão com a internet. Verifique o Wi-Fi ou os dados móveis e tente novamente.',
@@ -397,6 +417,10 @@ export const strings_pt_BR: Translations = {
       'Suas alterações ainda não foram salvas on-line. Elas estão seguras neste dispositivo e continuamos tentando.',
     changesAtRisk:
       'Suas alterações ainda não foram salvas e este dispositivo não tem espaço para elas. Mantenha o app aberto.',
+    changesLoggedOut:
+      'Sua sessão foi encerrada. Suas alterações estão seguras neste dispositivo e serão salvas on-line quando você entrar novamente.',
+    changesOfOther:
+      'Outra pessoa entrou neste dispositivo. Suas alterações estão seguras aqui e serão salvas on-line quando você entrar novamente.',
     changesSaved: 'Todas as suas alterações foram salvas.',
     changeRefused: 'Não foi possível salvar uma alteração, então ela foi desfeita.',
     projectDeleted: 'Este projeto foi excluído. Não foi possível salvar suas últimas alterações.',

@@ -44,6 +44,7 @@ export const strings_sv: Translations = {
     exportOggSubtitle: 'Hög kvalitet, lite komprimerat',
     exportMp3Subtitle: 'Mindre fil, komprimerat',
     exportPreparing: 'Exporten förbereds...',
+    exportFailed: 'Exporten misslyckades. Försök igen.',
     hide: 'Dölj',
     invitedBy: ({ fullName }) => `${fullName} har bjudit in dig till`,
     decline: 'Tacka nej',
@@ -79,6 +80,7 @@ export const strings_sv: Translations = {
       logIn: 'Logga in',
       ageCheck: 'Ålderskontroll',
       loginFailed: 'Inloggningen misslyckades.',
+      notSetUp: 'Det här sättet att logga in är inte inställt här. Använd din e-postadress.',
     },
     signup: {
       createNewAccount: 'Skapa nytt konto',
@@ -94,12 +96,15 @@ export const strings_sv: Translations = {
       passwordSubLabel: '8 tecken med både bokstäver och siffror',
       pwEnter: 'Ange ett lösenord.',
       pwMinChars: 'Minst åtta tecken.',
+      tooLong: ({ limit }) => `Högst ${limit} tecken.`,
       pwNoSpaces: 'Får inte innehålla mellanslag.',
       pwOneLetter: 'Minst en bokstav.',
       pwOneNumber: 'Minst en siffra.',
       country: 'Land',
       dateOfBirth: 'Födelsedatum',
       repeatTextAbove: 'Skriv av texten ovan',
+      wrongPictureText: 'Det här är inte texten i bilden.',
+      anotherPicture: 'En annan bild',
       signUp: 'Registrera dig',
       signupFailed: 'Registreringen misslyckades.',
       accountExistsAlternativeLogin:
@@ -130,8 +135,12 @@ export const strings_sv: Translations = {
       lightTheme: 'Ljust tema',
       deviceTheme: 'Enhetens tema',
       logOut: 'Logga ut',
+      unsavedTitle: 'Allt är inte sparat online än',
+      unsavedMessage:
+        'Om du loggar ut nu blir dina senaste ändringar kvar på den här enheten tills du loggar in här igen.',
+      logOutAnyway: 'Logga ut ändå',
       version: ({ version }) => `Version: ${version}`,
-      loggedInUser: ({ email }) => `Inloggad användare: ${email}`,
+      loggedInUser: ({ user }) => `Inloggad användare: ${user}`,
     },
   },
   contributor: {
@@ -266,6 +275,7 @@ export const strings_sv: Translations = {
     microphonePermission: 'Appen behöver tillgång till mikrofonen för att spela in.',
     microphoneHelp:
       'Tryck på ikonen bredvid sidans adress och tillåt mikrofonen. Är appen installerad tillåter du den i enhetens inställningar.',
+    microphoneLost: 'Mikrofonen kopplades bort. Det du har spelat in hittills finns kvar.',
     nothingToPaste: 'Inget att klistra in',
     cantPasteWrongType: 'Det går inte att klistra in på den här typen av spår',
     cantPasteVideo: 'Det går inte att klistra in: videon är inte uppladdad',
@@ -329,6 +339,10 @@ export const strings_sv: Translations = {
     removedEffect: ({ name }) => `Tog bort effekten ${name}`,
   },
   app: {
+    notSecure:
+      'Sidan är inte säker, så webbläsaren ger den varken mikrofon, ljud eller plats för låtar. Öppna den på en adress som börjar med https. Den som driver studion får en med ”npm run phones”.',
+    browserTooOld:
+      'Quavella Studio fungerar inte i den här webbläsaren. Uppdatera webbläsaren eller enheten.',
     updateRequired: 'Uppdatering krävs',
     updateMessage: ({ storeName }) =>
       `Den här versionen av Quavella Studio stöds inte längre. Gå till ${storeName} för att hämta den senaste versionen.`,
@@ -372,6 +386,13 @@ export const strings_sv: Translations = {
     feedbackPageTitle: 'Hjälp oss att bli bättre',
     errorGenericTitle: 'Oväntat fel',
     errorGenericMessage: 'Ett oväntat fel inträffade. Prova att starta om appen om problemet kvarstår.',
+    errorDeviceFullTitle: 'Den här enheten är full',
+    errorDeviceFullMessage:
+      'Den här enheten är full. Frigör lite utrymme och låt appen vara öppen tills dina ändringar är sparade.',
+    errorLoggedOutTitle: 'Du har loggats ut',
+    errorLoggedOutMessage: 'Du har loggats ut. Logga in igen för att fortsätta.',
+    errorNoServiceTitle: 'Quavella svarar inte',
+    errorNoServiceMessage: 'Quavella svarar inte just nu. Försök igen om en stund.',
     errorNoNetworkTitle: 'Ingen internetanslutning',
     errorNoNetworkMessage: 'Ingen internetanslutning. Kontrollera wifi eller mobildata och försök igen.',
   },
@@ -397,6 +418,10 @@ export const strings_sv: Translations = {
       'Dina ändringar är inte sparade online än. De är säkra på den här enheten och vi fortsätter att försöka.',
     changesAtRisk:
       'Dina ändringar är inte sparade än och den här enheten har inte plats för dem. Låt appen vara öppen.',
+    changesLoggedOut:
+      'Du har loggats ut. Dina ändringar är säkra på den här enheten och sparas online när du loggar in igen.',
+    changesOfOther:
+      'Någon annan har loggat in på den här enheten. Dina ändringar är säkra här och sparas online när du loggar in igen.',
     changesSaved: 'Alla dina ändringar är sparade.',
     changeRefused: 'En ändring kunde inte sparas och ångrades därför.',
     projectDeleted: 'Projektet har raderats. Dina senaste ändringar kunde inte sparas.',

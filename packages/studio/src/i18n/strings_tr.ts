@@ -44,6 +44,7 @@ export const strings_tr: Translations = {
     exportOggSubtitle: 'Yüksek kalite, az sıkıştırılmış',
     exportMp3Subtitle: 'Daha küçük dosya, sıkıştırılmış',
     exportPreparing: 'Dışa aktarma hazırlanıyor...',
+    exportFailed: 'Dışa aktarma başarısız oldu. Lütfen tekrar dene.',
     hide: 'Gizle',
     invitedBy: ({ fullName }) => `${fullName} seni şu projeye davet etti`,
     decline: 'Reddet',
@@ -79,6 +80,7 @@ export const strings_tr: Translations = {
       logIn: 'Giriş yap',
       ageCheck: 'Yaş kontrolü',
       loginFailed: 'Giriş yapılamadı.',
+      notSetUp: 'Bu giriş yolu burada ayarlanmamış. E-posta adresini kullan.',
     },
     signup: {
       createNewAccount: 'Yeni hesap oluştur',
@@ -94,12 +96,15 @@ export const strings_tr: Translations = {
       passwordSubLabel: 'Harf ve rakam içeren 8 karakter',
       pwEnter: 'Şifre gir.',
       pwMinChars: 'En az sekiz karakter.',
+      tooLong: ({ limit }) => `En fazla ${limit} karakter.`,
       pwNoSpaces: 'Boşluk içeremez.',
       pwOneLetter: 'En az bir harf.',
       pwOneNumber: 'En az bir rakam.',
       country: 'Ülke',
       dateOfBirth: 'Doğum tarihi',
       repeatTextAbove: 'Yukarıdaki metni yaz',
+      wrongPictureText: 'Bu, resimdeki metin değil.',
+      anotherPicture: 'Başka bir resim',
       signUp: 'Kaydol',
       signupFailed: 'Kayıt yapılamadı.',
       accountExistsAlternativeLogin:
@@ -129,8 +134,12 @@ export const strings_tr: Translations = {
       lightTheme: 'Açık tema',
       deviceTheme: 'Cihaz teması',
       logOut: 'Çıkış yap',
+      unsavedTitle: 'Henüz her şey çevrimiçi kaydedilmedi',
+      unsavedMessage:
+        'Şimdi çıkış yaparsan son değişikliklerin, burada tekrar giriş yapana kadar bu cihazda kalır.',
+      logOutAnyway: 'Yine de çıkış yap',
       version: ({ version }) => `Sürüm: ${version}`,
-      loggedInUser: ({ email }) => `Giriş yapan kullanıcı: ${email}`,
+      loggedInUser: ({ user }) => `Giriş yapan kullanıcı: ${user}`,
     },
   },
   contributor: {
@@ -265,6 +274,7 @@ export const strings_tr: Translations = {
     microphonePermission: 'Kayıt için mikrofon izni gerekiyor.',
     microphoneHelp:
       'Bu sayfanın adresinin yanındaki simgeye dokun ve mikrofona izin ver. Uygulama yüklüyse cihazın ayarlarından izin ver.',
+    microphoneLost: 'Mikrofonun bağlantısı kesildi. O ana kadar kaydettiklerin duruyor.',
     nothingToPaste: 'Yapıştırılacak bir şey yok',
     cantPasteWrongType: 'Bu kanal türüne yapıştırılamaz',
     cantPasteVideo: 'Yapıştırılamıyor: video yüklenmedi',
@@ -328,6 +338,9 @@ export const strings_tr: Translations = {
     removedEffect: ({ name }) => `${name} efekti kaldırıldı`,
   },
   app: {
+    notSecure:
+      'Bu sayfa güvenli değil, bu yüzden tarayıcı ona mikrofon, ses ve şarkılar için yer vermiyor. https ile başlayan bir adreste aç. Bu stüdyoyu işleten kişi “npm run phones” ile bir adres alabilir.',
+    browserTooOld: 'Quavella Studio bu tarayıcıda çalışmıyor. Tarayıcıyı ya da cihazı güncelle.',
     updateRequired: 'Güncelleme gerekli',
     updateMessage: ({ storeName }) =>
       `Quavella Studio’nun bu sürümü artık desteklenmiyor. En son sürümü almak için ${storeName} uygulamasına git.`,
@@ -371,6 +384,13 @@ export const strings_tr: Translations = {
     feedbackPageTitle: 'Gelişmemize yardım et',
     errorGenericTitle: 'Beklenmeyen hata',
     errorGenericMessage: 'Beklenmeyen bir hata oluştu. Sorun devam ederse uygulamayı yeniden başlat.',
+    errorDeviceFullTitle: 'Bu cihaz dolu',
+    errorDeviceFullMessage:
+      'Bu cihaz dolu. Biraz yer aç ve değişikliklerin kaydedilene kadar uygulamayı açık tut.',
+    errorLoggedOutTitle: 'Oturumun kapandı',
+    errorLoggedOutMessage: 'Oturumun kapandı. Devam etmek için tekrar giriş yap.',
+    errorNoServiceTitle: 'Quavella yanıt vermiyor',
+    errorNoServiceMessage: 'Quavella şu anda yanıt vermiyor. Biraz sonra tekrar dene.',
     errorNoNetworkTitle: 'İnternet bağlantısı yok',
     errorNoNetworkMessage:
       'İnternet bağlantısı yok. Wi-Fi bağlantını veya mobil verini kontrol edip tekrar dene.',
@@ -396,6 +416,10 @@ export const strings_tr: Translations = {
     changesWaiting:
       'Değişikliklerin henüz çevrimiçi kaydedilmedi. Bu cihazda güvendeler ve denemeye devam ediyoruz.',
     changesAtRisk: 'Değişikliklerin henüz kaydedilmedi ve bu cihazda onlara yer yok. Uygulamayı açık tut.',
+    changesLoggedOut:
+      'Oturumun kapandı. Değişikliklerin bu cihazda güvende ve tekrar giriş yaptığında çevrimiçi kaydedilecek.',
+    changesOfOther:
+      'Bu cihazda başka biri giriş yaptı. Değişikliklerin burada güvende ve tekrar giriş yaptığında çevrimiçi kaydedilecek.',
     changesSaved: 'Tüm değişikliklerin kaydedildi.',
     changeRefused: 'Bir değişiklik kaydedilemediği için geri alındı.',
     projectDeleted: 'Bu proje silindi. Son değişikliklerin kaydedilemedi.',

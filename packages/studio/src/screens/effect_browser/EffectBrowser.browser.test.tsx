@@ -100,6 +100,32 @@ test('an effect that is added to a long chain comes into view whole', async () =
   await expect.element(chosen).toHaveAttribute('aria-pressed', 'true')
 })
 
+test('the strip of effects keeps its place while the list below it scrolls away and back', async () => {
+  const { screen, store } = await openBrowser()
+  const channelId = new TrackChannelId('track')
+  for (const id of ['a', 'b', 'c']) {
+    const fxInfo = toFxInfo(ChorusFxDefinition, id)
+    await store.perform(new AddChannelFx2({ channelId, fxInfo, index: undefined }), 'persist')
+  }
+  const last = screen.getByTestId('track-effect-c')
+  await expect.element(last).toBeInTheDocument()
+  const parentThat = (scrolls: (element: HTMLElement) => boolean) => {
+    let element = last.element().parentElement as HTMLElement
+    while (!scrolls(element)) element = element.parentElement as HTMLElement
+    return element
+  }
+  const strip = parentThat((element) => getComputedStyle(element).overflowX === 'auto')
+  const page = parentThat((element) => getComputedStyle(element).overflowY === 'auto' && element !== strip)
+  const frame = () => new Promise(requestAnimationFrame)
+  strip.scrollLeft = 60
+  for (const place of [10, 40, 70, 97, 300, 97, 60, 20, 0]) {
+    page.scrollTop = place
+    await frame()
+    await frame()
+  }
+  expect(strip.scrollLeft).toBeCloseTo(60, 0)
+})
+
 test('a wheel is heard while it turns, and leaves one step to undo', async () => {
   const { screen, store, chain, history, edit } = await openBrowser()
   await edit('filterfx', 'Filter')

@@ -20,6 +20,10 @@ export class EffectStrip {
   /** How much of it there is. */
   private readonly growth = new AnimationValue({ value: 1, expandDuration: 300, collapseDuration: 300 })
   private expansion: number | undefined
+  /** How far the strip is scrolled, from 0 to 1, also while it is so narrow that all entries fit. */
+  private place = 0
+  /** The offset that followed from it. With any other one somebody has scrolled. */
+  private placedAt = 0
 
   /** Tells the styles of the page how far the strip is open. Answers how to stop. */
   connect(): () => void {
@@ -78,10 +82,13 @@ export class EffectStrip {
     const expansion = clamp(1 - page.current.scrollTop / travel, 0, 1)
     if (expansion === this.expansion) return
     this.expansion = expansion
-    const place = list.current ? list.current.scrollLeft / reachOf(list.current) : 0
+    const strip = list.current
+    if (strip && strip.scrollLeft !== this.placedAt) this.place = strip.scrollLeft / reachOf(strip)
     page.current.style.setProperty('--expansion', String(expansion))
     // All entries have another width now, and the same ones stay in view.
-    if (list.current) list.current.scrollLeft = place * reachOf(list.current)
+    if (!strip) return
+    strip.scrollLeft = this.place * reachOf(strip)
+    this.placedAt = strip.scrollLeft
   }
 
   private grow(): void {

@@ -17,6 +17,8 @@ import { TransportService } from '../../song/transport/TransportService.ts'
 import { loopNamed } from '../../testing/loops.ts'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
+import { contentOf } from '../arranger/timeline/contentOf.ts'
+import { Timeline } from '../arranger/timeline/Timeline.ts'
 import { type LoopBrowserNeeds, LoopBrowserSession } from './LoopBrowserSession.ts'
 
 /** Whatever moves has arrived with the next frame, which comes at once. */
@@ -53,6 +55,10 @@ async function openBrowser(tracks: Parameters<typeof openSong>[0] = {}) {
   const reportException = vi.fn()
   const showSnackBar = vi.fn(async () => {})
   const transportService = new TransportService()
+  const timeline = new Timeline(contentOf(store.rootStateStream.value))
+  timeline.resize(400, 400)
+  const shown = store.rootStateStream.subscribe((root) => timeline.show(contentOf(root)))
+  onTestFinished(() => shown.unsubscribe())
   const browser = new LoopBrowserSession({
     ...song,
     loopsController: loopsOf(fetch),
@@ -67,6 +73,7 @@ async function openBrowser(tracks: Parameters<typeof openSong>[0] = {}) {
     trackingService: { logEvent: vi.fn() },
     transportService,
     addLoop: new AnimationValue({ clock: hurriedClock }),
+    timeline,
   })
   const close = browser.connect()
   onTestFinished(close)
@@ -94,6 +101,7 @@ async function openBrowser(tracks: Parameters<typeof openSong>[0] = {}) {
       close,
       fetch,
       showSnackBar,
+      timeline,
       transportService,
       names,
       audio,
@@ -145,6 +153,15 @@ test('a loop lies in the stretch of the playhead, or fills the cycle, and the pr
   expect(spans(trackNamed('Beat'))).toEqual([[4, 12]])
   await expect.poll(lane).toEqual([])
   expect(project().getRegion(previewRegionId)).toBeUndefined()
+})
+
+test('a loop that is added to a long song comes into sight', async () => {
+  const { browser, timeline } = await openBrowser(
+    Object.fromEntries(Array.from({ length: 20 }, (_, i) => [`${i}`, {}])),
+  )
+  await browser.add(loopNamed('Beat'))
+  const row = timeline.tracks.rows.find(({ track }) => track.name === 'Beat')
+  expect(row?.top).toBe(400 - 60 - 60)
 })
 
 test('one loop is heard at a time, the last one that was touched', async () => {

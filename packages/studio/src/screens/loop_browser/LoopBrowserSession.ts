@@ -42,6 +42,7 @@ export interface LoopBrowserNeeds {
   readonly transportService: TransportService
   /** Moves the preview lane of the timeline while a loop becomes a track. */
   readonly addLoop: AnimationValue
+  readonly timeline: { showTrack(trackId: string): void }
 }
 
 /** What the loop browser finds and does while it is open, outside of rendering. */

@@ -20,7 +20,7 @@ import { colorPreviewLane, removePreviewLane, songTracksOf } from './previewLane
 
 type Needs = Pick<
   LoopBrowserNeeds,
-  'store' | 'audioController' | 'loopsController' | 'transportService' | 'addLoop'
+  'store' | 'audioController' | 'loopsController' | 'transportService' | 'addLoop' | 'timeline'
 > & { readonly preview: Pick<LoopPreview, 'isPreviewing' | 'stop'> }
 
 type Placing = Awaited<ReturnType<LoopBrowserNeeds['loopsController']['buildAddAudioLoopCommand']>>
@@ -54,6 +54,7 @@ export async function addLoopToSong(loop: Loop1, needs: Needs): Promise<void> {
   // At the same moment, so that one goes over into the other.
   const stopped = preview.isPreviewing(loop) && preview.stop()
   await Promise.all([added, stopped])
+  needs.timeline.showTrack(place.trackId)
   if (tracks.length > 0 || state().get(ProjectState).project.id !== project.id) return
   const { cycleState } = state().get(AudioState)
   if (!cycleState.enabled) {

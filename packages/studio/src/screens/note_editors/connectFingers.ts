@@ -4,6 +4,8 @@ export interface Finger extends Point {
   readonly id: number
   /** Only such a finger can scroll; a mouse can't. */
   readonly isTouch: boolean
+  /** When it did this, in milliseconds since the epoch. A busy page hears of it later. */
+  readonly time: number
 }
 
 /** What any number of fingers do on a surface that has places for them, such as keys or steps. */
@@ -28,11 +30,12 @@ export function connectFingers<Place>(
 ): () => void {
   const connection = new AbortController()
   const { signal } = connection
-  const read = ({ pointerId, pointerType, clientX, clientY }: PointerEvent): Finger => ({
+  const read = ({ pointerId, pointerType, clientX, clientY, timeStamp }: PointerEvent): Finger => ({
     id: pointerId,
     x: clientX,
     y: clientY,
     isTouch: pointerType === 'touch',
+    time: Date.now() - (performance.now() - timeStamp),
   })
   // A finger that scrolls is taken away by the browser, and the surface may move on without it.
   let isFlung = false

@@ -10,7 +10,7 @@ test('a list that changes below a folder lets the song of that folder play', asy
   const syncPlaylist = vi.fn()
   const services = {
     audioPlayerHandler: new AudioPlayerHandler(),
-    playlistPlaybackService: { syncPlaylist },
+    playlistPlaybackService: { syncPlaylist, isMoved: (id: string) => id === 'moved' },
   } as unknown as PlayerNeeds
   const play = (id: string) =>
     store.perform(
@@ -29,4 +29,7 @@ test('a list that changes below a folder lets the song of that folder play', asy
   await play('b')
   list.show(['a'])
   expect(syncPlaylist).toHaveBeenLastCalledWith(['a'])
+  await play('moved')
+  list.show(['a', 'c'])
+  expect(syncPlaylist).toHaveBeenLastCalledWith(['a', 'c'])
 })

@@ -37,11 +37,12 @@ export class ListPlayback {
   /** The list has these projects now. */
   show(projectIds: readonly string[]): void {
     const { currentId, projectIds: before = [] } = this
+    const { playlistPlaybackService: playlist } = this.services
     if (equals(projectIds, this.projectIds)) return
     this.projectIds = projectIds
     // A list below another page also changes, and has nothing to do with the songs of that.
-    const isOthers = currentId !== undefined && before.length > 0 && !before.includes(currentId)
-    if (!isOthers) void this.services.playlistPlaybackService.syncPlaylist(projectIds)
+    const isOurs = currentId === undefined || before.includes(currentId) || playlist.isMoved(currentId)
+    if (isOurs || before.length === 0) void playlist.syncPlaylist(projectIds)
   }
 
   async togglePlay(projectId: string): Promise<void> {

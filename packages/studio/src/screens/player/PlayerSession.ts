@@ -31,7 +31,7 @@ export class PlayerSession {
   /** Answers how to stop. */
   connect(): () => void {
     const { services, song } = this
-    const { audioPlayerHandler: player, playlistPlaybackService: playlist } = services
+    const { audioPlayerHandler: player } = services
     const follow = () => this.isGoing.next(player.isPlaying || song.isScrubbing)
     const songs = this.store
       .stateStream(PlaylistState)
@@ -41,7 +41,6 @@ export class PlayerSession {
     return () => {
       songs.unsubscribe()
       for (const stop of stops) stop()
-      playlist.clearPendingAdjacent()
     }
   }
 

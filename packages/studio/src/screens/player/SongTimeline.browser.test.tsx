@@ -17,7 +17,7 @@ const mixDuration = 20
 
 const partsWith = (player: AudioPlayerHandler) => ({
   audioPlayerHandler: player,
-  playlistPlaybackService: { async setFloatingPlayerVisibilitySuppressed() {}, clearPendingAdjacent() {} },
+  playlistPlaybackService: { async setFloatingPlayerVisibilitySuppressed() {} },
   snackBarService: {
     showSnackBarAndReportError(_: string, error: unknown) {
       throw error

@@ -153,6 +153,19 @@ test('a search goes through all that suits the track, and is remembered', async 
   await expect.element(row('Leading Grand')).toBeVisible()
 })
 
+test('what a search finds begins at the top, wherever the list was', async () => {
+  const { screen, row } = await openBrowser('Zaps 10')
+  await expect.element(row('Zaps 10')).toBeVisible()
+  await screen.getByTestId('search-presets-button').click()
+  await userEvent.keyboard('1')
+  const list = () => screen.getByRole('list').element().parentElement as HTMLElement
+  await expect.poll(() => screen.getByTestId('preset_Arps 01').elements().length).toBe(1)
+  expect(list().scrollTop).toBe(0)
+  list().scrollTop = 1500
+  await userEvent.keyboard('1')
+  await expect.poll(() => list().scrollTop).toBe(0)
+})
+
 test('a search that is given up stays away, also when its last letters have just been typed', async () => {
   const { screen, row } = await openBrowser('Arps 00')
   await screen.getByTestId('search-presets-button').click()

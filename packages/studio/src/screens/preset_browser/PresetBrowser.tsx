@@ -1,6 +1,6 @@
 import type { Preset } from '@quavella/qproject/presets/Preset'
 import { collect } from '@quavella/qutils/iterables'
-import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { t } from '../../i18n/strings.ts'
 import type { PresetGroup } from '../../song/presets/searchPresets.ts'
 import type { PreviewState } from '../../song/previews/Previews.ts'
@@ -13,6 +13,8 @@ import { type PresetActions, PresetItem } from './PresetItem.tsx'
 import { groupAt, type PresetRow, placeOfPreset, placesOf, toPresetRows } from './presetRows.ts'
 
 interface Props {
+  /** The scrolling element. */
+  list: RefObject<HTMLDivElement | null>
   groups: readonly PresetGroup[]
   /** The track's own. The list opens there. */
   applied: Preset | undefined
@@ -27,8 +29,7 @@ const heightOf = ({ height }: PresetRow) => height
 const keyOf = ({ key }: PresetRow) => key
 
 /** Sounds by their kinds, with tabs that follow the list and lead through it. */
-export function PresetBrowser({ groups, applied, previewed, actions, onDone, onLookAt }: Props) {
-  const list = useRef<HTMLDivElement>(null)
+export function PresetBrowser({ list, groups, applied, previewed, actions, onDone, onLookAt }: Props) {
   /** Until the user moves the list, or looks for something else. */
   const isOpening = useRef(true)
   const isLed = useRef(false)

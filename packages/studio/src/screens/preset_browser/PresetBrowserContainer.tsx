@@ -5,7 +5,7 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import type { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/TrackType'
 import type { Track } from '@quavella/qproject/tracks/Track'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { t } from '../../i18n/strings.ts'
 import { PresetBrowserState, SetPresetSearchQuery } from '../../song/presets/PresetBrowserState.ts'
 import { type PresetTopCategory, presetTopCategories } from '../../song/presets/PresetTopCategory.ts'
@@ -65,8 +65,12 @@ function LoadedPresets({ session, editorController, trackId }: EditorProps) {
 
   /** A search is always for what suits the track, whatever was looked at before. */
   const showOwnCategory = () => setTopCategory(topCategoryFromTrack(presets, track))
+  const list = useRef<HTMLDivElement>(null)
+  /** What fits best comes first. */
+  const showBest = () => list.current?.scrollTo(0, 0)
   function search(isOn: boolean) {
     setSearching(isOn)
+    if (isOn && storedQuery !== '') showBest()
     showOwnCategory()
   }
 
@@ -84,6 +88,7 @@ function LoadedPresets({ session, editorController, trackId }: EditorProps) {
           onQuery={(text) => {
             // The last letters may come when the search is over.
             showOwnCategory()
+            showBest()
             void store.perform(new SetPresetSearchQuery(trackId, text))
           }}
           onSearch={() => search(true)}
@@ -93,6 +98,7 @@ function LoadedPresets({ session, editorController, trackId }: EditorProps) {
       }
       body={
         <PresetBrowser
+          list={list}
           groups={groups}
           applied={track && presets.getPresetById(track.trackPreset.id)}
           previewed={previewed}

@@ -1,6 +1,7 @@
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { StorageKey } from '@quavella/acp/storage/StorageApi'
+import { SyncState } from '@quavella/acp/sync/SyncState'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { projectOf } from '@quavella/acp/testing/projectStore'
 import { SetUser, type User } from '@quavella/acp/user/UserState'
@@ -11,12 +12,15 @@ import { Project } from '@quavella/qproject/project/Project'
 import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { FoldersSlice, SetFolderSearchSkeletons } from '../../song/projects/FoldersState.ts'
+import type { Take } from '../../song/recording/Take.ts'
 import { TakeKeeper, TakeWriter } from '../../song/recording/TakeKeeper.ts'
 import { QuickRecordButton } from './QuickRecordButton.tsx'
 import type { QuickRecordingNeeds } from './QuickRecordingSession.ts'
 
-class VoiceSound extends Slice {
+class ListPage extends Slice {
   override readonly subStates = [
+    SyncState.empty,
     new PresetsState({
       views: PresetsState.empty.views.add('public', [Preset.empty.copy({ id: 'FZ9ueH6lSou5VCuZGPxYtA' })]),
     }),
@@ -39,7 +43,7 @@ async function listening() {
 }
 
 async function openPage() {
-  const { store } = await createHistoryStore(new VoiceSound())
+  const { store } = await createHistoryStore(new ListPage(), new FoldersSlice())
   const logIn = (id: number) => store.perform(new SetUser({ id } as User))
   await logIn(5)
   const storageManagerFactory = new MemoryFiles()
@@ -54,7 +58,7 @@ async function openPage() {
     errorReportingService: { reportException: vi.fn() },
     permissionService,
     projectListService,
-    snackBarService: { showSnackBarAndReportError: vi.fn() },
+    snackBarService: { showSnackBar: vi.fn(), showSnackBarAndReportError: vi.fn() },
     storageManagerFactory,
     takeKeeper: new TakeKeeper({ storageManagerFactory }),
   }
@@ -133,6 +137,71 @@ test('an idea that could not be saved waits there under its name', async () => {
   await open(song('idea'))
   await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
   expect(projectListService.createProject).toHaveBeenLastCalledWith('Rain on the roof')
+})
+
+test('a take whose song somebody has deleted becomes an idea, and no other does', async () => {
+  const { screen, show, store, takeKeeper, projectListService } = await openPage()
+  await screen.unmount()
+  const sing = async (projectId: string, seconds: number) => {
+    const place = { trackId: 'voice', startPosition: 8, latency: 0 }
+    const writer = takeKeeper.beginInSong('ideas-5', projectId, place, 48_000)
+    writer.add([new Float32Array(seconds * 48_000)])
+    writer.markPlaced()
+    await writer.leave()
+    return writer.takeId
+  }
+  const there = await sing('there', 1)
+  await sing('deleted', 2)
+  const areFree = () => expect.poll(async () => (await navigator.locks.query()).held).toEqual([])
+  await areFree()
+  const name = page.getByRole('textbox')
+
+  projectListService.refreshFolderSearchSkeletons.mockRejectedValue(new Error('offline'))
+  const { unmount } = await show()
+  await expect.poll(() => projectListService.refreshFolderSearchSkeletons.mock.calls.length).toBe(2)
+  await areFree()
+  expect(name.query()).toBeNull()
+  await unmount()
+
+  projectListService.refreshFolderSearchSkeletons.mockImplementation(async () => {
+    const projects = [{ id: 'there', title: 'There', lastUpdated: new Date() }]
+    await store.perform(new SetFolderSearchSkeletons([{ id: 1, name: 'Mine', projects }]))
+  })
+  const { unmount: leave } = await show()
+  await expect.element(name).toBeVisible()
+  await leave()
+  await areFree()
+  const found: [string, number][] = []
+  const look = async ({ id, blob }: Take) => found.push([id, blob.duration]) === 0
+  await takeKeeper.recover('there', look)
+  await takeKeeper.recover('deleted', look)
+  await takeKeeper.recover('ideas-5', look)
+  expect(found).toEqual([
+    [there, 1],
+    [expect.any(String), 2],
+  ])
+})
+
+test('a recording whose microphone is gone ends, and keeps what it has', async () => {
+  const { snackBarService } = await openPage()
+  await record()
+  await hasLevels()
+  const stream = (await getUserMedia.mock.results[0]?.value) as MediaStream
+  for (const track of stream.getTracks()) track.dispatchEvent(new Event('ended'))
+  await expect.element(page.getByRole('textbox')).toBeVisible()
+  const lost = expect.stringMatching(/disconnected/)
+  expect(snackBarService.showSnackBar.mock.calls).toEqual([[lost, expect.anything()]])
+  expect(await listening()).toBe(0)
+})
+
+test('whoever has refused the microphone learns how to allow it', async () => {
+  const { permissionService, snackBarService } = await openPage()
+  permissionService.requestMicrophonePermission.mockResolvedValue(false)
+  await record()
+  await press('Start recording')
+  await expect.poll(() => snackBarService.showSnackBar.mock.calls.length).toBe(2)
+  const way = expect.objectContaining({ trailing: expect.anything() })
+  expect(snackBarService.showSnackBar).toHaveBeenCalledWith(expect.stringMatching(/permission/), way)
 })
 
 test('what is left of an idea that cannot be read keeps nobody from recording', async () => {

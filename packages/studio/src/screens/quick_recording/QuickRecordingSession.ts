@@ -3,7 +3,7 @@ import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { GetProject, LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import { UserState } from '@quavella/acp/user/UserState'
+import { SyncState } from '@quavella/acp/sync/SyncState'
 import { keepWithProject } from '@quavella/acp/user_audio/audioFiles'
 import { DeviceRecorder, type SoundBlock } from '@quavella/acp_platform/recorder/DeviceRecorder'
 import { program } from '@quavella/freedux/Command'
@@ -12,12 +12,15 @@ import { AudioData } from '@quavella/qproject/content/AudioData'
 import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
-import { BehaviorSubject, filter, firstValueFrom, timeout } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, filter, firstValueFrom, map, timeout } from 'rxjs'
+import { t } from '../../i18n/strings.ts'
 import type { Named } from '../../services/Services.ts'
 import { onlyIn } from '../../song/edit/onlyIn.ts'
+import { FoldersState } from '../../song/projects/FoldersState.ts'
 import type { Take } from '../../song/recording/Take.ts'
-import type { TakeWriter } from '../../song/recording/TakeKeeper.ts'
+import { ideasOf, type TakeWriter } from '../../song/recording/TakeKeeper.ts'
 import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
+import { MicrophoneAccess } from '../studio_session/MicrophoneAccess.tsx'
 
 export type QuickRecordingNeeds = Named<
   | 'AudioEngineService'
@@ -62,13 +65,20 @@ export class QuickRecordingSession {
   }
 
   /**
-   * Looks for ideas that a page left behind as it ended, one after the other. Answers how to leave: what has no name
-   * yet then waits for the next visit.
+   * Looks for ideas that a page left behind as it ended, one after the other, and for takes whose song somebody has
+   * deleted. Answers how to leave: what has no name yet then waits for the next visit.
    */
   connect(onFound: () => void): () => void {
     this.isOnScreen = true
-    void this.recover(onFound)
+    // Who is just being told that their song is gone reads that first.
+    const readers = this.store.stateStream(SyncState).pipe(
+      map(({ saveFailure }) => saveFailure?.edits !== 'dropped'),
+      distinctUntilChanged(),
+      filter((isRead) => isRead),
+    )
+    const looks = readers.subscribe(() => void this.recover(onFound))
     return () => {
+      looks.unsubscribe()
       this.isOnScreen = false
       void this.end((writer) => writer.leave())
       this.settle?.(false)
@@ -127,9 +137,12 @@ export class QuickRecordingSession {
     return saved
   }
 
-  /** Where the user's ideas lie on the device that belong to no project yet. Others may share the device. */
+  private get store() {
+    return this.services.audioEngineService.store
+  }
+
   private get ideasId(): string {
-    return `ideas-${this.services.audioEngineService.store.rootStateStream.value.get(UserState).user?.id}`
+    return ideasOf(this.store)
   }
 
   private async recover(onFound: () => void): Promise<void> {
@@ -144,19 +157,39 @@ export class QuickRecordingSession {
       return promise
     }
     try {
+      await takeKeeper.adopt(this.ideasId, (projectId) => this.isGone(projectId))
       await takeKeeper.recover(this.ideasId, ask)
     } catch (error) {
       errorReportingService.reportException(error)
     }
   }
 
+  /** Asks the service, since the list may be older than the song. Who can't ask doesn't know. */
+  private async isGone(projectId: string): Promise<boolean> {
+    try {
+      await this.services.projectListService.refreshFolderSearchSkeletons()
+    } catch {
+      return false
+    }
+    const { folders } = this.store.rootStateStream.value.get(FoldersState)
+    return !folders.some(({ projects }) => projects.some(({ id }) => id === projectId))
+  }
+
   private async record(attempt: symbol): Promise<void> {
     const isWanted = () => this.attempt === attempt
-    if (!(await this.services.permissionService.requestMicrophonePermission()) || !isWanted()) return
-    const recorder = await DeviceRecorder.open((block) => isWanted() && this.add(block))
+    if (!(await new MicrophoneAccess(this.services).ask()) || !isWanted()) return
+    let isLost = false
+    const recorder = await DeviceRecorder.open(
+      (block) => isWanted() && this.add(block),
+      () => {
+        isLost = true
+        if (isWanted()) void this.lose()
+      },
+    )
     if (!isWanted()) return recorder.close()
     this.recorder = recorder
     this.show('recording')
+    if (isLost) await this.lose()
   }
 
   /** Begins anew. What the device has of the take goes or stays. */
@@ -195,6 +228,14 @@ export class QuickRecordingSession {
     this.show('naming')
   }
 
+  /** The microphone is gone. */
+  private async lose(): Promise<void> {
+    if (!this.recorder) return
+    const message = { duration: 5000, bottomMargin: 12 }
+    void this.services.snackBarService.showSnackBar(t.studio.microphoneLost, message)
+    await this.stop()
+  }
+
   private show(stage: QuickRecordingState['stage']): void {
     this.state.next({ ...this.state.value, stage })
   }
@@ -208,8 +249,8 @@ export class QuickRecordingSession {
   }
 
   private async fill(projectId: string, blob: BufferAudioBlob): Promise<void> {
-    const { audioEngineService, storageManagerFactory } = this.services
-    const { store } = audioEngineService
+    const { store } = this
+    const { storageManagerFactory } = this.services
     await store.perform(new LoadProject(projectId), 'persist')
     const opened = store
       .stateStream(ProjectState)

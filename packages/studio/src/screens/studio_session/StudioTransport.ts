@@ -18,6 +18,9 @@ interface Parts {
   readonly clock?: FrameClock
 }
 
+/** In seconds: nobody takes less than that for the song. */
+const shortestRest = 0.05
+
 /** Keeps the song, the timeline and everything that shows the position in step. */
 export class StudioTransport {
   private readonly parts: Parts
@@ -68,18 +71,25 @@ export class StudioTransport {
     this.resumesAfterScroll = false
     this.isPlaying.next(!wasPlaying)
     if (wasPlaying) return this.parts.audioController.pause()
-    const { cycleState } = this.parts.store.rootStateStream.value.get(AudioState)
-    const { tempo } = this.parts.store.rootStateStream.value.get(ProjectState).project
     try {
-      if (cycleState.enabled) {
-        const start = tempo.beatToPosition(cycleState.rangeBeats.start)
-        await this.parts.audioController.setTimelinePosition(start)
-      }
+      const { start } = this
+      if (start !== undefined) await this.parts.audioController.setTimelinePosition(start)
       await this.parts.audioController.play()
     } catch (error) {
       this.isPlaying.next(false)
       throw error
     }
+  }
+
+  /** Where the song starts over, in seconds: in a cycle always, and where nothing sounds any more. Else it plays on. */
+  private get start(): number | undefined {
+    const root = this.parts.store.rootStateStream.value
+    const { cycleState } = root.get(AudioState)
+    const { tempo, trackRegions } = root.get(ProjectState).project
+    if (cycleState.enabled) return tempo.beatToPosition(cycleState.rangeBeats.start)
+    const rest = ComposedPlayheadPositionState.of(root).getCurrentPosition() + shortestRest
+    const isOver = trackRegions.length > 0 && trackRegions.every(({ endPosition }) => endPosition < rest)
+    return isOver ? 0 : undefined
   }
 
   /** While the song plays, a position for each frame that is shown. */

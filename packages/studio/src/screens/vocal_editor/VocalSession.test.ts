@@ -1,5 +1,11 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { UpdateLiveAudioBindingsState } from '@quavella/acp/audio/state/audioCommands'
+import { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
+import { AcknowledgeEntries } from '@quavella/acp/history/AcknowledgeEntries'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { SetBpm, SetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
+import { Project } from '@quavella/qproject/project/Project'
 import { expect, test, vi } from 'vitest'
 import type { Take } from '../../song/recording/Take.ts'
 import { TakeKeeper } from '../../song/recording/TakeKeeper.ts'
@@ -9,10 +15,11 @@ import { VocalSession } from './VocalSession.ts'
 async function openEditor() {
   const song = await openSong({ voice: { earlier: recording({ startBeat: 20 }) } })
   const { store, audioController } = song
+  await store.perform(new SetProject(song.project().copy({ id: 'sung' })), 'local')
   await audioController.resume()
   const storageManagerFactory = new MemoryFiles()
   const takeKeeper = new TakeKeeper({ storageManagerFactory })
-  const snackBarService = { showSnackBarAndReportError: vi.fn() }
+  const snackBarService = { showSnackBar: vi.fn(), showSnackBarAndReportError: vi.fn() }
   const parts = {
     ...song,
     storageManagerFactory,
@@ -95,4 +102,60 @@ test('a take for which the device has no room stays there as it was sung, whole'
   const look = (take: Take) => Promise.resolve(found.push(take.blob.frames) === 0)
   await expect.poll(() => song.takeKeeper.recover(song.project().id, look).then(() => found[0])).toBe(sung)
   expect(sung).toBeGreaterThan(0)
+})
+
+test('a take lies at the beat where it began, whatever somebody does to the tempo meanwhile', async () => {
+  const { vocals, audioController, edit, spans } = await openEditor()
+  await audioController.setTimelinePosition(8)
+  vocals.arm('voice')
+  await vocals.toggleRecording()
+  await wait(100)
+  await edit(new SetBpm({ newBpm: 90 }))
+  await vocals.toggleRecording()
+  await expect.poll(() => spans('voice').length).toBe(2)
+  expect(spans('voice')[0]?.[0]).toBe(16)
+})
+
+test('a take stays on the device until the service has it: somebody may have deleted the song', async () => {
+  const { vocals, store, project, takeKeeper } = await openEditor()
+  vocals.arm('voice')
+  const found: Take[] = []
+  const look = (take: Take) => Promise.resolve(found.push(take) === 0)
+  const isGone = vi.fn(async () => true)
+  for (const isDeleted of [false, true]) {
+    await vocals.toggleRecording()
+    await wait(50)
+    await vocals.toggleRecording()
+    const history = () => store.rootStateStream.value.get(HistoryState)
+    await expect.poll(() => history().unacknowledged.length).toBe(1)
+    const numbered = history().entries.map((entry, index) => entry.copy({ sequenceNumber: index + 1 }))
+    if (isDeleted) await store.perform(new SetProject(Project.empty), 'local')
+    else await store.perform(new AcknowledgeEntries('sung', numbered))
+  }
+  expect(project().id).toBe('')
+  await expect
+    .poll(() => takeKeeper.adopt('ideas-undefined', isGone).then(() => isGone.mock.calls))
+    .toEqual([['sung']])
+  await takeKeeper.recover('ideas-undefined', look)
+  expect(found).toMatchObject([{ isPlaced: false, blob: { sampleRate: 48_000 } }])
+})
+
+test('a take that ends since its microphone is gone says so', async () => {
+  const { vocals, store, audio, audioController, snackBarService, spans } = await openEditor()
+  const inputDeviceUid = new DeviceUid({ backend: 'Silence', id: 'microphone' })
+  const plug = (uid: DeviceUid | undefined) => {
+    const { liveAudioBindingsState: state } = audio()
+    const current = state.current.copy({ inputDeviceUid: uid })
+    return store.perform(new UpdateLiveAudioBindingsState(state.copy({ current })))
+  }
+  await plug(inputDeviceUid)
+  vocals.arm('voice')
+  await vocals.toggleRecording()
+  await wait(50)
+  await plug(undefined)
+  await audioController.pause()
+  await expect.poll(() => spans('voice').length).toBe(2)
+  expect(snackBarService.showSnackBar.mock.calls).toEqual([
+    [expect.stringMatching(/disconnected/), expect.anything()],
+  ])
 })

@@ -4,6 +4,7 @@ import type {
   RecordingEvent,
   RecordingFrameEvent,
 } from '@quavella/acp/audio/recording/RecordingEvent'
+import { TrackRoutingState } from '@quavella/acp/audio/routing/TrackRoutingState'
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import type { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import { TrackRouting, Wire } from '@quavella/acp/audio/state/TrackRouting'
@@ -18,11 +19,13 @@ import { BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import type { ITempo } from '@quavella/qtime/ITempo'
+import { equals } from '@quavella/qutils/equals'
+import { pairwise } from 'rxjs'
 import { t } from '../../i18n/strings.ts'
 import { PeakData } from '../../song/peaks/PeakData.ts'
 import { RemovePeakData, SetPeakData } from '../../song/peaks/PeakDataState.ts'
-import { commitTake } from '../../song/recording/commitTake.ts'
-import type { TakeKeeper, TakeWriter } from '../../song/recording/TakeKeeper.ts'
+import { commitTake, untilSent } from '../../song/recording/commitTake.ts'
+import { ideasOf, type TakeKeeper, type TakeWriter } from '../../song/recording/TakeKeeper.ts'
 import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { findVocalTuner, setVocalTunerStrength } from './vocal_tuner_commands.ts'
@@ -31,7 +34,7 @@ interface Parts {
   readonly store: BaseStore
   readonly audioController: AudioController
   readonly recordingController: RecordingController
-  readonly snackBarService: Pick<SnackBarService, 'showSnackBarAndReportError'>
+  readonly snackBarService: Pick<SnackBarService, 'showSnackBar' | 'showSnackBarAndReportError'>
   readonly storageManagerFactory: StorageManagerFactory
   readonly takeKeeper: TakeKeeper
 }
@@ -44,6 +47,7 @@ interface RunningTake {
   readonly latency: number
   readonly writer: TakeWriter
   readonly startPosition: number
+  readonly startBeat: number
   readonly completion: PromiseWithResolvers<void>
   peaks: PeakData
 }
@@ -75,6 +79,8 @@ export class VocalSession {
   private starting: Promise<unknown> | undefined
   private running: RunningTake | undefined
   private sampleRate = 0
+  /** As the take began: somebody may change it while it is sung. */
+  private tempo: ITempo | undefined
   /** What the strength slider shows and sounds like while it is dragged. */
   private strength: { readonly tunerId: string; readonly value: number } | undefined
 
@@ -88,10 +94,15 @@ export class VocalSession {
     this.isOpen = true
     const events = recordingController.recordingEvents.subscribe((event) => this.follow(event))
     const projects = store.stateStream(ProjectState).subscribe(() => this.restorePreview())
+    const devices = store
+      .stateStream(AudioState)
+      .pipe(pairwise())
+      .subscribe(([before, now]) => this.explainEnd(before, now))
     return () =>
       void this.close(() => {
         events.unsubscribe()
         projects.unsubscribe()
+        devices.unsubscribe()
       })
   }
 
@@ -191,8 +202,10 @@ export class VocalSession {
   }
 
   private follow(event: RecordingEvent): void {
-    if (event.type === 'RecordingStartedEvent') this.sampleRate = event.sampleRate
-    else if (event.type === 'RecordingFrameEvent') this.grow(event)
+    if (event.type === 'RecordingStartedEvent') {
+      this.sampleRate = event.sampleRate
+      this.tempo = this.project.tempo
+    } else if (event.type === 'RecordingFrameEvent') this.grow(event)
     else void this.complete(event)
   }
 
@@ -209,9 +222,11 @@ export class VocalSession {
 
   private begin(trackId: string, startPosition: number): RunningTake {
     const { latency, sampleRate } = this
-    const { id: projectId } = this.project
-    const place = { trackId, startPosition, latency }
-    const writer = this.parts.takeKeeper.begin(projectId, place, sampleRate)
+    const { store, takeKeeper } = this.parts
+    const { id: projectId, tempo } = this.project
+    const startBeat = (this.tempo ?? tempo).positionToBeat(startPosition)
+    const place = { trackId, startPosition, startBeat, latency }
+    const writer = takeKeeper.beginInSong(ideasOf(store), projectId, place, sampleRate)
     const completion = Promise.withResolvers<void>()
     return { ...place, projectId, sampleRate, writer, completion, peaks: PeakData.create() }
   }
@@ -235,20 +250,40 @@ export class VocalSession {
     if (hasLostTake || hasLostStrength) void this.parts.store.perform(this.preview())
   }
 
+  /** The engine ends a take whose microphone is gone. */
+  private explainEnd(before: AudioState, now: AudioState): void {
+    const { store, snackBarService } = this.parts
+    const [lost, next] = [before, now].map(
+      ({ liveAudioBindingsState }) => liveAudioBindingsState.current.inputDeviceUid,
+    )
+    if (now.recordingState.status !== 'recording' || !lost || equals(lost, next)) return
+    // Without a track that wants it, the app itself has let the microphone go.
+    if (store.rootStateStream.value.get(TrackRoutingState).getArmedTracks('record').length === 0) return
+    void snackBarService.showSnackBar(t.studio.microphoneLost, { duration: 5000 })
+  }
+
   private async complete({ trackId, audioData, startPosition }: RecordingCompletedEvent): Promise<void> {
     const { store, snackBarService } = this.parts
     const { running, latency } = this
     this.running = undefined
     if (!running || !(audioData.blob instanceof BufferAudioBlob)) return
-    const { projectId, writer } = running
-    const take = { id: writer.takeId, trackId, startPosition, latency, blob: audioData.blob }
+    const { projectId, writer, startBeat } = running
+    const take = { id: writer.takeId, trackId, startPosition, startBeat, latency, blob: audioData.blob }
     const isSafe = await tellFailure(snackBarService, async () => {
       const isPlaced = await commitTake(take, projectId, this.parts)
-      await (isPlaced ? writer.forget() : writer.leave())
+      if (isPlaced) void this.keepUntilSent(running)
+      else await writer.leave()
     })
     if (!isSafe) await writer.leave()
     await store.perform(new RemovePeakData(peakDataId))
     running.completion.resolve()
+  }
+
+  /** Somebody may have deleted the song while the take was sung: then what the device has of it is all there is. */
+  private async keepUntilSent({ projectId, writer }: RunningTake): Promise<void> {
+    writer.markPlaced()
+    const isSent = await untilSent(writer.takeId, projectId, this.parts.store)
+    await (isSent ? writer.forget() : writer.leave())
   }
 
   private async close(unsubscribe: () => void): Promise<void> {
@@ -256,15 +291,16 @@ export class VocalSession {
     this.isOpen = false
     await this.starting
     if (this.audio.recordingState.status === 'recording') await audioController.pause()
-    // One of which nothing more is heard lies on the device, and is found there when the project opens next.
     if (this.running) await Promise.race([this.running.completion.promise, pause(patience)])
+    // One of which nothing more is heard lies on the device, and is found there when the project opens next.
+    await this.running?.writer.leave()
     await this.armed
     if (this.trackId !== undefined) await this.disarm(this.trackId)
     unsubscribe()
   }
 }
 
-const showTake = ({ trackId, peaks, startPosition }: RunningTake, tempo: ITempo): Command<unknown> =>
+const showTake = ({ trackId, peaks, startBeat }: RunningTake, tempo: ITempo): Command<unknown> =>
   new SetPeakData(peakDataId, peaks).andThen(
     new AddAudioRegion({
       ...plainAudioRegion,
@@ -273,7 +309,7 @@ const showTake = ({ trackId, peaks, startPosition }: RunningTake, tempo: ITempo)
       data: previewData,
       dataStart: 0,
       dataEnd: previewData.duration,
-      startBeat: tempo.positionToBeat(startPosition),
+      startBeat,
       length: peaks.lengthInSeconds * tempo.beatsPerSecond,
     }),
   )

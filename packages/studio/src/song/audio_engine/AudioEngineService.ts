@@ -31,7 +31,8 @@ export class AudioEngineService {
   }
 
   async init(): Promise<void> {
-    const { httpClient, router, snackBarService, studioToggleService, userService } = this.needs
+    const { httpClient, router, sessionCookies, snackBarService, studioToggleService, userService } =
+      this.needs
     if (!studioToggleService.isNativeStudio) throw new Error('Only the native studio has a sound engine')
     // The engine starts while the service looks for the user.
     const user = userService.currentUser()
@@ -40,7 +41,7 @@ export class AudioEngineService {
     await whenFailed(this.setUser(user), () => void ignored(this.dispose()))
     const lifecycleService = new LifecycleService(this.platform, new DefaultSnapshotApi(httpClient), router)
     this.disconnect = lifecycleService.connect()
-    new SyncFailureService({ lifecycleService, router, snackBarService, store: this.store })
+    new SyncFailureService({ lifecycleService, router, sessionCookies, snackBarService, store: this.store })
   }
 
   get store(): BaseStore {

@@ -7,9 +7,11 @@ import type { AudioFileFormat } from '@quavella/acp/storage/AudioFileFormat'
 import { AudioFileImportController } from '@quavella/acp/user_audio/AudioFileImportController'
 import { aiffToWav } from '@quavella/acp_platform/audio_files/aiffToWav'
 import { convertAudio } from '@quavella/acp_platform/codecs/convertAudio'
+import { isInMemory } from '@quavella/acp_platform/openStoredFile'
 import { program } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'
+import { FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { minLength } from '@quavella/qproject/regions/Region'
 import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
@@ -18,6 +20,7 @@ import type { Track } from '@quavella/qproject/tracks/Track'
 import { roundToPrecision } from '@quavella/qutils/numbers'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { t } from '../../i18n/strings.ts'
+import { ErrorClass } from '../../ui/error_reporting/ErrorClass.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
 import { newTrackColor } from '../edit/newTrackColor.ts'
@@ -74,7 +77,14 @@ export class FileImportService {
     try {
       const audioData = await this.importAudio(file)
       const name = file.name.replace(/\.[^.]*$/, '')
-      return await this.place(audioData, name, { projectId, position, track })
+      const receiver = await this.place(audioData, name, { projectId, position, track })
+      const { blob } = audioData
+      if (receiver && blob instanceof FileAudioBlob && isInMemory(blob.filePath)) {
+        await this.snackBarService.showSnackBar(ErrorClass.deviceFull.userFacingDescription, {
+          duration: messageDuration,
+        })
+      }
+      return receiver
     } catch (error) {
       if (!(error instanceof ImportFailure)) throw error
       await this.snackBarService.showSnackBar(error.message, { duration: messageDuration })

@@ -1,24 +1,29 @@
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { t } from '../../i18n/strings.ts'
 import { ModalHost } from '../../ui/modal/ModalHost.tsx'
 import { ExportService } from './ExportService.tsx'
 import { ExportSlice, ExportState } from './ExportState.ts'
 
-test('an export waits until the service has what was just sung', async () => {
+const mix = new File([], 'Song.mp3')
+
+/** Exports a song as MP3, with a service that answers as it is told. */
+async function exportSong(answers: {
+  readonly getProject1: () => Promise<{ readonly mixStatus: string }>
+  readonly orderLatestVersion?: () => Promise<void>
+  readonly isSending?: () => boolean
+}) {
   const { store } = await createHistoryStore(new ExportSlice())
-  const sending = new Set(['song'])
-  const mix = new File([], 'Song.mp3')
-  const getProject1 = vi.fn().mockResolvedValue({ mixStatus: 'ready' })
   const shareXFiles = vi.fn()
+  const showSnackBarAndReportError = vi.fn()
+  const { getProject1, orderLatestVersion, isSending = () => false } = answers
   const needs = {
-    audioEngineService: {
-      store,
-      getController: () => ({ isSending: (id: string) => sending.has(id) }),
-    },
+    audioEngineService: { store, getController: () => ({ isSending }) },
+    defaultSnapshotApi: { orderLatestVersion },
     projectApi: { getProject1 },
     shareService: { shareXFiles },
-    snackBarService: { showLastingSnackBar: async () => () => {} },
+    snackBarService: { showLastingSnackBar: async () => () => {}, showSnackBarAndReportError },
     streamClient: { downloadMix: async () => mix },
   } as unknown as ConstructorParameters<typeof ExportService>[0]
   const screen = await render(<ModalHost />)
@@ -26,9 +31,43 @@ test('an export waits until the service has what was just sung', async () => {
   await screen.getByRole('button', { name: /MP3/ }).click()
   const isExporting = () => store.rootStateStream.value.get(ExportState).isExporting
   await expect.poll(isExporting).toBe(true)
+  return { isExporting, shareXFiles, showSnackBarAndReportError }
+}
+
+test('an export waits until the service has what was just sung', async () => {
+  const sending = new Set(['song'])
+  const getProject1 = vi.fn().mockResolvedValue({ mixStatus: 'ready' })
+  const { isExporting, shareXFiles } = await exportSong({ getProject1, isSending: () => sending.has('song') })
   await new Promise((resolve) => setTimeout(resolve, 500))
   expect(getProject1).not.toHaveBeenCalled()
   sending.clear()
   await vi.waitFor(() => expect(shareXFiles).toHaveBeenCalledWith([mix]), 5000)
   await expect.poll(isExporting).toBe(false)
 })
+
+const refused = new Error('The service is busy')
+
+test.each([
+  ['is refused once', [refused, undefined], [mix]],
+  ['leads to nothing once', ['none', undefined], [mix]],
+  ['is refused twice', [refused, refused], undefined],
+] as const)(
+  'an order for a mix that %s is given twice at most',
+  async (_, results, shared) => {
+    let mixStatus = 'none'
+    let orders = 0
+    const { isExporting, shareXFiles, showSnackBarAndReportError } = await exportSong({
+      getProject1: async () => ({ mixStatus }),
+      async orderLatestVersion() {
+        const result = results[orders++]
+        if (result instanceof Error) throw result
+        mixStatus = result ?? 'ready'
+      },
+    })
+    await expect.poll(isExporting, { timeout: 12_000 }).toBe(false)
+    expect(orders).toBe(2)
+    expect(shareXFiles.mock.calls).toEqual(shared ? [[shared]] : [])
+    expect(showSnackBarAndReportError.mock.calls).toEqual(shared ? [] : [[t.organizer.exportFailed, refused]])
+  },
+  20_000,
+)

@@ -20,7 +20,7 @@ import type { MixFormat, StreamClient } from './StreamClient.ts'
 
 interface Needs {
   readonly audioEngineService: Pick<AudioEngineService, 'store' | 'getController'>
-  readonly defaultSnapshotApi: Pick<DefaultSnapshotApi, 'saveSnapshotInfoForLatestVersion'>
+  readonly defaultSnapshotApi: Pick<DefaultSnapshotApi, 'orderLatestVersion'>
   readonly projectApi: Pick<ProjectApi, 'getProject1'>
   readonly shareService: ShareService
   readonly snackBarService: SnackBarService
@@ -32,6 +32,10 @@ const pollPeriod = 3000
 const sendingPollPeriod = 300
 
 const logger = new Logger('ExportService')
+
+/** Whether nobody works on a mix that isn't ready. */
+const isGivenUp = (status: string | undefined): boolean =>
+  status === 'none' || status === 'failed' || status === 'archived'
 
 /** Hands a song's mix to other apps, one at a time. */
 export class ExportService {
@@ -67,8 +71,9 @@ export class ExportService {
       const file = await this.scheduleAndDownloadMix(format, projectId, run.signal)
       if (!run.signal.aborted) void shareService.shareXFiles([file])
     } catch (error) {
-      const { userFacingDescription } = ErrorClass.fromError(error)
-      if (!run.signal.aborted) snackBarService.showSnackBarAndReportError(userFacingDescription, error)
+      const kind = ErrorClass.fromError(error)
+      const message = kind === ErrorClass.generic ? t.organizer.exportFailed : kind.userFacingDescription
+      if (!run.signal.aborted) snackBarService.showSnackBarAndReportError(message, error)
     } finally {
       hideMessage()
     }
@@ -102,42 +107,54 @@ export class ExportService {
     projectId: string,
     signal: AbortSignal,
   ): Promise<File> {
-    const { defaultSnapshotApi, streamClient } = this.needs
     await this.waitForUploads(projectId, signal)
     const status = await this.getMixStatus(projectId)
-    if (status === 'archived') await streamClient.triggerMix(projectId)
-    else if (status !== 'ready') defaultSnapshotApi.saveSnapshotInfoForLatestVersion(projectId)
-    if (status !== 'ready') await this.waitForMix(projectId, signal)
-    return streamClient.downloadMix(format, projectId, signal)
+    if (status !== 'ready') await this.makeMix(projectId, status, signal)
+    return this.needs.streamClient.downloadMix(format, projectId, signal)
   }
 
   /** What has just been sung is to be heard in the mix. */
   private async waitForUploads(projectId: string, signal: AbortSignal): Promise<void> {
     const resources = this.needs.audioEngineService.getController(ResourceController)
-    while (resources.isSending(projectId)) {
-      await pause(sendingPollPeriod, signal)
-      if (signal.aborted) throw new CanceledError()
+    while (resources.isSending(projectId)) await pauseUnlessCancelled(sendingPollPeriod, signal)
+  }
+
+  /** An order that the service refuses, or fails to carry out, is given once more. */
+  private async makeMix(projectId: string, status: string | undefined, signal: AbortSignal): Promise<void> {
+    try {
+      await this.orderMix(projectId, status, signal)
+    } catch (error) {
+      if (signal.aborted) throw error
+      logger.warn(`The mix of ${projectId} is ordered once more`, error)
+      await pauseUnlessCancelled(pollPeriod, signal)
+      await this.orderMix(projectId, await this.getMixStatus(projectId), signal)
     }
   }
 
-  private async waitForMix(projectId: string, signal: AbortSignal): Promise<void> {
-    // The service tries again when it is asked after a mix that has failed; once more is enough.
-    for (let failures = 0; failures < 2; ) {
-      await pause(pollPeriod, signal)
-      if (signal.aborted) throw new CanceledError()
+  /** Completes when the mix is ready. */
+  private async orderMix(projectId: string, before: string | undefined, signal: AbortSignal): Promise<void> {
+    const { defaultSnapshotApi, streamClient } = this.needs
+    if (before === 'archived') await streamClient.triggerMix(projectId)
+    else if (before !== 'ready') await defaultSnapshotApi.orderLatestVersion(projectId)
+    for (let status = before; status !== 'ready'; ) {
+      await pauseUnlessCancelled(pollPeriod, signal)
       try {
-        const status = await this.getMixStatus(projectId)
-        if (status === 'ready') return
-        if (status === 'failed') failures++
+        status = await this.getMixStatus(projectId)
       } catch (error) {
         logger.warn(`Nothing was heard of the mix of ${projectId}`, error)
+        continue
       }
+      if (isGivenUp(status)) throw new Error(`The mix was ordered, and is ${status}`)
     }
-    throw new Error('The mix has failed')
   }
 
   private async getMixStatus(projectId: string): Promise<string | undefined> {
     const { mixStatus } = await this.needs.projectApi.getProject1(projectId, 'mixStatus')
     return mixStatus
   }
+}
+
+async function pauseUnlessCancelled(milliseconds: number, signal: AbortSignal): Promise<void> {
+  await pause(milliseconds, signal)
+  if (signal.aborted) throw new CanceledError()
 }

@@ -9,9 +9,9 @@ import { PlaylistPlaybackService } from './PlaylistPlaybackService.ts'
 import { type PlaylistRepeatMode, PlaylistSlice, PlaylistState } from './PlaylistState.ts'
 
 const seconds = 20
-const songs = ['Ants', 'Bees (not mixed yet)', 'Cats']
+const songs = ['Ants', 'Bees (not mixed yet)', 'Moths (empty)', 'Cats']
 
-/** The player with three songs in its list. */
+/** The player with these songs in its list. */
 async function openPlaylist() {
   const { store } = await createHistoryStore(new PlaylistSlice())
   const player = new AudioPlayerHandler()
@@ -31,7 +31,7 @@ async function openPlaylist() {
       fetchProjectListItemData: async (id) =>
         ({
           project: { id, title: id },
-          mixDuration: seconds,
+          mixDuration: id.includes('empty') ? 0 : seconds,
           mixStatus: id.includes('not mixed') ? 'pending' : 'ready',
         }) as ProjectListItemData,
     },
@@ -50,7 +50,7 @@ async function openPlaylist() {
   return { player, playlist, heard, repeat }
 }
 
-test('songs follow each other, but for those without a mix', async () => {
+test('songs follow each other, but for those that have nothing to hear', async () => {
   const { player, playlist, heard, repeat } = await openPlaylist()
   await playlist.startPlayback('Ants')
   await playlist.skipToAdjacentProject('next')
@@ -80,16 +80,20 @@ test('songs follow each other, but for those without a mix', async () => {
   await expect.poll(heard).toEqual({ song: 'Ants', isPlaying: false, isShown: false })
 })
 
-test('a song that leaves the list stops, unless it was moved, and the skip after knows its way', async () => {
+test('a song that was moved plays on in its place, whatever becomes of the list; one that is gone stops', async () => {
   const { playlist, heard } = await openPlaylist()
-  await playlist.startPlayback('Ants')
-  await playlist.prepareAdjacentAfterMove()
-  await playlist.syncPlaylist(['Bees (not mixed yet)', 'Cats'])
-  expect(heard()).toMatchObject({ song: 'Ants', isPlaying: true })
+  await playlist.syncPlaylist(['Ants', 'Bugs', 'Cats', 'Dogs'])
+  await playlist.startPlayback('Bugs')
+  playlist.keepMoved()
+  await playlist.syncPlaylist(['Ants', 'Cats', 'Dogs'])
+  expect(heard()).toMatchObject({ song: 'Bugs', isPlaying: true })
+  await playlist.syncPlaylist(['Eels', 'Ants', 'Dogs'])
   await playlist.skipToAdjacentProject('next')
-  expect(heard()).toMatchObject({ song: 'Cats', isPlaying: true })
+  expect(heard()).toMatchObject({ song: 'Dogs', isPlaying: true })
+  await playlist.skipToAdjacentProject('previous')
+  expect(heard()).toMatchObject({ song: 'Ants', isPlaying: true })
 
-  await playlist.syncPlaylist(['Bees (not mixed yet)'])
+  await playlist.syncPlaylist(['Dogs'])
   expect(heard()).toEqual({ song: undefined, isPlaying: false, isShown: false })
 })
 

@@ -22,15 +22,19 @@ interface Needs {
 /** In seconds: from there on, going back means to the start of the song. */
 const backToStart = 3
 
-/** Plays the songs of a list, one after the other. Songs without a finished mix are passed over. */
+/** Whether there is something to hear. The mix of an empty song lasts no time. */
+export const isPlayable = ({ mixStatus, mixDuration }: ProjectListItemData): boolean =>
+  mixStatus === 'ready' && mixDuration !== 0
+
+/** Plays the songs of a list, one after the other. Those that can't be heard are passed over. */
 export class PlaylistPlaybackService {
   private readonly needs: Needs
   private readonly player: AudioPlayerHandler
   /** The ids of the list's projects in their order. */
   private playlist: readonly string[] = []
   private currentId: string | undefined
-  /** Where to go from a song that was moved out of the list while it plays. */
-  private afterMove: Partial<Record<SkipDirection, string | undefined>> | undefined
+  /** The current song, when it was moved out of the list. It keeps its place there until another one plays. */
+  private movedId: string | undefined
   private isSuppressed = false
 
   constructor(needs: Needs) {
@@ -47,7 +51,7 @@ export class PlaylistPlaybackService {
   }
 
   async startPlayback(projectId: string, known?: ProjectListItemData): Promise<ProjectListItemData> {
-    this.afterMove = undefined
+    if (projectId !== this.movedId) this.forgetMoved()
     if (this.playlist.length === 0) this.playlist = [projectId]
     this.currentId = projectId
     const item = known ?? (await this.fetch(projectId))
@@ -60,19 +64,24 @@ export class PlaylistPlaybackService {
   }
 
   async stopPlayback(): Promise<void> {
-    this.afterMove = undefined
+    this.movedId = undefined
     this.currentId = undefined
     this.playlist = []
     this.player.stop()
     await this.perform(new SetCurrentProjectListItem(undefined).andThen(new SetFloatingPlayerVisible(false)))
   }
 
-  /** The list shows these projects now. A song that isn't among them any more stops. */
+  /** The list shows these projects now. A song that isn't among them any more stops, unless it was moved. */
   async syncPlaylist(projectIds: readonly string[]): Promise<void> {
+    const { currentId, movedId, playlist } = this
+    const isGone = currentId !== undefined && !projectIds.includes(currentId)
+    if (isGone && currentId === movedId) {
+      const before = playlist.slice(0, playlist.indexOf(currentId)).findLast((id) => projectIds.includes(id))
+      this.playlist = projectIds.toSpliced(projectIds.indexOf(before ?? '') + 1, 0, currentId)
+      return
+    }
     this.playlist = projectIds
-    const { currentId } = this
-    if (currentId !== undefined && !projectIds.includes(currentId) && !this.afterMove)
-      await this.stopPlayback()
+    if (isGone) await this.stopPlayback()
   }
 
   /** Answers the song that plays then, if it is another one. */
@@ -82,11 +91,6 @@ export class PlaylistPlaybackService {
     const index = this.playlist.indexOf(currentId ?? '')
     if (isNext && this.repeatMode === 'single') return this.playAgain()
     if (!isNext && this.player.position >= backToStart) return this.goToStart()
-    if (this.afterMove) {
-      const id = this.afterMove[direction]
-      this.afterMove = undefined
-      return id === undefined ? undefined : this.startPlayback(id)
-    }
     if (currentId === undefined) return undefined
     if (index < 0) {
       await this.stopPlayback()
@@ -107,15 +111,13 @@ export class PlaylistPlaybackService {
   }
 
   /** To be called when the current project has left its folder, before the list says so. */
-  async prepareAdjacentAfterMove(): Promise<void> {
-    const index = this.playlist.indexOf(this.currentId ?? '')
-    if (index < 0) return
-    const [next, previous] = await Promise.all([this.findReady(index + 1, 1), this.findReady(index - 1, -1)])
-    this.afterMove = { next: next?.project.id, previous: previous?.project.id }
+  keepMoved(): void {
+    this.movedId = this.currentId
   }
 
-  clearPendingAdjacent(): void {
-    this.afterMove = undefined
+  /** Whether this song was moved out of the list, and plays on between its neighbours there. */
+  isMoved(projectId: string): boolean {
+    return projectId === this.movedId
   }
 
   /** Meanwhile the floating player stays as it is, whatever plays. */
@@ -157,12 +159,18 @@ export class PlaylistPlaybackService {
     this.player.seek(0)
   }
 
+  private forgetMoved(): void {
+    this.playlist = this.playlist.filter((id) => id !== this.movedId)
+    this.movedId = undefined
+  }
+
   private async findReady(from: number, step: 1 | -1): Promise<ProjectListItemData | undefined> {
     for (let index = from; index >= 0; index += step) {
       const id = this.playlist[index]
       if (id === undefined) return undefined
+      if (id === this.movedId) continue
       const item = await this.fetch(id)
-      if (item.mixStatus === 'ready') return item
+      if (isPlayable(item)) return item
     }
     return undefined
   }

@@ -1,5 +1,5 @@
 import { createProjectStore } from '@quavella/acp/testing/projectStore'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { FoldersSlice, FoldersState } from './FoldersState.ts'
 import { ProjectListService } from './ProjectListService.ts'
 
@@ -11,8 +11,9 @@ async function openList() {
   const project = Promise.withResolvers<object>()
   let title = 'Old'
   const slow: (() => void)[] = []
+  const keepFilesOf = vi.fn(async () => {})
   const list = new ProjectListService({
-    audioEngineService: { store },
+    audioEngineService: { store, getController: () => ({ keepFilesOf }) as never },
     defaultJournalApi: { getMaxSequenceNumber: async () => 1 },
     defaultSnapshotApi: { getLatestSnapshotData: async () => undefined },
     foldersApi: {
@@ -31,11 +32,11 @@ async function openList() {
   }
   const titles = () =>
     store.rootStateStream.value.get(FoldersState).defaultFolder?.projects.map((each) => each.title)
-  return { list, rename, titles, slow, project }
+  return { list, rename, titles, slow, project, keepFilesOf }
 }
 
 test('a list that was asked for earlier does not come back', async () => {
-  const { list, rename, titles, slow } = await openList()
+  const { list, rename, titles, slow, keepFilesOf } = await openList()
   const earlier = list.refreshFolderSearchSkeletons()
   await nextTurn()
   rename('New')
@@ -47,6 +48,7 @@ test('a list that was asked for earlier does not come back', async () => {
   }
   await Promise.all([earlier, later])
   expect(titles()).toEqual(['New'])
+  expect(keepFilesOf).toHaveBeenLastCalledWith(['p'])
 })
 
 test('what was asked of a project before a refresh does not count afterwards', async () => {

@@ -1,12 +1,14 @@
-import type { BaseStore } from '@quavella/freedux/Store'
+import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
 import { Project } from '@quavella/qproject/project/Project'
 import type { JsonObject } from '@quavella/qutils/json'
+import { ignored } from '@quavella/qutils/promises'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import type { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import type { FoldersApi } from '@quavella/qv_api_client/projects/FoldersApi'
 import type { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import { t } from '../../i18n/strings.ts'
+import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
 import { AppProjectDataDeserializer } from './AppProjectDataDeserializer.ts'
 import { SetFolderSearchSkeletons } from './FoldersState.ts'
 import type { ProjectClient } from './ProjectClient.ts'
@@ -25,7 +27,7 @@ export const isMixed = ({ mixStatus }: ProjectListItemData): boolean =>
   mixStatus === 'ready' || mixStatus === 'archived'
 
 interface Needs {
-  readonly audioEngineService: { readonly store: BaseStore }
+  readonly audioEngineService: Pick<AudioEngineService, 'store' | 'getController'>
   readonly defaultJournalApi: Pick<DefaultJournalApi, 'getMaxSequenceNumber'>
   readonly defaultSnapshotApi: Pick<DefaultSnapshotApi, 'getLatestSnapshotData'>
   readonly foldersApi: Pick<FoldersApi, 'getFolderSearchSkeleton1'>
@@ -70,8 +72,11 @@ export class ProjectListService {
   refreshFolderSearchSkeletons(): Promise<void> {
     this.items = new Map()
     return this.refreshes.run(async () => {
-      const folders = await this.needs.foldersApi.getFolderSearchSkeleton1()
-      await this.needs.audioEngineService.store.perform(new SetFolderSearchSkeletons(folders))
+      const { audioEngineService, foldersApi } = this.needs
+      const folders = await foldersApi.getFolderSearchSkeleton1()
+      await audioEngineService.store.perform(new SetFolderSearchSkeletons(folders))
+      const projectIds = folders.flatMap(({ projects }) => projects.map(({ id }) => id))
+      void ignored(audioEngineService.getController(ResourceController).keepFilesOf(projectIds))
     })
   }
 

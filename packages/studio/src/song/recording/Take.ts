@@ -5,6 +5,8 @@ export interface TakePlace {
   readonly trackId: string
   /** Second of the project at which its first sample came in. */
   readonly startPosition: number
+  /** The beat that was there then: somebody may change the tempo while others sing. Old takes don't tell. */
+  readonly startBeat?: number | undefined
   /** In seconds: by so much the sound came in later than it was sung. */
   readonly latency: number
 }
@@ -15,4 +17,6 @@ export interface Take extends TakePlace {
   readonly blob: BufferAudioBlob
   /** What its singer has called it already. */
   readonly name?: string | undefined
+  /** It is in its project already, but the service may not have heard of that. */
+  readonly isPlaced?: boolean
 }

@@ -1,16 +1,21 @@
 import type { StorageApi } from '@quavella/acp/storage/StorageApi'
 import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
+import { UserState } from '@quavella/acp/user/UserState'
+import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { integer, number, type ReadBy, record, text } from '@quavella/qutils/codecs'
+import { integer, number, optional, type ReadBy, record, text } from '@quavella/qutils/codecs'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Take, TakePlace } from './Take.ts'
 
 const folder = 'takes'
+/** Among the ideas: which songs have takes on this device. */
+const songFolder = 'songs'
 const description = record({
   trackId: text,
   startPosition: number,
+  startBeat: optional(number),
   latency: number,
   sampleRate: integer,
   numberOfChannels: integer,
@@ -21,6 +26,12 @@ type Description = ReadBy<typeof description>
 const pieceLength = 1
 
 const logger = new Logger('TakeKeeper')
+
+/** Where the user's ideas lie on the device that belong to no project yet. Others may share the device. */
+export const ideasOf = (store: BaseStore): string =>
+  `ideas-${store.rootStateStream.value.get(UserState).user?.id}`
+
+const placedMark = 'placed'
 
 /** Whoever records has the lock, and the browser gives it back even if the page dies. */
 const lockOf = (takeId: string) => `${folder}/${takeId}`
@@ -55,6 +66,11 @@ export class TakeWriter {
     if (this.pendingFrames >= pieceLength * this.sampleRate && !this.isWriting) this.flush()
   }
 
+  /** The take is in its project: it is not to be placed there once more. */
+  markPlaced(): void {
+    this.write(placedMark, new Blob(['placed']))
+  }
+
   /** The take is safe elsewhere. */
   async forget(): Promise<void> {
     await this.written
@@ -70,8 +86,9 @@ export class TakeWriter {
   }
 
   private describe(numberOfChannels: number): void {
-    const { trackId, startPosition, latency } = this.place
-    const fields = { trackId, startPosition, latency, sampleRate: this.sampleRate, numberOfChannels }
+    const { trackId, startPosition, startBeat, latency } = this.place
+    const { sampleRate } = this
+    const fields = { trackId, startPosition, startBeat, latency, sampleRate, numberOfChannels }
     this.write('about', new Blob([JSON.stringify(description.write(fields))]))
   }
 
@@ -121,6 +138,43 @@ export class TakeKeeper {
     return new TakeWriter(this.filesOf(projectId), place, sampleRate)
   }
 
+  /** As `begin`, for a song that somebody else may delete: `adopt` then finds the take. */
+  beginInSong(ideasId: string, projectId: string, place: TakePlace, sampleRate: number): TakeWriter {
+    const writer = this.begin(projectId, place, sampleRate)
+    void this.noteSong(ideasId, projectId, writer.takeId)
+    return writer
+  }
+
+  private async noteSong(ideasId: string, projectId: string, takeId: string): Promise<void> {
+    try {
+      const clue = new StorageKey(songFolder, projectId, takeId)
+      await this.filesOf(ideasId).write(clue, new Blob([projectId]))
+    } catch (error) {
+      logger.warn('A take can only be found through its song', error)
+    }
+  }
+
+  /** Makes ideas of the takes whose songs are gone. `isGone` is asked only about songs that have takes here. */
+  async adopt(ideasId: string, isGone: (projectId: string) => Promise<boolean>): Promise<void> {
+    const ideas = this.filesOf(ideasId)
+    for (const clue of await ideas.listKeys()) {
+      const [first, projectId, takeId] = clue.segments
+      if (first !== songFolder || !projectId || !takeId) continue
+      await navigator.locks.request(lockOf(takeId), { ifAvailable: true }, async (lock) => {
+        if (!lock) return
+        const files = this.filesOf(projectId)
+        const pieces = await findPieces(files, takeId)
+        if (pieces.length > 0 && !(await isGone(projectId))) return
+        for (const key of pieces) {
+          const piece = key.segments.at(-1) === placedMark ? undefined : await files.read(key)
+          if (piece) await ideas.write(key, piece)
+        }
+        await removeTake(files, takeId)
+        await ideas.delete(clue)
+      })
+    }
+  }
+
   /** Keeps what the singer calls a take that is still on the device. */
   async name(projectId: string, takeId: string, name: string): Promise<void> {
     const key = new StorageKey(folder, takeId, 'name')
@@ -166,7 +220,8 @@ async function readTake(files: StorageApi<Blob>, takeId: string): Promise<Take |
   }
   if (pieces.length === 0) return undefined
   const name = await (await files.read(new StorageKey(folder, takeId, 'name')))?.text()
-  return { ...place, id: takeId, name, blob: BufferAudioBlob.join(pieces) }
+  const isPlaced = (await files.read(new StorageKey(folder, takeId, placedMark))) !== undefined
+  return { ...place, id: takeId, name, isPlaced, blob: BufferAudioBlob.join(pieces) }
 }
 
 async function readPiece(

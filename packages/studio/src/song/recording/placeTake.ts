@@ -22,7 +22,7 @@ const type = TrackType.vocals
  */
 export const placeTake = (
   audioData: AudioData,
-  { trackId: wantedId, startPosition, latency }: TakePlace,
+  { trackId: wantedId, startPosition, latency, ...place }: TakePlace,
   presets: PresetsState,
 ): Command =>
   program(function* () {
@@ -30,7 +30,7 @@ export const placeTake = (
     const project = yield* new GetProject()
     const wanted = project.getTrack(wantedId)
     const { id: trackId } = wanted?.isAudio ? wanted : yield* addVocals(presets)
-    const startBeat = project.tempo.positionToBeat(startPosition)
+    const startBeat = place.startBeat ?? project.tempo.positionToBeat(startPosition)
     const length = (audioData.duration - latency) * project.tempo.beatsPerSecond
     yield* clearTrackSpace(new Set(), trackId, startBeat + length, startBeat)
     yield* new AddAudioRegion({

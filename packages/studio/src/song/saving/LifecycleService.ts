@@ -6,12 +6,20 @@ import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
-import { pairwise } from 'rxjs'
+import { distinctUntilChanged, filter, map, pairwise } from 'rxjs'
 import type { Router } from '../../ui/router/Router.ts'
+import { CompositionAreaState } from '../workspace/CompositionAreaState.ts'
 
 type SnapshotApi = Pick<DefaultSnapshotApi, 'saveSnapshotInfoForLatestVersion'>
 
 const openProjectOf = (root: RootState): string => root.get(ProjectState).project.id
+
+/** The id of the selected region, if its content seems lost. */
+function findMissed(root: RootState): string | undefined {
+  const { selectedTrackId = '', selectedRegionId = '' } = root.get(CompositionAreaState)
+  const region = root.get(ProjectState).project.getTrack(selectedTrackId)?.getRegion(selectedRegionId)
+  return region && !region.data.isLoaded && !region.data.isLoading ? selectedRegionId : undefined
+}
 
 /** Sees to it that nobody loses work by leaving a project, or the page. */
 export class LifecycleService {
@@ -50,6 +58,9 @@ export class LifecycleService {
       if (openProjectOf(before) !== openProjectOf(after)) void this.leaveProject(before)
     })
     signal.addEventListener('abort', () => changes.unsubscribe())
+    const missed = rootStateStream.pipe(map(findMissed), distinctUntilChanged(), filter(Boolean))
+    const touches = missed.subscribe(() => this.resources.lookAgain())
+    signal.addEventListener('abort', () => touches.unsubscribe())
     return () => ended.abort()
   }
 

@@ -9,6 +9,7 @@ import {
   syncInvariant,
 } from '@quavella/acp/sync/SyncState'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import { SetUser, type User } from '@quavella/acp/user/UserState'
 import { Slice } from '@quavella/freedux/Slice'
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -27,16 +28,19 @@ const error = new OfflineException({ message: '', uri: '', statusCode: 0 })
 
 async function open() {
   const { store } = await createHistoryStore(new Saving())
+  await store.perform(new SetUser({ id: 7 } as User))
   const messages: string[] = []
   const showSnackBar = async (message: string) => void messages.push(message)
   const go = vi.fn(async () => {})
   const lifecycleService = { isAnythingAtRisk: false }
-  new SyncFailureService({ lifecycleService, store, router: { go }, snackBarService: { showSnackBar } })
+  const sessionCookies: { userId: string | undefined } = { userId: '7' }
+  const snackBarService = { showSnackBar }
+  new SyncFailureService({ lifecycleService, router: { go }, sessionCookies, snackBarService, store })
   const screen = await render(<ModalHost />)
   const fail = (edits: SaveFailure['edits']) =>
     store.perform(new SetSaveFailure({ projectId: 'p', error, edits }))
   const press = (name: string) => screen.getByRole('button', { name }).click()
-  return { store, messages, go, screen, fail, press }
+  return { store, messages, go, screen, sessionCookies, fail, press }
 }
 
 afterEach(() => vi.useRealTimers())
@@ -56,6 +60,18 @@ test('edits that wait are mentioned when that lasts, and again when they are sav
   await store.perform(new EndSaveFailure('p'))
   vi.advanceTimersByTime(3000)
   expect(messages.slice(1)).toEqual(['All your changes are saved.'])
+})
+
+test.each([
+  ['nobody is signed in', undefined, 'You have been logged out.'],
+  ['somebody else is signed in', '8', 'Somebody else has logged in on this device.'],
+])('nobody hears that the app keeps trying while %s', async (_, userId, message) => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const { messages, sessionCookies, fail } = await open()
+  sessionCookies.userId = userId
+  await fail('waiting')
+  vi.advanceTimersByTime(3000)
+  expect(messages).toEqual([expect.stringContaining(message)])
 })
 
 test('nobody who has lost a change hears that all are saved', async () => {

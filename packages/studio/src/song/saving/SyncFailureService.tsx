@@ -1,8 +1,12 @@
 import { SetSaveFailure, SyncState } from '@quavella/acp/sync/SyncState'
+import { UserState } from '@quavella/acp/user/UserState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Sequencer } from '@quavella/qutils/Sequencer'
+import type { ReactNode } from 'react'
 import { debounce, distinctUntilChanged, map, pairwise, startWith, timer } from 'rxjs'
+import type { SessionCookies } from '../../app/client/SessionCookies.ts'
 import { t } from '../../i18n/strings.ts'
+import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
 import { Button } from '../../ui/controls/Button.tsx'
 import { CtaDialog } from '../../ui/modal/Modal.ts'
 import { showModal } from '../../ui/modal/showModal.ts'
@@ -11,6 +15,7 @@ import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import type { LifecycleService } from './LifecycleService.ts'
 
 interface Needs {
+  readonly sessionCookies: SessionCookies
   readonly lifecycleService: Pick<LifecycleService, 'isAnythingAtRisk'>
   readonly store: BaseStore
   readonly router: Pick<Router, 'go'>
@@ -40,19 +45,30 @@ export class SyncFailureService {
         pairwise(),
       )
       .subscribe(([before, edits]) => {
-        if (edits === 'waiting') this.mention(this.waitingMessage)
+        if (edits === 'waiting') this.tellOfWaiting()
         // After a loss that would not be true.
         else if (before === 'waiting' && !edits) this.mention(t.common.changesSaved)
       })
   }
 
-  private get waitingMessage(): string {
-    const { changesAtRisk, changesWaiting } = t.common
-    return this.needs.lifecycleService.isAnythingAtRisk ? changesAtRisk : changesWaiting
+  /** Edits wait for the network, or for the user who has made them. */
+  private tellOfWaiting(): void {
+    const { lifecycleService, sessionCookies, store } = this.needs
+    const { changesAtRisk, changesLoggedOut, changesOfOther, changesWaiting } = t.common
+    const { userId } = sessionCookies
+    if (lifecycleService.isAnythingAtRisk) this.mention(changesAtRisk)
+    else if (userId === undefined) this.mention(changesLoggedOut, this.logInButton())
+    else if (userId !== `${store.stateStream(UserState).value.user?.id}`) this.mention(changesOfOther)
+    else this.mention(changesWaiting)
   }
 
-  private mention(message: string): void {
-    void this.needs.snackBarService.showSnackBar(message, { duration: 5000 })
+  private logInButton(): ReactNode {
+    return <AsyncTextButton onPress={() => this.needs.router.go('/')}>{t.user.login.logIn}</AsyncTextButton>
+  }
+
+  private mention(message: string, trailing?: ReactNode): void {
+    const duration = trailing ? 60_000 : 5000
+    void this.needs.snackBarService.showSnackBar(message, { duration, trailing })
   }
 
   private async tell(): Promise<void> {

@@ -124,6 +124,24 @@ test('what is played lies in a silent region of its length, on which others soun
   expect(jam.isSilent.value).toBe(false)
 })
 
+test('a chord lies on one step, where its fingers came down, however late the page hears of them', async () => {
+  const { jam, wait, played } = await openJam()
+  jam.startNote(C3)
+  await wait(0.11)
+  await jam.stopNote(C3)
+  // Sixteenths part at 1.125, in the midst of the chord.
+  await wait(1)
+  const struck = Date.now()
+  await wait(0.04)
+  jam.startNote(C3, { time: struck })
+  jam.startNote(E3, { time: struck + 20 })
+  jam.startNote(G3, { time: struck + 70 })
+  await wait(0.5)
+  await Promise.all([C3, E3, G3].map((pitch) => jam.stopNote(pitch)))
+  const starts = played()?.notes.map((note) => note.split('–')[0])
+  expect(starts).toEqual(['C3 0', 'C3 1', 'E3 1', 'G3 1.25'])
+})
+
 test('each pass over the cycle takes the place of those before it, as far as it has come', async () => {
   const { jam, hold, wait, played, loop } = await openJam()
   await loop(0, 4)
@@ -220,6 +238,24 @@ test('without a note there is an empty bar to write into', async () => {
   await loop(8, 16)
   await jam.edit()
   expect(spans('a')).toEqual([[8, 16]])
+})
+
+test('what was just confirmed opens, until something else is played', async () => {
+  const { jam, hold, spans, area, project } = await openJam()
+  await hold(C3, 1)
+  await jam.save()
+  const { selectedRegionId } = area()
+  await jam.confirm()
+  const { selectedTrackId: next = '' } = area()
+  await jam.edit()
+  expect(area()).toMatchObject({ selectedTrackId: 'a', selectedRegionId })
+  expect([spans('a'), project().getTrack(next)?.regions]).toEqual([[[0, 1]], []])
+
+  await jam.confirm()
+  await hold(E3, 1)
+  await jam.delete()
+  await jam.edit()
+  expect(area().selectedTrackId).not.toBe('a')
 })
 
 test('without a note, what the track has at the playhead opens as it is', async () => {

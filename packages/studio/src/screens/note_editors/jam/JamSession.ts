@@ -22,15 +22,22 @@ import { saveJam } from '../../../song/note_entry/saveJam.ts'
 import { touchVelocity } from '../../../song/note_entry/touchVelocity.ts'
 import type { TransportService } from '../../../song/transport/TransportService.ts'
 import { CompositionAreaState, SetSelectedRegion } from '../../../song/workspace/CompositionAreaState.ts'
-import { cleanupJamGhostRegion, selectTrack } from '../../../song/workspace/composition_area_commands.ts'
+import {
+  cleanupJamGhostRegion,
+  selectTrack,
+  setSelectedTrackAndRegion,
+} from '../../../song/workspace/composition_area_commands.ts'
 import { PushStudioEditor } from '../../../song/workspace/StudioState.ts'
 import { selectedTrack } from '../../../song/workspace/scale.ts'
 import { restoreInspectorForSelection } from '../../../song/workspace/studio_commands.ts'
 import { addNoteToJam, createGhostRegion } from './jam_commands.ts'
 import { type JamStage, jamStageOf } from './jamStage.ts'
+import type { Touch } from './PlayingFingers.ts'
 import { placeNote } from './placeNote.ts'
 
 const silenceBeforeNudge = 3000
+/** Fingers that come down within so many milliseconds mean to do so at once. */
+const chordSpread = 50
 
 interface Parts {
   readonly store: BaseStore
@@ -68,6 +75,10 @@ export class JamSession {
   private passStartBeat: number | undefined
   private passNoteIds = new Set<number>()
   private silence: ReturnType<typeof setTimeout> | undefined
+  /** The first note of the last chord that was struck. */
+  private chord: Pick<HeldNote, 'startBeat' | 'startTime'> | undefined
+  /** What was confirmed last, and the track to go on with, on which nothing was played yet. */
+  private confirmed: { readonly regionId: string; readonly nextTrackId: string } | undefined
 
   constructor(parts: Parts) {
     this.parts = parts
@@ -91,7 +102,7 @@ export class JamSession {
     }
   }
 
-  startNote(pitch: Pitch, { fromDrag = false } = {}): void {
+  startNote(pitch: Pitch, { fromDrag = false, time = Date.now() }: Touch = {}): void {
     const { audioController, notePlaybackController } = this.parts
     const { selectedTrackId: trackId } = this.area
     if (trackId === undefined) return
@@ -100,11 +111,12 @@ export class JamSession {
     this.heldNotes.set(pitch, {
       noteId,
       trackId,
-      startBeat: this.beat,
-      startTime: Date.now(),
+      startBeat: fromDrag ? this.beatAt(time) : this.strikeAt(time),
+      startTime: time,
       fromDrag,
       pass: this.passNoteIds,
     })
+    this.confirmed = undefined
     this.showHeldNotes()
     this.breakSilence()
     if (!this.audio.transportState.playing) void audioController.play()
@@ -129,7 +141,12 @@ export class JamSession {
 
   /** Goes on on a new track that sounds the same. */
   confirm(): Promise<void> {
-    return this.conclude(() => this.leaveSaved())
+    return this.conclude(async () => {
+      const { selectedRegionId: regionId } = this.area
+      await this.leaveSaved()
+      const { selectedTrackId: nextTrackId } = this.area
+      if (regionId !== undefined && nextTrackId !== undefined) this.confirmed = { regionId, nextTrackId }
+    })
   }
 
   /** Drops what was played, or the region that it was saved as. */
@@ -165,11 +182,20 @@ export class JamSession {
     this.breakSilence()
   }
 
-  /** Selects what the track has over the cycle, or over the bar at the playhead, else an empty region there. */
+  /**
+   * Selects what was just confirmed, else what the track has over the cycle, or over the bar at the playhead, else an
+   * empty region there.
+   */
   private async selectPlace(): Promise<void> {
     const { tempo } = this.project
     const track = selectedTrack(this.area, this.project)
     if (!track) return
+    const { confirmed } = this
+    const confirmedTrack = this.project.trackForRegion(confirmed?.regionId ?? '')
+    if (confirmed && confirmedTrack && track.id === confirmed.nextTrackId) {
+      await this.parts.store.perform(setSelectedTrackAndRegion(confirmedTrack.id, confirmed.regionId))
+      return
+    }
     const { enabled, rangeBeats, lengthBeats } = this.audio.cycleState
     const { store, transportService } = this.parts
     const startBeat = enabled ? rangeBeats.start : transportService.currentWholeBarInBeats(tempo)
@@ -252,9 +278,17 @@ export class JamSession {
     return jamStageOf(this.root)
   }
 
-  /** What is heard at this very moment. */
-  private get beat(): number {
-    return ComposedPlayheadPositionState.of(this.root).getCurrentPositionBeats()
+  /** All notes of a chord begin with its first one: each for itself could go to another sixteenth. */
+  private strikeAt(time: number): number {
+    if (!this.chord || Math.abs(time - this.chord.startTime) > chordSpread) {
+      this.chord = { startBeat: this.beatAt(time), startTime: time }
+    }
+    return this.chord.startBeat
+  }
+
+  /** What was heard at that moment. Right after the start the moment may lie before it. */
+  private beatAt(time: number): number {
+    return Math.max(0, ComposedPlayheadPositionState.of(this.root).getCurrentPositionBeats(time))
   }
 
   private get root(): RootState {

@@ -1,9 +1,16 @@
 import type { Pitch } from '@quavella/qpitch/Pitch'
 import type { Finger, Fingers } from '../connectFingers.ts'
 
+/** How a key was reached: struck, or from another key. */
+export interface Touch {
+  readonly fromDrag?: boolean
+  /** In milliseconds since the epoch. */
+  readonly time?: number
+}
+
 /** What keys play. */
 export interface Notes {
-  startNote(pitch: Pitch, options?: { fromDrag: boolean }): void
+  startNote(pitch: Pitch, touch: Touch): void
   stopNote(pitch: Pitch): void
 }
 
@@ -27,20 +34,20 @@ export class PlayingFingers implements Fingers<KeyPlace> {
   }
 
   /** A finger that comes down beside the keys plays nothing until it comes again. */
-  down({ id }: Finger, place: KeyPlace): void {
+  down({ id, time }: Finger, place: KeyPlace): void {
     if (place === 'between') return
     // Drummers take turns on a pad: it sounds anew under a second finger.
     if (!this.slides) for (const [other, pitch] of this.pitches) if (pitch === place) this.up(other)
-    this.hold(id, place)
+    this.hold(id, place, { time })
   }
 
-  move({ id }: Finger, findPlace: () => KeyPlace | undefined): void {
+  move({ id, time }: Finger, findPlace: () => KeyPlace | undefined): void {
     const before = this.slides ? this.pitches.get(id) : undefined
     if (!before) return
     const place = findPlace()
     if (place === before || place === 'between') return
     this.up(id)
-    if (place) this.hold(id, place, { fromDrag: true })
+    if (place) this.hold(id, place, { fromDrag: true, time })
   }
 
   up(id: number): void {
@@ -62,10 +69,10 @@ export class PlayingFingers implements Fingers<KeyPlace> {
     for (const [id, pitch] of this.pitches) if (!pitches.includes(pitch)) this.up(id)
   }
 
-  private hold(id: number, pitch: Pitch, options?: { fromDrag: boolean }): void {
+  private hold(id: number, pitch: Pitch, touch: Touch): void {
     const isHeld = this.isHeld(pitch)
     this.pitches.set(id, pitch)
-    if (!isHeld) this.notes.startNote(pitch, options)
+    if (!isHeld) this.notes.startNote(pitch, touch)
   }
 
   private isHeld(pitch: Pitch): boolean {

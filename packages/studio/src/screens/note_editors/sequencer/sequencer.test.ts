@@ -138,7 +138,7 @@ test('a finger that may scroll sounds only once it rests', () => {
     return () => heard.push('silence')
   })
   const place = { pitch: Pitch.C4, tap: () => heard.push('tap') }
-  const finger = { id: 1, x: 0, y: 0, isTouch: true }
+  const finger = { id: 1, x: 0, y: 0, isTouch: true, time: 0 }
   fingers.down(finger, place)
   vi.advanceTimersByTime(90)
   fingers.move({ ...finger, y: 30 })

@@ -48,8 +48,7 @@ export function ListPlayer({ services, playback, onOpenStudio }: Props) {
   const move = (projectId: string, folderId: number) =>
     tellFailure(services.snackBarService, async () => {
       await foldersApi.moveProject1(projectId, String(folderId))
-      // The song goes on, and its neighbours of before still follow it.
-      await playlistPlaybackService.prepareAdjacentAfterMove()
+      playlistPlaybackService.keepMoved()
       await services.projectListService.refreshFolderSearchSkeletons()
     })
 

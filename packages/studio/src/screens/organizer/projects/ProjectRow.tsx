@@ -2,6 +2,7 @@ import { pause } from '@quavella/acp/sync/pause'
 import { simpleBackoff } from '@quavella/qutils/TaskRetry'
 import { useCallback, useState } from 'react'
 import { t } from '../../../i18n/strings.ts'
+import { isPlayable } from '../../../song/playlist/PlaylistPlaybackService.ts'
 import type { ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
 import { isMixed, type ProjectListService } from '../../../song/projects/ProjectListService.ts'
 import { RoundIconButton } from '../../../ui/controls/RoundIconButton.tsx'
@@ -102,7 +103,7 @@ export function ProjectRow({
           <RoundIconButton
             icon={isPlaying ? 'stop' : 'play'}
             tooltip={isPlaying ? t.studio.pause : t.studio.play}
-            onPress={item?.mixStatus === 'ready' ? onTogglePlay : undefined}
+            onPress={item && isPlayable(item) ? onTogglePlay : undefined}
           />
         }
         end={

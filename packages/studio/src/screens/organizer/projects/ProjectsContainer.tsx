@@ -46,11 +46,16 @@ export function ProjectsContainer({ services, folderId }: Props) {
     if ((await actions.create()) && view.current) await scrollTo(view.current, 0)
   }
 
+  function search(query?: string) {
+    view.current?.scrollTo(0, 0)
+    session.search(query)
+  }
+
   const searchBar = (
     <ProjectSearchBar
       title={isHome ? t.organizer.projectsTitle : (state.getFolder(folderId)?.name ?? '')}
       onBack={isHome ? undefined : () => void pop()}
-      onSearch={(query) => session.search(query)}
+      onSearch={search}
       sortMode={list.folder && sortModeOf(list.folder)}
       onSortMode={(mode) => void session.sort(mode)}
     />

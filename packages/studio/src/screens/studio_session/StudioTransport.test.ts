@@ -1,0 +1,36 @@
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { CycleState } from '@quavella/acp/audio/state/CycleState'
+import { INumRange } from '@quavella/qparam/INumRange'
+import { expect, test } from 'vitest'
+import { TransportService } from '../../song/transport/TransportService.ts'
+import { openSong, recording } from '../../testing/studioStore.ts'
+import { contentOf } from '../arranger/timeline/contentOf.ts'
+import { Timeline } from '../arranger/timeline/Timeline.ts'
+import { StudioTransport } from './StudioTransport.ts'
+
+const take = { voice: { take: recording({ startBeat: 4, length: 4 }) } }
+
+test.each([
+  ['goes on from where the song stands', take, 3, false, 3],
+  ['starts over a moment behind the last take', take, 4.01, false, 0],
+  ['starts over where next to nothing is left', take, 3.99, false, 0],
+  ['begins with the cycle', take, 4.01, true, 1],
+  ['stays where it is in an empty song', {}, 4.01, false, 4.01],
+])('play %s', async (_, tracks, position, hasCycle, expected) => {
+  const { store, audioController } = await openSong(tracks)
+  await audioController.resume()
+  const range = new INumRange(2, 6)
+  await audioController.setCycleState(new CycleState({ enabled: hasCycle, rangeBeats: range }))
+  await audioController.setTimelinePosition(position)
+  const transport = new StudioTransport({
+    store,
+    audioController,
+    timeline: new Timeline(contentOf(store.rootStateStream.value)),
+    transportService: new TransportService(),
+    wakelockService: { enable() {}, disable() {} },
+  })
+  await transport.togglePlay()
+  const { playing, lastKnownPosition } = store.rootStateStream.value.get(AudioState).transportState
+  expect([playing, lastKnownPosition]).toEqual([true, expected])
+  await audioController.pause()
+})
