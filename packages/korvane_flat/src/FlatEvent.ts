@@ -3,6 +3,7 @@ export type FlatEvent =
   | CommandResult
   | TransportReport
   | TrackFailure
+  | OutputReport
   | AudioStreamStartEvent
   | AudioStreamFrameEvent
   | AudioStreamStopEvent
@@ -39,6 +40,12 @@ export interface TrackFailure {
   readonly runtime: number
   readonly track: number
   readonly error: string
+}
+
+/** A live engine has been silent for a second, or sounds again. At first it is silent. */
+export interface OutputReport {
+  readonly type: 'OutputReport'
+  readonly silent: boolean
 }
 
 /** A take of one track. A jump of the transport ends it and starts the next. */

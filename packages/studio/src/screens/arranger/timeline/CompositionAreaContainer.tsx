@@ -8,6 +8,7 @@ import { useStore, useSubState } from '../../../ui/store/useSubState.ts'
 import type { TamaroIconName } from '../../../ui/themes/TamaroIconName.ts'
 import { connectTimeline } from './connectTimeline.ts'
 import { contentOf } from './contentOf.ts'
+import { JamLight } from './JamLight.tsx'
 import { RegionHandles } from './RegionHandles.tsx'
 import { Ruler } from './Ruler.tsx'
 import styles from './Timeline.module.css'
@@ -63,9 +64,10 @@ export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutsi
     <Zoom actions={actions}>
       <div ref={frame} className={styles.timeline} data-testid={`CompositionAreaScrollView_${isEditorOpen}`}>
         <TimelineCanvas timeline={timeline} />
+        <JamLight timeline={timeline} />
         <TrackHeaders timeline={timeline} iconOf={iconOf} actions={actions} />
         <RegionHandles timeline={timeline} actions={actions} />
-        <Ruler timeline={timeline} actions={actions} isEditorOpen={isEditorOpen} />
+        <Ruler timeline={timeline} actions={actions} />
       </div>
     </Zoom>
   )

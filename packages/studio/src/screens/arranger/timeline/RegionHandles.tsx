@@ -44,7 +44,10 @@ const handles = [
 
 /** By these the selected region is trimmed and repeated. */
 export function RegionHandles({ timeline, actions }: Props) {
-  const { selectedRegionId, selectedTrackId } = useSubState(CompositionAreaState)
+  const [selectedTrackId, selectedRegionId] = useSubState(CompositionAreaState, (area) => [
+    area.selectedTrackId,
+    area.selectedRegionId,
+  ])
   const region = useSubState(ProjectState, ({ project }) =>
     selectedTrackId && selectedRegionId
       ? project.tracks.get(selectedTrackId)?.getRegion(selectedRegionId)
@@ -57,7 +60,8 @@ export function RegionHandles({ timeline, actions }: Props) {
     const row = timeline.tracks.rows.find(({ track }) => track.id === selectedTrackId)
     if (!frame.current || !region || !row) return
     frame.current.style.opacity = String(1 - timeline.editor.value)
-    frame.current.inert = timeline.editor.value > 0
+    frame.current.toggleAttribute('inert', timeline.editor.value > 0)
+    if (timeline.editor.value === 1) return
     const top = row.top + row.height / 2 - (timeline.liftsSelection ? 4 : 0)
     for (const [index, { beatOf, offset }] of handles.entries()) {
       const handle = frame.current.children[index] as HTMLElement

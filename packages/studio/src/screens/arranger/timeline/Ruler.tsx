@@ -13,7 +13,6 @@ import { useFrames } from './useFrames.ts'
 interface Props {
   timeline: Timeline
   actions: TimelineActions
-  isEditorOpen: boolean
 }
 
 const swayPeriod = 1400
@@ -41,7 +40,7 @@ const paintFor =
   }
 
 /** Bar numbers, and the cycle with the two ends by which it is taken. */
-export function Ruler({ timeline, actions, isEditorOpen }: Props) {
+export function Ruler({ timeline, actions }: Props) {
   const [paint] = useState(() => paintFor(timeline))
   const frame = useRef<HTMLDivElement>(null)
   const [startHandle, endHandle] = [useRef<HTMLButtonElement>(null), useRef<HTMLButtonElement>(null)]
@@ -54,8 +53,10 @@ export function Ruler({ timeline, actions, isEditorOpen }: Props) {
       [endHandle, cycle?.end, 10],
     ] as const) {
       if (!handle.current) continue
-      handle.current.hidden = beat === undefined
-      if (beat !== undefined) {
+      // Below an open editor nobody can take them, and each would cost a part of every frame.
+      const isHidden = beat === undefined || timeline.isEditorOpen
+      handle.current.toggleAttribute('hidden', isHidden)
+      if (!isHidden) {
         handle.current.style.transform = `translateX(${timeline.xOf(beat) + offset - 22}px)`
       }
     }
@@ -69,14 +70,14 @@ export function Ruler({ timeline, actions, isEditorOpen }: Props) {
         className={styles.cycleHandle}
         data-testid="cycle-handle-start"
         aria-label={t.studio.cycleStart}
-        onPress={isEditorOpen ? undefined : () => void actions.openCycleTool('start')}
+        onPress={() => void actions.openCycleTool('start')}
       />
       <Pressable
         ref={endHandle}
         className={styles.cycleHandle}
         data-testid="cycle-handle-end"
         aria-label={t.studio.cycleEnd}
-        onPress={isEditorOpen ? undefined : () => void actions.openCycleTool('end')}
+        onPress={() => void actions.openCycleTool('end')}
       />
     </div>
   )

@@ -8,7 +8,11 @@ import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { CompositionAreaState, SetSelectedTrack } from '../../../song/workspace/CompositionAreaState.ts'
+import {
+  CompositionAreaState,
+  SetJamRegionId,
+  SetSelectedTrack,
+} from '../../../song/workspace/CompositionAreaState.ts'
 import { PopStudioEditor, PushStudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
 import { fingers, swipe } from '../../../testing/fingers.ts'
 import { notes, openSong } from '../../../testing/studioStore.ts'
@@ -227,6 +231,78 @@ test.each([
     await expect.poll(() => timeline.height).toBe(400)
     expect(tops()).toEqual(before.map((top) => top - moved))
   }
+})
+
+test('a loop that was added is in sight until one looks elsewhere', async () => {
+  const { store, timeline } = await openLongList()
+  const { tracks } = timeline
+  const isInSight = (trackId: string) => {
+    const { top, height } = tracks.rows.find(({ track }) => track.id === trackId) as TrackRow
+    return top >= 28 && top + height <= timeline.height - 60
+  }
+  const useLoopBrowser = async (add?: string) => {
+    await store.perform(new PushStudioEditor('loopBrowser'))
+    await timeline.editor.forwardTo(1, easeOutQuad)
+    await expect.poll(() => timeline.height).toBe(150)
+    if (add) {
+      await store.perform(new AddTrack('', Preset.empty, TrackType.drums, { trackId: add }))
+      timeline.showTrack(add)
+    }
+    await timeline.editor.backTo(0, easeInQuad)
+    await store.perform(new PopStudioEditor())
+    await expect.poll(() => timeline.height).toBe(400)
+  }
+  await useLoopBrowser('loop')
+  expect([isInSight('loop'), isInSight('0')]).toEqual([true, false])
+  await useLoopBrowser()
+  expect(isInSight('loop')).toBe(true)
+  tracks.scroller.jumpTo(0)
+  await useLoopBrowser()
+  expect([isInSight('loop'), isInSight('0')]).toEqual([false, true])
+  await useLoopBrowser('another')
+  await store.perform(new SetSelectedTrack('another'))
+  expect(isInSight('another')).toBe(true)
+})
+
+test('names and ruler move in the frame in which the tracks are painted in another size', async () => {
+  const { timeline, screen, rowOf } = await openTimeline()
+  const header = screen.container.querySelector('[data-track=a]') as HTMLElement
+  const middle = () => header.getBoundingClientRect().top + 30
+  const before = middle()
+  const frame = screen.container.firstElementChild as HTMLElement
+  const isPlaced = new Promise<boolean>((resolve) => {
+    // Hears of the size after the canvas, in the same frame.
+    const size = new ResizeObserver(() => {
+      if (timeline.height !== 300) return
+      size.disconnect()
+      resolve(Math.abs(middle() - rowOf('a')) < 1)
+    })
+    size.observe(frame)
+  })
+  frame.style.height = '300px'
+  expect(await isPlaced).toBe(true)
+  expect(middle()).toBe(before - 50)
+})
+
+test('a jam that waits to be saved is lit for a while, and then the timeline rests', async () => {
+  const { store, timeline, screen } = await openTimeline()
+  await store.perform(new SetJamRegionId('b1'))
+  const locator = screen.getByTestId('jam-light')
+  const light = locator.element()
+  const isThere = () => {
+    const { left, width, top, height } = light.getBoundingClientRect()
+    return [left, width, top + height / 2].map(Math.round)
+  }
+  await expect.poll(isThere).toEqual([240, 80, Math.round(timeline.tracks.rows[1]?.top ?? 0) + 30])
+  const [sweep] = light.getAnimations({ subtree: true })
+  sweep?.finish()
+  await expect.element(locator).not.toBeInTheDocument()
+  // What has slid to its place.
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  let frames = 0
+  timeline.frames.add(() => frames++)
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(frames).toBe(0)
 })
 
 test('the selected track stays in sight while an editor opens and closes', async () => {

@@ -47,6 +47,8 @@ export class Timeline implements Parts {
   readonly tracks: TrackScroll
   /** Something has moved or is another: paint anew. */
   readonly changes = new Listeners()
+  /** The tracks are painted: what lies above them is to be placed, so that both are shown together. */
+  readonly frames = new Listeners()
   /** How wide it is, in both measures. */
   viewport: Viewport
   private content: TimelineContent
@@ -86,6 +88,11 @@ export class Timeline implements Parts {
   showTime(seconds: number): void {
     if (this.width === 0) this.firstSeconds = seconds
     else this.horizontal.jumpTo(seconds * this.pixelsPerSecond)
+  }
+
+  /** Lets a track that was added, but isn't selected, be in sight. */
+  showTrack(trackId: string): void {
+    this.tracks.showAdded(trackId)
   }
 
   get isEditorOpen(): boolean {

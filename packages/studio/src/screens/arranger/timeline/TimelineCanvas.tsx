@@ -12,6 +12,7 @@ const paintTimeline = (timeline: Timeline): Painter => {
     const now = performance.now()
     transitions.beginFrame(now)
     new TimelinePainter(timeline, transitions, context, colors, now).paint()
+    timeline.frames.call()
     if (transitions.isMoving) timeline.changes.call()
   }
 }

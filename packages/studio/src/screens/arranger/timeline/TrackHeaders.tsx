@@ -9,7 +9,7 @@ import type { TamaroIconName } from '../../../ui/themes/TamaroIconName.ts'
 import styles from './Timeline.module.css'
 import type { Timeline } from './Timeline.ts'
 import type { TimelineActions } from './TimelineActions.ts'
-import { isSilent, rowHeight, tracksInOrder } from './trackRows.ts'
+import { isSilent, rowHeight, type TrackRow, tracksInOrder } from './trackRows.ts'
 import { useFrames } from './useFrames.ts'
 
 interface Props {
@@ -20,17 +20,34 @@ interface Props {
 
 /** The names of the tracks, at the left edge. Fingers go through them to what lies below. */
 export function TrackHeaders({ timeline, iconOf, actions }: Props) {
-  const tracks = useSubState(ProjectState, ({ project }) => tracksInOrder(project))
+  // What the tracks hold is no reason to render: it is another with every note that is played.
+  const tracks = useSubState(ProjectState, ({ project }) =>
+    tracksInOrder(project)
+      .filter(({ id }) => id !== previewTrackId)
+      .map(
+        (track) =>
+          [track.id, track.name, iconOf(track), isSilent(track), track.mixerChannelState.soloed] as const,
+      ),
+  )
   const selectedTrackId = useSubState(CompositionAreaState, (area) => area.selectedTrackId)
   const list = useRef<HTMLUListElement>(null)
+  /** They stay in their places while the song plays. */
+  const placed = useRef<{ rows: readonly TrackRow[]; tracks: typeof tracks }>(undefined)
 
   useFrames(timeline, () => {
     if (!list.current) return
     // They fade out in the first part of an editor's opening.
     const opacity = Math.max(0, 1 - 2.5 * timeline.editor.value)
-    list.current.style.opacity = String(opacity)
-    list.current.inert = opacity === 0
-    const tops = new Map(timeline.tracks.rows.map(({ track, top }) => [track.id, top]))
+    if (list.current.style.opacity !== String(opacity)) {
+      list.current.style.opacity = String(opacity)
+      list.current.inert = opacity === 0
+    }
+    // Nobody sees them below an open editor, and each would cost a part of every frame.
+    if (opacity === 0) return
+    const { rows } = timeline.tracks
+    if (placed.current?.rows === rows && placed.current.tracks === tracks) return
+    placed.current = { rows, tracks }
+    const tops = new Map(rows.map(({ track, top }) => [track.id, top]))
     for (const header of list.current.children as HTMLCollectionOf<HTMLElement>) {
       header.style.transform = `translateY(${tops.get(header.dataset.track ?? '') ?? 0}px)`
     }
@@ -38,21 +55,19 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
 
   return (
     <ul ref={list} className={styles.headers} style={{ '--row-height': `${rowHeight}px` } as CSSProperties}>
-      {tracks
-        .filter(({ id }) => id !== previewTrackId)
-        .map((track) => (
-          <li key={track.id} data-track={track.id}>
-            <TrackHeader
-              name={track.name}
-              icon={iconOf(track)}
-              isSilent={isSilent(track)}
-              isSoloed={track.mixerChannelState.soloed}
-              selection={selectedTrackId && (selectedTrackId === track.id ? 'this' : 'another')}
-              trackId={track.id}
-              actions={actions}
-            />
-          </li>
-        ))}
+      {tracks.map(([id, name, icon, silent, soloed]) => (
+        <li key={id} data-track={id}>
+          <TrackHeader
+            name={name}
+            icon={icon}
+            isSilent={silent}
+            isSoloed={soloed}
+            selection={selectedTrackId && (selectedTrackId === id ? 'this' : 'another')}
+            trackId={id}
+            actions={actions}
+          />
+        </li>
+      ))}
     </ul>
   )
 }

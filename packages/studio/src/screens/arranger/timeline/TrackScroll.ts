@@ -50,6 +50,8 @@ export class TrackScroll {
   private home = 0
   /** From there it is moved as little as the selected track needs to be in sight. */
   private showsSelection = false
+  /** Until another one is selected or an editor opens, this one is kept in sight instead. */
+  private addedTrackId: string | undefined
   private isPlacing = false
   private lastTrackId: string | undefined
   private readonly handover = new AnimationValue({ value: 1, expandDuration: handoverDuration })
@@ -74,11 +76,24 @@ export class TrackScroll {
   }
 
   show(content: Content): void {
-    const { project, area } = this.content
+    const { project, area, topEditor } = this.content
     this.content = content
     if (content.project !== project) this.tracks = tracksInOrder(content.project)
-    if (content.area.selectedTrackId !== area.selectedTrackId) this.goOnFrom(area.selectedTrackId)
+    const isSelectionNew = content.area.selectedTrackId !== area.selectedTrackId
+    if (isSelectionNew || (content.topEditor && !topEditor)) {
+      this.addedTrackId = undefined
+      if (this.parts.editor.value === 0) this.remember()
+    }
+    if (isSelectionNew) this.goOnFrom(area.selectedTrackId)
     this.place()
+  }
+
+  /** Shows a track that was added without being selected, below an open editor once that has closed. */
+  showAdded(trackId: string): void {
+    this.addedTrackId = trackId
+    this.showsSelection = true
+    this.place()
+    this.parts.changes.call()
   }
 
   resize(height: number): void {
@@ -127,7 +142,6 @@ export class TrackScroll {
 
   /** The row of one track grows while the one before it shrinks, and takes its place on the screen. */
   private goOnFrom(trackId: string | undefined): void {
-    if (this.parts.editor.value === 0) this.remember()
     if (this.content.topEditor !== 'jam' || trackId === undefined) return
     this.lastTrackId = trackId
     this.handover.set(0)
@@ -168,7 +182,7 @@ export class TrackScroll {
 
   /** The next offset at which the whole row of the selected track is in sight, while no editor is open. */
   private withSelection(offset: number): number {
-    const index = this.indexOf(this.content.area.selectedTrackId)
+    const index = this.indexOf(this.addedTrackId ?? this.content.area.selectedTrackId)
     if (index < 0) return offset
     const top = this.band + 0.5 + this.heightOfRows(0, index)
     return top - clamp(top - offset, this.band, this.height - buttonBand - rowHeight)

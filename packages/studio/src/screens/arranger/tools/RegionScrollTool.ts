@@ -2,6 +2,7 @@ import type { AudioController } from '@quavella/acp/audio/transport/AudioControl
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import type { RegionRef } from '@quavella/acp/project_management/editing'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { type Command, empty, pure } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { selectionClick } from '../../../ui/gestures/haptics.ts'
@@ -9,20 +10,23 @@ import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
 import { easeInOutQuad } from '../../../ui/motion/curves.ts'
 import type { RegionTool } from '../timeline/TimelineActions.ts'
 import type { Playhead } from './Playhead.ts'
-import { regionEdits } from './regionEdits.ts'
+import { liesLike, regionEdits, unlessSame } from './regionEdits.ts'
 import type { SheetTool } from './SheetTools.ts'
 
 interface Parts {
   readonly store: BaseStore
   readonly playhead: Playhead
   readonly audioController: Pick<AudioController, 'setTimelinePosition'>
+  /** Puts the tool away. */
+  readonly close: () => void
 }
 
 const glideDuration = 150
 
 /**
  * Lets an edge of a region follow the playhead while the timeline scrolls. Nothing of it stays until the tool
- * ends, and then all of it is one edit.
+ * ends, and then all of it is one edit. When somebody else moves the region meanwhile, the tool ends without one: what
+ * lies between the two places is none of its business.
  */
 export class RegionScrollTool implements SheetTool {
   private readonly parts: Parts
@@ -32,11 +36,19 @@ export class RegionScrollTool implements SheetTool {
   private readonly glide = new AnimationValue({ expandDuration: glideDuration })
   private stopGliding = () => {}
   private isOver = false
+  /** The region as the tool found it. */
+  private found: Region | undefined
 
   constructor(parts: Parts, tool: RegionTool, place: RegionRef) {
     this.parts = parts
     this.tool = tool
     this.place = place
+    // In its turn: the tool before this one may only now leave what it has done.
+    const look = this.committed.bind((region) => {
+      this.found = region
+      return empty
+    })
+    void parts.store.perform(look)
   }
 
   async open(): Promise<void> {
@@ -65,17 +77,29 @@ export class RegionScrollTool implements SheetTool {
     this.halt()
     const { undoName, edit } = regionEdits[this.tool]
     const options = { clearsSpace: true, minLengthBeats: this.minLengthBeats }
-    const command = edit(this.place, this.parts.playhead.seconds, options)
-    await this.parts.store.perform(command, 'persist', undoName())
+    const command = unlessSame(this.place, edit(this.place, this.parts.playhead.seconds, options))
+    await this.parts.store.perform(this.whileInPlace(command), 'persist', undoName())
   }
 
   /** The region glides back to where it was. */
   async cancel(): Promise<void> {
     this.halt()
     const shown = this.shownRegion
-    const project = await this.parts.store.perform(new GetProject())
-    const committed = project.getTrack(this.place.trackId)?.getRegion(this.place.regionId)
+    const committed = await this.parts.store.perform(this.committed)
     if (shown && committed) await this.glideTo(this.edgeOf(shown), this.edgeOf(committed))
+  }
+
+  /** Without what is only previewed. */
+  private get committed(): Command<Region | undefined> {
+    const { trackId, regionId } = this.place
+    return new GetProject().map((project) => project.getTrack(trackId)?.getRegion(regionId))
+  }
+
+  /** Yields whether the region lies where the tool found it, and leaves it alone if not. */
+  private whileInPlace(edit: Command): Command<boolean> {
+    return this.committed.bind((region) =>
+      region && this.found && liesLike(region, this.found) ? edit.replace(true) : pure(false),
+    )
   }
 
   private get shownRegion(): Region | undefined {
@@ -110,7 +134,11 @@ export class RegionScrollTool implements SheetTool {
   }
 
   private async preview(seconds: number, minLengthBeats?: number): Promise<void> {
-    await this.parts.store.perform(regionEdits[this.tool].edit(this.place, seconds, { minLengthBeats }))
+    const edit = regionEdits[this.tool].edit(this.place, seconds, { minLengthBeats })
+    const isInPlace = await this.parts.store.perform(this.whileInPlace(edit))
+    if (isInPlace || this.isOver) return
+    this.halt()
+    this.parts.close()
   }
 
   private async glideTo(from: number, to: number): Promise<void> {

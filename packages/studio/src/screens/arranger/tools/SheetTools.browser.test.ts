@@ -1,5 +1,9 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { Undo } from '@quavella/acp/history/historyCommands'
+import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { SetRegionStartBeat } from '@quavella/acp/project_management/commands/regionCommands'
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { INumRange } from '@quavella/qparam/INumRange'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -87,6 +91,54 @@ test('one tool after another keeps what each has done', async () => {
   await tools.confirm()
   await expect.poll(edits).toEqual(['Trim region', 'Trim region'])
   await expect.poll(() => region('a')).toMatchObject({ startBeat: 1, length: 2, dataStartBeat: 1 })
+})
+
+test.each([
+  ['trimStartTool', 0],
+  ['trimEndTool', 4],
+  ['repeatTool', 4],
+  ['moveTool', 0],
+] as const)('%s leaves a region alone that somebody else has moved meanwhile', async (tool, beat) => {
+  const { tools, open, scrollTo, spans, edit, sheet, store } = await openTools()
+  const moveAway = () => edit(new SetRegionStartBeat({ trackId: 'keys', regionId: 'a', startBeat: 40 }))
+  const moved = [
+    [8, 12],
+    [40, 44],
+  ]
+  await open(tool, 'keys', 'a', beat)
+  scrollTo(beat + 2)
+  await moveAway()
+  await tools.confirm()
+  await store.perform(new GetProject())
+  expect(spans('keys')).toEqual(moved)
+
+  await edit(new SetRegionStartBeat({ trackId: 'keys', regionId: 'a', startBeat: 0 }))
+  await open(tool, 'keys', 'a', beat)
+  await moveAway()
+  scrollTo(beat + 2)
+  // There is nothing left to confirm.
+  await expect.poll(sheet).toBe('regionInspector')
+  expect(spans('keys')).toEqual(moved)
+})
+
+test.each([
+  ['trimStartTool', 0],
+  ['trimEndTool', 4],
+  ['repeatTool', 4],
+  ['moveTool', 0],
+] as const)('%s without a change leaves nothing to undo, and what can be redone', async (tool, beat) => {
+  const { tools, open, scrollTo, store, region } = await openTools()
+  await store.perform(new RemoveTrack({ trackId: 'voice' }), 'persist', 'Delete track')
+  await store.perform(new Undo(), 'persist', 'Undo')
+  const { undoStack, redoStack } = store.rootStateStream.value.get(HistoryState)
+  expect(redoStack).toHaveLength(1)
+  await open(tool, 'keys', 'a', beat)
+  scrollTo(beat + 3)
+  scrollTo(beat)
+  await tools.confirm()
+  await store.perform(new GetProject())
+  expect(store.rootStateStream.value.get(HistoryState)).toMatchObject({ undoStack, redoStack })
+  expect(region('a')).toMatchObject({ startBeat: 0, length: 4 })
 })
 
 test('a region that is shorter than the grid stays as it is until the timeline scrolls', async () => {

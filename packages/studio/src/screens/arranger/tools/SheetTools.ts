@@ -123,13 +123,15 @@ export class SheetTools {
     if (!sheet) return undefined
     const track = trackId === undefined ? undefined : this.root.get(ProjectState).project.getTrack(trackId)
     const region = regionId === undefined ? undefined : track?.getRegion(regionId)
-    return tools[sheet]({ ...this.parts, playhead: this.playhead, track, region })
+    const close = () => void this.confirm()
+    return tools[sheet]({ ...this.parts, playhead: this.playhead, close, track, region })
   }
 }
 
 /** What a tool works with, and what is selected. */
 interface Work extends Parts {
   readonly playhead: Playhead
+  readonly close: () => void
   readonly track: Track | undefined
   readonly region: Region | undefined
 }

@@ -2,6 +2,7 @@ import { GetProject } from '@quavella/acp/project_management/commands/projectCom
 import { SetRegionStartBeat } from '@quavella/acp/project_management/commands/regionCommands'
 import type { RegionRef } from '@quavella/acp/project_management/editing'
 import { type Command, empty } from '@quavella/freedux/Command'
+import { AttemptCommand, Raise } from '@quavella/freedux/meta_commands'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { t } from '../../../i18n/strings.ts'
 import { repeatRegion, trimRegion } from '../../../song/edit/region_util.ts'
@@ -34,8 +35,6 @@ const moveRegion = (
     const startBeat = project.tempo.positionToBeat(seconds)
     const moved = new SetRegionStartBeat({ trackId, regionId, startBeat })
     if (!clearsSpace) return moved
-    // Nothing to undo, and what can be redone stays so.
-    if (region.startBeat === startBeat) return empty
     const endBeat = startBeat + region.length
     return clearTrackSpace(new Set([regionId]), trackId, endBeat, startBeat).andThen(moved)
   })
@@ -67,4 +66,24 @@ export const regionEdits: Readonly<Record<RegionTool, RegionEdit>> = {
     edit: ({ trackId, regionId }, seconds, { clearsSpace = false }) =>
       repeatRegion(regionId, clearsSpace, trackId, seconds),
   },
+}
+
+/** In beats: positions are rounded on their way through the engine. */
+const tolerance = 1e-3
+
+/** Whether two regions take up the same place on their track. */
+export const liesLike = (a: Region, b: Region): boolean =>
+  Math.abs(a.startBeat - b.startBeat) < tolerance && Math.abs(a.length - b.length) < tolerance
+
+class Unchanged extends Error {}
+
+/** Drops an edit after which the region lies as before: there is nothing to undo, and what can be redone stays so. */
+export const unlessSame = ({ trackId, regionId }: RegionRef, edit: Command): Command => {
+  const look = new GetProject().map((project) => project.getTrack(trackId)?.getRegion(regionId))
+  const changed = look.bind((before) =>
+    edit
+      .andThen(look)
+      .bind((after) => (before && after && liesLike(before, after) ? new Raise(new Unchanged()) : empty)),
+  )
+  return new AttemptCommand(changed, (error) => (error instanceof Unchanged ? empty : new Raise(error)))
 }

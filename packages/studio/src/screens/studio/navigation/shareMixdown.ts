@@ -1,22 +1,24 @@
 import { AudioPreviewController } from '@quavella/acp/audio/mixdown/AudioPreviewController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { StorageKey } from '@quavella/acp/storage/StorageApi'
-import { Logger } from '@quavella/qlogger/Logger'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
-import { map } from 'rxjs'
+import { filter, firstValueFrom, map } from 'rxjs'
 import type { StudioSession } from '../../studio_session/StudioSession.ts'
 
 const sampleRate = 48_000
 /** In seconds, for what still sounds behind the last region. */
 const tail = 5
 
-const logger = new Logger('Mixdown')
-
-/** Mixes the open song on this device, as it is at this moment, and hands it to other apps. */
+/** Mixes the open song on this device, as it is once its content is here, and hands it to other apps. */
 export async function shareMixdown({ needs, store }: Pick<StudioSession, 'needs' | 'store'>): Promise<void> {
-  const { project: open } = store.rootStateStream.value.get(ProjectState)
+  const projects = store.stateStream(ProjectState).pipe(map((state) => state.project))
+  const { id } = store.rootStateStream.value.get(ProjectState).project
+  const open = await firstValueFrom(
+    projects.pipe(filter((project) => project.id !== id || project.finishedLoadingBlobs)),
+  )
+  // The user has gone elsewhere.
+  if (open.id !== id) return
   const project = open.copy({ id: createUuid() })
-  if (!project.finishedLoadingBlobs) logger.error('project to export not fully loaded')
   const controller = needs.audioEngineService.getController(AudioPreviewController)
   const pieces = controller.renderProjectMixdown({
     project,

@@ -1,4 +1,3 @@
-import type { Project } from '@quavella/qproject/project/Project'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import { IconButton } from '../../../ui/controls/IconButton.tsx'
@@ -6,10 +5,10 @@ import type { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
 import { SplitView } from '../../../ui/split_view/SplitView.tsx'
 import { keptHeight } from '../../../ui/split_view/splitHeights.ts'
 import styles from './Studio.module.css'
-import { StudioHeader } from './StudioHeader.tsx'
+import { type SongTitle, StudioHeader } from './StudioHeader.tsx'
 
 interface Props {
-  project: Project
+  project: SongTitle
   /** How far an editor is open: the bar at the top folds away. */
   splitView: AnimationValue
   onBack: () => void

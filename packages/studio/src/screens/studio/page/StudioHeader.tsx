@@ -2,10 +2,13 @@ import type { Project } from '@quavella/qproject/project/Project'
 import { t } from '../../../i18n/strings.ts'
 import styles from './Studio.module.css'
 
-const describe = ({ tempo: { bpm }, key }: Project) =>
+/** What the studio shows of the song itself. */
+export type SongTitle = Pick<Project, 'title' | 'bpm' | 'key'>
+
+const describe = ({ bpm, key }: SongTitle) =>
   key ? t.studio.bpmInKey({ bpm, key: key.shortName }) : t.studio.bpm({ bpm })
 
-export const StudioHeader = ({ project }: { project: Project }) => (
+export const StudioHeader = ({ project }: { project: SongTitle }) => (
   <div className={styles.header}>
     <div className={styles.title}>{project.title}</div>
     <div className={styles.subtitle}>{describe(project)}</div>

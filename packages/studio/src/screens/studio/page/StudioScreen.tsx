@@ -30,7 +30,11 @@ export function StudioScreen({ session }: { session: StudioSession }) {
     session
   const { exportService, snackBarService, trackingService } = session.needs
   const { pop } = useRouter()
-  const project = useSubState(ProjectState, (state) => state.project)
+  // Not the project itself, which is another with every note that is played.
+  const [projectId, title, bpm, key, hasTracks] = useSubState(
+    ProjectState,
+    ({ project }) => [project.id, project.title, project.bpm, project.key, project.tracks.size > 0] as const,
+  )
   const presets = useSubState(PresetsState)
   const { studioEditors, studioSheet } = useSubState(StudioState)
   const isPlaying = useStream(transport.isPlaying, (playing) => playing)
@@ -47,7 +51,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
   return (
     <>
       <Studio
-        project={project}
+        project={{ title, bpm, key }}
         splitView={editors.splitView}
         onBack={() => void pop()}
         actions={
@@ -61,14 +65,14 @@ export function StudioScreen({ session }: { session: StudioSession }) {
                 changeTempo: () => void projectActions.changeTempo(),
                 changeKey: () => void projectActions.changeKey(),
                 toggleMetronome: () => void projectActions.toggleMetronome(),
-                export: () => void exportService.showExportSheet(project.id),
+                export: () => void exportService.showExportSheet(projectId),
               }}
             />
           </>
         }
         contextualTitle={traitsOf(studioSheet).help?.()}
         timeline={
-          project.tracks.size > 0 && (
+          hasTracks && (
             <CompositionAreaContainer
               timeline={timeline}
               actions={timelineActions}
@@ -97,7 +101,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
             <MixdownItem session={session} />
           </BottomNavigation>
         }
-        isEmpty={project.tracks.size === 0 && !hasHistory && studioEditors.length === 0}
+        isEmpty={!hasTracks && !hasHistory && studioEditors.length === 0}
         isRecording={isRecording}
       />
       <StudioSheets audioController={audioController} trackingService={trackingService}>

@@ -77,16 +77,19 @@ function paintMarks(context: CanvasRenderingContext2D, colors: ThemeColors, look
   context.textAlign = 'center'
   context.textBaseline = 'middle'
   const first = Math.max(0, Math.floor(firstBeat / steps) - 1)
+  context.fillStyle = colors.base.textBase
+  // All dots are filled at once: a hundred times that would be the longest part of a frame.
+  context.beginPath()
   for (let step = first; step * steps <= lastBeat + 1; step++) {
     const beat = step * steps
+    const x = xOf(beat)
     if (beat % grid === 0 && beat % beatsPerBar === 0) {
-      context.fillStyle = colors.base.textBase
-      context.fillText(String(beat / beatsPerBar + 1), xOf(beat), middle)
+      context.fillText(String(beat / beatsPerBar + 1), x, middle)
     } else {
-      context.fillStyle = colors.base.essentialSubdued
-      context.beginPath()
-      context.arc(xOf(beat), middle, 1, 0, 2 * Math.PI)
-      context.fill()
+      context.moveTo(x + 1, middle)
+      context.arc(x, middle, 1, 0, 2 * Math.PI)
     }
   }
+  context.fillStyle = colors.base.essentialSubdued
+  context.fill()
 }

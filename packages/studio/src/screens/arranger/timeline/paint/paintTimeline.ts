@@ -188,7 +188,6 @@ export class TimelinePainter {
     const look = { fill: backgroundHighlight, ink: essentialSubdued, outline: essentialSubdued, content: 1 }
     paintRegion(context, moved, box, { ...look, peaks: undefined }, [0, this.timeline.width])
     context.globalAlpha = 1
-    this.shimmer(box, 1, essentialSubdued)
   }
 
   private shimmer(box: Box, strength: number, color?: string): void {
