@@ -1,16 +1,16 @@
 import { addFirstUser } from '@quavella/service/administer'
-import { readSettings } from '@quavella/service/Settings'
+import { originOf, readSettings } from '@quavella/service/Settings'
 import { startService } from '@quavella/service/startService'
+import { orExplain } from '@quavella/service/storage/SetupError'
 import { updateApp } from './build.ts'
 
+const settings = await orExplain(() => readSettings(process.env))
 await updateApp()
-const settings = readSettings(process.env)
 const port = await startService(settings)
 const firstUser = await addFirstUser(settings)
-const address = `http://localhost:${port}/app/`
 console.log(
   [
-    `Quavella Studio is ready at ${address} (Ctrl-C stops it).`,
+    `Quavella Studio is ready at ${originOf({ ...settings, port })}/app/ (Ctrl-C stops it).`,
     ...(firstUser ? [`${firstUser} (shown only this once).`] : []),
   ].join('\n'),
 )

@@ -7,6 +7,7 @@ import type { FastifyInstance, InjectOptions, LightMyRequestResponse } from 'fas
 import { Accounts } from '../accounts/Accounts.ts'
 import type { User } from '../accounts/User.ts'
 import { createService } from '../createService.ts'
+import type { Settings } from '../Settings.ts'
 import { Database } from '../storage/Database.ts'
 
 export const testPassword = 'correct horse 1'
@@ -84,9 +85,9 @@ export class TestStudio {
   readonly database: Database
 
   /** The app is there only for tests that name its folder. */
-  constructor(appFolder = this.folder) {
+  constructor(appFolder = this.folder, settings: Partial<Settings> = {}) {
     const hosts = ['localhost', '127.0.0.1']
-    this.service = createService({ port: 0, hosts, dataFolder: this.folder, appFolder })
+    this.service = createService({ port: 0, hosts, dataFolder: this.folder, appFolder, ...settings })
     this.database = new Database(this.folder)
   }
 
