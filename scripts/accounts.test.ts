@@ -1,5 +1,6 @@
+import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { testPassword } from '@quavella/service/testing/TestStudio'
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
 
@@ -45,8 +46,12 @@ test('a newcomer signs up, and is in from then on', async () => {
   await page.locator('input[type=date]').fill('1990-05-17')
   await field(page, 'Repeat the text above').fill('WRONG')
   await press(page, 'Sign up')
-  await expect.poll(() => page.locator('[aria-invalid=true]').getAttribute('name')).toBe('captcha')
+  await isShown(page, "This isn't the text in the picture.")
   expect(await field(page, 'Password').inputValue()).toBe('abcdefg1')
+  const before = readCaptcha()
+  await press(page, 'Another picture')
+  await expect.poll(readCaptcha).not.toBe(before)
+  await expect.poll(() => field(page, 'Repeat the text above').inputValue()).toBe('')
   await field(page, 'Repeat the text above').fill(readCaptcha())
   await press(page, 'Sign up')
   await isIn(page)
@@ -67,6 +72,8 @@ test('somebody logs in, once per press, and finds what they typed after a mistak
   await press(page, 'Log in')
   await isShown(page, 'Enter email or user name.')
   await isShown(page, 'Enter password.')
+  await field(page, 'Email or username').fill(`${'a'.repeat(1000)}@example.org`)
+  await isShown(page, 'At most 1000 characters.')
   expect(logins).toEqual([])
 
   await field(page, 'Email or username').fill(user.email)
@@ -76,6 +83,17 @@ test('somebody logs in, once per press, and finds what they typed after a mistak
   expect(await field(page, 'Email or username').inputValue()).toBe(user.email)
   expect(await field(page, 'Password').inputValue()).toBe('wrong')
 
+  for (const [answer, message] of [
+    [(route: Route) => route.abort(), 'No internet connection.'],
+    [(route: Route) => route.fulfill({ status: 503, body: 'Back soon' }), "Quavella doesn't answer"],
+  ] as const) {
+    await page.route('**/login2/', answer)
+    await press(page, 'Log in')
+    await isShown(page, message)
+    await page.unroute('**/login2/')
+  }
+  const failed = logins.length
+
   await page.route('**/login2/', async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 500))
     await route.continue()
@@ -83,7 +101,7 @@ test('somebody logs in, once per press, and finds what they typed after a mistak
   await field(page, 'Password').fill(testPassword)
   await page.getByTestId('logIn').dblclick()
   await isIn(page)
-  expect(logins).toHaveLength(2)
+  expect(logins).toHaveLength(failed + 1)
 })
 
 test('who logs in after somebody else begins anew', async () => {
@@ -106,7 +124,7 @@ test('the app is dark on demand, and begins anew when somebody logs out', async 
   await page.getByText('Settings').tap()
   await page.getByRole('radio', { name: 'Dark theme' }).tap()
   await expect.poll(background).not.toBe(light)
-  await isShown(page, 'Logged in user: ivar@example.org')
+  await isShown(page, 'Logged in user: ivar, ivar@example.org')
   await press(page, 'Log out')
   await isShown(page, 'Make music together!')
   expect(await background()).not.toBe(light)
@@ -120,10 +138,108 @@ test('nobody stays in the app whose log-out breaks off after their session has e
   const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
   const page = await app.takePhone('home', { storageState })
   await page.getByText('Settings').tap()
-  await isShown(page, 'Logged in user: jens@example.org')
+  await isShown(page, 'Logged in user: jens, jens@example.org')
   await page.route('**/getUserDetails1/', (route) => route.fulfill({ status: 400 }))
   await press(page, 'Log out')
   await isShown(page, 'Make music together!')
+})
+
+describe('what somebody has just done', () => {
+  /** Somebody in a song that has the id of their name. */
+  async function openSong(name: string) {
+    const visitor = await app.studio.signIn(name)
+    await visitor.post(projectCalls.create.path, { id: name, title: 'Night Bus', opData: '[]' })
+    const page = await app.enter(visitor)
+    await page.getByRole('button', { name: 'Project: Night Bus' }).tap()
+    await page.getByRole('button', { name: 'Project menu' }).waitFor()
+    const endSession = () =>
+      app.studio.database.run('DELETE FROM sessions WHERE user_id = ?', visitor.user.id)
+    return { page, endSession }
+  }
+
+  async function rename(page: Page) {
+    await page.getByRole('button', { name: 'Project menu' }).tap()
+    await page.getByRole('menuitem', { name: 'Rename project' }).tap()
+    await page.getByRole('textbox').fill('Last Train')
+    await page.keyboard.press('Enter')
+  }
+
+  async function logOut(page: Page) {
+    await page.getByRole('button', { name: 'Go back' }).tap()
+    await page.getByText('Settings').tap()
+    await press(page, 'Log out')
+  }
+
+  /** Keeps what goes there on its way until the test lets it arrive. */
+  async function holdBack(page: Page, address: string) {
+    const { promise, resolve } = Promise.withResolvers<void>()
+    await page.route(address, async (route) => {
+      await promise
+      await route.continue()
+    })
+    return resolve
+  }
+
+  test.each(['in the song', 'before a reload'])(
+    'waits for them where they were when their session ended %s',
+    async (when) => {
+      const name = `mona${when.length}`
+      const { page, endSession } = await openSong(name)
+      endSession()
+      if (when === 'in the song') {
+        await rename(page)
+        await isShown(page, 'Your changes are safe on this device')
+        await page.keyboard.press('Escape')
+        await press(page, 'Log in')
+      } else {
+        await page.reload()
+      }
+      await isShown(page, 'Make music together!')
+      await press(page, 'Log in')
+      await field(page, 'Email or username').fill(`${name}@example.org`)
+      await field(page, 'Password').fill(testPassword)
+      await press(page, 'Log in')
+      await press(page, 'Not now')
+      await page.getByRole('button', { name: 'Project menu' }).waitFor()
+      const isRenamed = async () => (await app.songOf(name)).title === 'Last Train'
+      await expect.poll(isRenamed, { timeout: 40_000 }).toBe(when === 'in the song')
+    },
+  )
+
+  test('is sent before a log-out', async () => {
+    const { page } = await openSong('olaf')
+    const arrive = await holdBack(page, '**/upload/**')
+    await page.getByText('Voice', { exact: true }).tap()
+    await page.getByTestId('record-button').tap()
+    await page.getByRole('button', { name: 'Stop recording' }).waitFor()
+    await page.waitForTimeout(2000)
+    await page.getByTestId('record-button').tap()
+    const sung = async () => {
+      const { tracks } = await app.songOf('olaf')
+      return tracks.values.flatMap(({ regions }) => regions.map(({ data }) => data.serverId !== undefined))
+    }
+    await expect.poll(sung).toEqual([false])
+    // Out of the editor.
+    await page.evaluate(() => history.back())
+    await logOut(page)
+    await isShown(page, 'Not everything is saved online yet')
+    arrive()
+    await isShown(page, 'Make music together!')
+    expect(await sung()).toEqual([true])
+  })
+
+  test('stays on the device when they log out all the same', async () => {
+    const { page } = await openSong('pelle')
+    await holdBack(page, '**/wrappedEntries')
+    await rename(page)
+    await logOut(page)
+    await press(page, 'Cancel')
+    await isShown(page, 'Logged in user: pelle')
+    await press(page, 'Log out')
+    await press(page, 'Log out anyway')
+    await isShown(page, 'Make music together!')
+    expect((await app.songOf('pelle')).title).not.toBe('Last Train')
+  })
 })
 
 test('a step back, a reload and a service that fails lose nothing of a sign-up', async () => {

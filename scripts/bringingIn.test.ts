@@ -2,6 +2,7 @@ import { presetCalls } from '@quavella/qv_api_client/contract/catalogue'
 import { folderCalls, projectCalls } from '@quavella/qv_api_client/contract/projects'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { hear } from './testing/hear.ts'
 import { WholeApp } from './testing/WholeApp.ts'
 
 vi.setConfig({ testTimeout: 400_000, expect: { poll: { timeout: 60_000 } } })
@@ -124,4 +125,40 @@ test('a song whose edits arrive late can be played from the list by and by', asy
   await page.unroute(edits)
   await page.getByText('0:03').waitFor()
   expect(await page.getByRole('button', { name: 'Play' }).isEnabled()).toBe(true)
+})
+
+test('a full device says so, and files and takes come into the song and sound all the same', async () => {
+  const singer = await app.studio.signIn('ora')
+  const page = await app.enter(singer)
+  await page.getByTestId('new-project-button').tap()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByText('Import', { exact: true }).tap()
+  const file = { name: 'take.wav', mimeType: 'audio/wav', buffer: wav(48_000 * 20) }
+  const tools = await page.context().newCDPSession(page)
+  await tools.send('Storage.overrideQuotaForOrigin', { origin: app.origin, quotaSize: 100_000 })
+  await (await chooser).setFiles(file)
+  const message = page.getByText('This device is full.')
+  await message.waitFor()
+  /** Whether the service has the audio of each region, song by song. */
+  const sent = async () => {
+    const [{ projects }] = (await singer.get(folderCalls.searchSkeleton.path)).json()
+    const ids: readonly string[] = projects.map(({ id }: { id: string }) => id)
+    const songs = await Promise.all(ids.map((id) => app.songOf(id)))
+    return songs.map((song) => song.audioRegions.map(({ audioData }) => audioData.serverId !== undefined))
+  }
+  await expect.poll(sent).toEqual([[true]])
+  await page.getByTestId('play-button').tap()
+  await expect.poll(() => hear(page)).toBeGreaterThan(0.001)
+  await page.getByTestId('pause-button').tap()
+  await message.waitFor({ state: 'hidden' })
+
+  await leaveSong(page)
+  await page.getByTestId('new-project-button').tap()
+  await page.getByText('Voice', { exact: true }).first().tap()
+  await page.getByTestId('record-button').tap()
+  await page.getByRole('button', { name: 'Stop recording' }).waitFor()
+  await page.waitForTimeout(2000)
+  await page.getByTestId('record-button').tap()
+  await message.waitFor()
+  await expect.poll(sent).toEqual([[true], [true]])
 })

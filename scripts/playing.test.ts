@@ -27,7 +27,16 @@ async function openSong(name: string) {
     protocol.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [...touchPoints] })
   const lift = (...touchPoints: readonly Finger[]) =>
     protocol.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [...touchPoints] })
-  return { page, press, lift, fingerOn }
+  /** From the left to the right edge, at the height of this element. */
+  const swipeRight = async (testId: string) => {
+    const finger = await fingerOn(testId, 0)
+    await press({ ...finger, x: 90 })
+    for (let x = 100; x < 380; x += 10) {
+      await protocol.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ ...finger, x }] })
+    }
+    await lift()
+  }
+  return { page, press, lift, fingerOn, swipeRight }
 }
 
 test('keys sound as long as fingers hold them, and what was played becomes a region', async () => {
@@ -48,12 +57,17 @@ test('keys sound as long as fingers hold them, and what was played becomes a reg
   await expect.poll(() => hear(page)).toBeLessThan(0.001)
 
   await page.getByTestId('save-jam-button').tap()
+  await page.getByTestId('confirm-button').waitFor()
+  // A button that has just come under the finger takes no press.
+  await page.waitForTimeout(1000)
+  await page.getByTestId('confirm-button').tap()
+  await page.getByTestId('save-jam-button').waitFor()
   await page.getByTestId('edit-button').tap()
   await expect.poll(() => page.locator('[data-note]').count()).toBe(2)
 })
 
 test('a beat is written while it plays, and each step can be taken back', async () => {
-  const { page } = await openSong('bob')
+  const { page, swipeRight } = await openSong('bob')
   await page.getByText('Drums', { exact: true }).tap()
   await page.getByRole('button', { name: 'Beat maker' }).tap()
   const notes = page.locator('[data-note]')
@@ -64,4 +78,9 @@ test('a beat is written while it plays, and each step can be taken back', async 
   await page.getByTestId('undo-button').tap()
   await page.getByText('Undo: Add note').waitFor()
   await expect.poll(() => notes.count()).toBe(4)
+
+  // At its first step there is nothing to scroll to, and the browser would go back.
+  await swipeRight('sequencer-cells')
+  await page.waitForTimeout(1000)
+  expect(await notes.count()).toBe(4)
 })

@@ -79,10 +79,10 @@ test('starts without a network, and never shows an old version after an update',
   await oldPage.waitForFunction(() => navigator.serviceWorker.controller)
   await stop()
   await oldPage.goto(`${address}any/page`)
-  expect(await title(oldPage)).toBe('Error while loading')
+  expect(await title(oldPage)).toBe('No internet connection')
 
   const appFolder = join(folder, 'newer')
-  const renameTitle = (code: string) => code.replace(/Make music together!|Error while loading/g, 'Newer')
+  const renameTitle = (code: string) => code.replace(/Make music together!|No internet connection/g, 'Newer')
   await buildApp({
     build: { outDir: appFolder, emptyOutDir: true },
     plugins: [{ name: 'rename-title', transform: renameTitle }],

@@ -20,7 +20,7 @@ describe('a service that', () => {
   type Answer = (route: Route) => Promise<void>
 
   /** A page that has told of the failure, and could start now. */
-  async function seeFailure(address: string, answer: Answer) {
+  async function seeFailure(address: string, answer: Answer, name: string) {
     const page = await app.takePhone('about:blank')
     await page.clock.install()
     await page.route(address, answer)
@@ -29,20 +29,25 @@ describe('a service that', () => {
       await page.clock.runFor(10_000)
       return (await heading(page).isVisible()) && heading(page).textContent()
     }
-    await expect.poll(title).toBe('Error while loading')
+    await expect.poll(title).toBe(name)
     await page.unroute(address)
     return page
   }
 
-  test.each<[string, string, Answer]>([
-    ['is down', '**/settings.json', (route) => route.abort()],
-    ['never answers', '**/getCSRFToken1/', async () => {}],
-  ])('%s is told of, and asked again by itself', async (_, address, answer) => {
-    await isWelcomed(await seeFailure(address, answer))
+  test.each<[string, string, Answer, string]>([
+    ['is down', '**/settings.json', (route) => route.abort(), 'No internet connection'],
+    ['never answers', '**/getCSRFToken1/', async () => {}, 'No internet connection'],
+    [
+      'fails',
+      '**/getCSRFToken1/',
+      (route) => route.fulfill({ status: 503, body: 'Back soon' }),
+      "Quavella doesn't answer",
+    ],
+  ])('%s is told of, and asked again by itself', async (_, address, answer, title) => {
+    await isWelcomed(await seeFailure(address, answer, title))
   })
 
   test.each<[string, string, Answer]>([
-    ['fails', '**/getCSRFToken1/', (route) => route.fulfill({ status: 503, body: 'Back soon' })],
     [
       'answers something else',
       '**/settings.json',
@@ -50,10 +55,31 @@ describe('a service that', () => {
     ],
     ['gives no session', '**/getCSRFToken1/', (route) => route.fulfill({ json: {} })],
   ])('%s is told of, and asked again on demand', async (_, address, answer) => {
-    const page = await seeFailure(address, answer)
+    const page = await seeFailure(address, answer, 'Error while loading')
     await page.getByRole('button', { name: 'Retry' }).tap()
     await isWelcomed(page)
   })
+})
+
+test.each<[string, (page: Page) => Promise<unknown>, string]>([
+  [
+    'lacks what the app needs',
+    (page) => page.addInitScript(() => Reflect.deleteProperty(Map, 'groupBy')),
+    'Quavella Studio fungerar inte i den här webbläsaren.',
+  ],
+  [
+    'can’t read the script',
+    (page) =>
+      page.route('**/immutable/index-*.js', (route) =>
+        route.fulfill({ body: 'let = ;', contentType: 'text/javascript' }),
+      ),
+    "Quavella Studio can't run in this browser.",
+  ],
+])('a browser that %s is to be updated', async (_, age, sentence) => {
+  const page = await app.takePhone('about:blank', { locale: 'sv-SE' })
+  await age(page)
+  await page.goto('')
+  await page.getByText(sentence).waitFor()
 })
 
 /** Somebody who works in the studio, and is about to open the app. */
@@ -205,6 +231,8 @@ test('a reload and the back button find every page again', async () => {
   const page = await app.takePhone('')
   await page.getByRole('button', { name: 'Log in' }).tap()
   await isAt(page, '/login')
+  // A tap that comes sooner is not meant for what has just come under the finger.
+  await page.waitForTimeout(500)
   await page.getByRole('button', { name: 'Forgot your password?' }).tap()
   await isAt(page, '/quavella_web')
   const site = () => page.frames()[1]?.url()

@@ -117,8 +117,17 @@ test('those who make the app share a song as their own device mixes it', async (
   await writeFile(settings, '{"staffEmailDomain": "@example.org"}')
   onTestFinished(() => rm(settings))
   const { page } = await openFirstSong(await app.studio.signIn('mia'))
-  const download = page.waitForEvent('download')
+  const late = Promise.withResolvers<void>()
+  await page.route('**/*.not', (route) => late.promise.then(() => route.continue()))
+  await page.reload()
+  let isShared = false
+  const download = page.waitForEvent('download').finally(() => {
+    isShared = true
+  })
   await page.getByRole('button', { name: 'Mixdown' }).tap()
+  await page.waitForTimeout(15_000)
+  expect(isShared).toBe(false)
+  late.resolve()
   const file = await download
   expect(file.suggestedFilename()).toBe('Paper Boats.wav')
   expect((await stat(await file.path())).size).toBeGreaterThan(90 * 48_000 * 4)

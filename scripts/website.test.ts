@@ -21,12 +21,27 @@ describe('a launch from a learning platform', () => {
   const launchData = (loginType: string, token: string) =>
     `launch?${new URLSearchParams({ sessionData: JSON.stringify({ loginType, token }) })}`
 
-  test('signs the student in and opens the page that the service names', async () => {
+  test.each(['nobody', 'another student'])('leads to the songs of the student after %s', async (before) => {
     const platforms = new LearningPlatforms(app.studio.database, app.studio.folder)
-    const token = platforms.launch('school', { user: '7', name: 'Hana', path: '/home/creator/projects' })
-    const page = await app.takePhone(launchData('school', token))
-    await expect.poll(() => sitePath(page)).toBe('/home/creator/projects')
-    expect(page.url()).not.toContain('sessionData')
+    const token = platforms.launch('school', { user: before, name: 'Hana', path: '/home/creator/projects' })
+    const isAfterAnother = before !== 'nobody'
+    const page = await app.takePhone(
+      'about:blank',
+      isAfterAnother ? { storageState: app.memoryOf(await app.studio.signIn('jon')) } : {},
+    )
+    // Whatever is done for the one before comes too late.
+    await page.route('**/getUserDetails1/', async (route) => {
+      await new Promise((resolve) => setTimeout(resolve, 300))
+      await route.continue()
+    })
+    const refused: string[] = []
+    page.on('response', (response) => response.status() === 403 && refused.push(response.url()))
+    await page.goto(launchData('school', token))
+    await page.getByRole('button', { name: 'New' }).waitFor()
+    expect(page.url()).toMatch(/app\/home$/)
+    await page.getByText('Settings').tap()
+    await isShown(page, 'Logged in user: Hana')
+    expect(refused).toEqual([])
   })
 
   test.each([
@@ -167,9 +182,10 @@ describe('the web experience', () => {
     await expect.poll(() => sitePath(page)).toBe('/home/creator/projects')
     await page.route('**/home/creator/messages', (route) => route.abort())
     await page.frameLocator('iframe').getByRole('link', { name: 'Messages' }).tap()
-    await isShown(page, 'Error while loading')
+    const failure = page.getByRole('heading', { name: 'No internet connection' })
+    await failure.waitFor()
     await page.unroute('**/home/creator/messages')
     await expect.poll(() => sitePath(page)).toBe('/home/creator/messages')
-    await expect.poll(() => page.getByText('Error while loading').isVisible()).toBe(false)
+    await failure.waitFor({ state: 'hidden' })
   })
 })

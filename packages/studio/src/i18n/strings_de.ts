@@ -43,6 +43,7 @@ export const strings_de: Translations = {
     exportWavSubtitle: 'Bester Klang, unkomprimiert',
     exportOggSubtitle: 'Hohe Qualität, leicht komprimiert',
     exportMp3Subtitle: 'Kleinere Datei, komprimiert',
+    mixing: 'Der Song wird gemischt',
     exportPreparing: 'Export wird vorbereitet...',
     exportFailed: 'Der Export hat nicht geklappt. Bitte versuche es erneut.',
     hide: 'Ausblenden',

@@ -45,6 +45,7 @@ export const strings_en = {
     exportWavSubtitle: 'Great sounding, uncompressed',
     exportOggSubtitle: 'High quality, some compression',
     exportMp3Subtitle: 'Smaller size, compressed',
+    mixing: 'The song is being mixed',
     exportPreparing: 'Export is being prepared...',
     exportFailed: "The export didn't work. Please try again.",
     hide: 'Hide',

@@ -43,6 +43,7 @@ export const strings_es: Translations = {
     exportWavSubtitle: 'El mejor sonido, sin comprimir',
     exportOggSubtitle: 'Alta calidad, algo comprimido',
     exportMp3Subtitle: 'Menor tamaño, comprimido',
+    mixing: 'Se está mezclando la canción',
     exportPreparing: 'Preparando la exportación...',
     exportFailed: 'No se ha podido exportar. Inténtalo de nuevo.',
     hide: 'Ocultar',

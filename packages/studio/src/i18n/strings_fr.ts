@@ -43,6 +43,7 @@ export const strings_fr: Translations = {
     exportWavSubtitle: 'Le meilleur son, sans compression',
     exportOggSubtitle: 'Haute qualité, légère compression',
     exportMp3Subtitle: 'Fichier plus petit, compressé',
+    mixing: 'Mixage de la chanson en cours',
     exportPreparing: 'Préparation de l’export...',
     exportFailed: 'L’export a échoué. Veuillez réessayer.',
     hide: 'Masquer',

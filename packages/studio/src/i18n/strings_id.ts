@@ -43,6 +43,7 @@ export const strings_id: Translations = {
     exportWavSubtitle: 'Suara terbaik, tanpa kompresi',
     exportOggSubtitle: 'Kualitas tinggi, sedikit kompresi',
     exportMp3Subtitle: 'Ukuran lebih kecil, terkompresi',
+    mixing: 'Lagu sedang di-mix',
     exportPreparing: 'Ekspor sedang disiapkan...',
     exportFailed: 'Ekspor gagal. Coba lagi.',
     hide: 'Sembunyikan',

@@ -43,6 +43,7 @@ export const strings_it: Translations = {
     exportWavSubtitle: 'Il suono migliore, non compresso',
     exportOggSubtitle: 'Alta qualità, poco compresso',
     exportMp3Subtitle: 'File più piccolo, compresso',
+    mixing: 'Il brano è in fase di mixaggio',
     exportPreparing: 'Preparazione dell’esportazione...',
     exportFailed: 'L’esportazione non è riuscita. Riprova.',
     hide: 'Nascondi',

@@ -43,6 +43,7 @@ export const strings_nl_NL: Translations = {
     exportWavSubtitle: 'Beste geluid, ongecomprimeerd',
     exportOggSubtitle: 'Hoge kwaliteit, licht gecomprimeerd',
     exportMp3Subtitle: 'Kleiner bestand, gecomprimeerd',
+    mixing: 'Het nummer wordt gemixt',
     exportPreparing: 'Export wordt voorbereid...',
     exportFailed: 'Het exporteren is niet gelukt. Probeer het opnieuw.',
     hide: 'Verbergen',

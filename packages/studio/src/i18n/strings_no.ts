@@ -43,6 +43,7 @@ export const strings_no: Translations = {
     exportWavSubtitle: 'Best lyd, ukomprimert',
     exportOggSubtitle: 'Høy kvalitet, litt komprimert',
     exportMp3Subtitle: 'Mindre fil, komprimert',
+    mixing: 'Låten mikses',
     exportPreparing: 'Eksporten forberedes...',
     exportFailed: 'Eksporten mislyktes. Prøv igjen.',
     hide: 'Skjul',

@@ -43,6 +43,7 @@ export const strings_pl: Translations = {
     exportWavSubtitle: 'Najlepszy dźwięk, bez kompresji',
     exportOggSubtitle: 'Wysoka jakość, lekka kompresja',
     exportMp3Subtitle: 'Mniejszy plik, z kompresją',
+    mixing: 'Trwa miksowanie utworu',
     exportPreparing: 'Przygotowywanie eksportu...',
     exportFailed: 'Eksport się nie powiódł. Spróbuj ponownie.',
     hide: 'Ukryj',

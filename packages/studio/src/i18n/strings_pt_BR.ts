@@ -43,6 +43,7 @@ export const strings_pt_BR: Translations = {
     exportWavSubtitle: 'O melhor som, sem compressão',
     exportOggSubtitle: 'Alta qualidade, pouca compressão',
     exportMp3Subtitle: 'Arquivo menor, com compressão',
+    mixing: 'A música está sendo mixada',
     exportPreparing: 'Preparando a exportação...',
     exportFailed: 'Não foi possível exportar. Tente novamente.',
     hide: 'Ocultar',

@@ -43,6 +43,7 @@ export const strings_sv: Translations = {
     exportWavSubtitle: 'Bästa ljudet, okomprimerat',
     exportOggSubtitle: 'Hög kvalitet, lite komprimerat',
     exportMp3Subtitle: 'Mindre fil, komprimerat',
+    mixing: 'Låten mixas',
     exportPreparing: 'Exporten förbereds...',
     exportFailed: 'Exporten misslyckades. Försök igen.',
     hide: 'Dölj',

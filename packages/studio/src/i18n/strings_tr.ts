@@ -43,6 +43,7 @@ export const strings_tr: Translations = {
     exportWavSubtitle: 'En iyi ses, sıkıştırılmamış',
     exportOggSubtitle: 'Yüksek kalite, az sıkıştırılmış',
     exportMp3Subtitle: 'Daha küçük dosya, sıkıştırılmış',
+    mixing: 'Şarkının miksi yapılıyor',
     exportPreparing: 'Dışa aktarma hazırlanıyor...',
     exportFailed: 'Dışa aktarma başarısız oldu. Lütfen tekrar dene.',
     hide: 'Gizle',

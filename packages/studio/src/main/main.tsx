@@ -2,10 +2,13 @@ import '../ui/themes/appStyles.ts'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { LocaleChangeObserver } from '../i18n/locale_activation.ts'
+import { t } from '../i18n/strings.ts'
 import { TranslationProvider } from '../i18n/TranslationProvider.tsx'
 import { createEntryServices } from '../services/rootServices.ts'
 import { connectPresses } from '../ui/gestures/connectPresses.ts'
 import { Loading } from '../ui/loading/Loading.ts'
+import { hasAllItNeeds } from './needs.ts'
 import { StudioApp } from './StudioApp.tsx'
 import { startUp } from './startUp.ts'
 
@@ -16,21 +19,33 @@ async function keepForOffline() {
   if (serviceWorker.controller) await registration.update()
 }
 
-Origins.web = location.origin
-const entry = createEntryServices()
-const errorReporting = entry.ErrorReportingService
-errorReporting.setup()
-connectPresses()
-const app = new Loading(() => startUp(entry))
+function start(root: HTMLElement) {
+  const entry = createEntryServices()
+  const errorReporting = entry.ErrorReportingService
+  errorReporting.setup()
+  connectPresses()
+  const app = new Loading(() => startUp(entry))
+  root.replaceChildren()
+  createRoot(root, { onCaughtError: errorReporting.reportFailedBuild }).render(
+    <StrictMode>
+      <TranslationProvider>
+        <StudioApp app={app} errorReporting={errorReporting} themeService={entry.ThemeService} />
+      </TranslationProvider>
+    </StrictMode>,
+  )
+}
 
+/** The page says already that the browser is too old, in English. That is wrong where only the address isn't secure. */
+async function refuse({ firstElementChild: sentence }: HTMLElement) {
+  if (!isSecureContext) sentence?.replaceChildren()
+  await LocaleChangeObserver.start()
+  if (sentence) sentence.textContent = isSecureContext ? t.app.browserTooOld : t.app.notSecure
+}
+
+Origins.web = location.origin
 const root = document.getElementById('root') as HTMLElement
-createRoot(root, { onCaughtError: errorReporting.reportFailedBuild }).render(
-  <StrictMode>
-    <TranslationProvider>
-      <StudioApp app={app} errorReporting={errorReporting} themeService={entry.ThemeService} />
-    </TranslationProvider>
-  </StrictMode>,
-)
+if (isSecureContext && hasAllItNeeds()) start(root)
+else void refuse(root)
 
 if (import.meta.env.PROD) {
   keepForOffline().catch(() => {

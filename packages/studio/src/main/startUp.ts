@@ -1,9 +1,11 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import { ignored } from '@quavella/qutils/promises'
+import type { TrackingService } from '../app/tracking/TrackingService.ts'
 import { LocaleChangeObserver } from '../i18n/locale_activation.ts'
 import { createContainer } from '../services/createContainer.ts'
 import type { EntryServices } from '../services/rootServices.ts'
 import { type GetService, getNamed, type Named } from '../services/Services.ts'
+import { followSession } from './followSession.tsx'
 import { createRouter } from './routes/createRouter.ts'
 
 /** What the root screen shows once the app has started. */
@@ -15,7 +17,8 @@ export async function startUp(entry: EntryServices): Promise<StartedApp> {
   const { get } = container
   try {
     await start(get, entry)
-    followPage(await getNamed(get, ['AuthenticatedClient', 'TrackingService']))
+    followPage(await get('TrackingService'))
+    followSession(await getNamed(get, ['AuthenticatedClient', 'Router', 'SnackBarService']))
     return await getNamed(get, ['Router', 'SnackBarMessenger'])
   } catch (error) {
     // Another start makes services of its own: two sound engines, or two routers, would be in each other's way.
@@ -26,12 +29,14 @@ export async function startUp(entry: EntryServices): Promise<StartedApp> {
 
 async function start(get: GetService, entry: EntryServices): Promise<void> {
   const client = await get('AuthenticatedClient')
-  if (client.hasAuthenticatedCookie()) void ignored(loadForUser(get))
+  // A learning platform sends somebody else than the one who is signed in still, and nothing is done for that one.
+  const isLaunch = /\/launch$/.test(location.pathname)
+  if (!isLaunch && client.hasAuthenticatedCookie()) void ignored(loadForUser(get))
   await Promise.all([client.refreshCSRFToken(), applySettings(get, entry), LocaleChangeObserver.start()])
   const dependencies = await getNamed(get, ['BugClient', 'Router', 'StudioService', 'StudioToggleService'])
   entry.ErrorReportingService.setupDependencies(dependencies)
   const { router } = dependencies
-  const isSignedIn = client.hasAuthenticatedCookie()
+  const isSignedIn = !isLaunch && client.hasAuthenticatedCookie()
   const target = isSignedIn ? await (await get('NavigationService')).initialLoggedInRoute() : undefined
   const isAtStart = location.pathname === import.meta.env.BASE_URL
   const firstPage = isAtStart && target ? router.start(target.location, target.extra) : router.start()
@@ -59,20 +64,10 @@ async function loadForUser(get: GetService): Promise<void> {
 }
 
 /** What it means for the app that the page comes to the front, or goes. */
-function followPage({
-  authenticatedClient,
-  trackingService,
-}: Named<'AuthenticatedClient' | 'TrackingService'>) {
+function followPage(trackingService: TrackingService) {
   trackingService.logAppOpen()
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) trackingService.logFirebaseEvent('app_close')
     else trackingService.logAppOpen()
-  })
-  const leaveOthersSession = () => {
-    if (authenticatedClient.hasOtherSession) location.replace(import.meta.env.BASE_URL)
-  }
-  addEventListener('focus', () => {
-    // Somebody may be logging in right here, and has the new session in a moment.
-    if (authenticatedClient.hasOtherSession) setTimeout(leaveOthersSession, 2000)
   })
 }

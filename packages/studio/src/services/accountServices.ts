@@ -34,6 +34,7 @@ export const accountServices: FactoriesOf<AccountServices> = {
     'LmsClient',
     'LoginLogoutHookService',
     'PushNotificationService',
+    'StudioToggleService',
     'TrackingService',
     'UserClient',
   ),

@@ -7,10 +7,12 @@ import { DiscussionService } from '../song/collaboration/DiscussionService.ts'
 import { InviteService } from '../song/collaboration/InviteService.ts'
 import type { ExportService } from '../song/mixes/ExportService.tsx'
 import { StreamClient } from '../song/mixes/StreamClient.ts'
+import type { SongContentService } from '../song/peaks/SongContentService.ts'
 import type { AudioPlayerHandler } from '../song/playlist/AudioPlayerHandler.ts'
 import type { PlaylistPlaybackService } from '../song/playlist/PlaylistPlaybackService.ts'
 import { ProjectClient } from '../song/projects/ProjectClient.ts'
 import type { ProjectListService } from '../song/projects/ProjectListService.ts'
+import type { SongPictureService } from '../song/projects/SongPictureService.ts'
 import { client, type FactoriesOf, service } from './Services.ts'
 
 /** Projects, folders, and people who make music together. */
@@ -27,6 +29,8 @@ export interface OrganizerServices {
   ProjectApi: ProjectApi
   ProjectClient: ProjectClient
   ProjectListService: ProjectListService
+  SongContentService: SongContentService
+  SongPictureService: SongPictureService
   StreamClient: StreamClient
 }
 
@@ -72,6 +76,18 @@ export const organizerServices: FactoriesOf<OrganizerServices> = {
     'FoldersApi',
     'ProjectApi',
     'ProjectClient',
+    'SongPictureService',
+  ),
+  SongContentService: service(
+    async () => (await import('../song/peaks/SongContentService.ts')).SongContentService,
+    'HttpClient',
+    'StorageManagerFactory',
+  ),
+  SongPictureService: service(
+    async () => (await import('../song/projects/SongPictureService.ts')).SongPictureService,
+    'AudioEngineService',
+    'Preferences',
+    'SongContentService',
   ),
   StreamClient: client(StreamClient),
 }

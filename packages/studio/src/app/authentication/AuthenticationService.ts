@@ -2,15 +2,16 @@ import {
   AccountMergeException,
   ApiException,
   ApiValidationException,
+  ServiceNotAvailableException,
 } from '@quavella/qapirequest/ApiException'
 import { Origins } from '@quavella/qapirequest/Origins'
-import { RemoteException } from '@quavella/qapirequest/RemoteException'
 import { Logger } from '@quavella/qlogger/Logger'
 import { accountCalls } from '@quavella/qv_api_client/contract/account'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import { type SigninProvider, signinProvider } from '@quavella/qv_api_client/contract/fields'
 import type { ProviderCredential } from '../../ui/router/RouteExtras.ts'
 import type { AuthenticatedClient } from '../client/AuthenticatedClient.ts'
+import type { StudioToggleService } from '../navigation/StudioToggleService.ts'
 import type { UserClient } from '../user/UserClient.ts'
 import type { AuthClient } from './AuthClient.ts'
 import type { AuthenticationResult } from './AuthenticationResult.ts'
@@ -25,6 +26,10 @@ interface Needs {
   readonly authenticatedClient: AuthenticatedClient
   readonly loginLogoutHookService: { onLogin(): Promise<unknown>; onLogout(): Promise<unknown> }
   readonly pushNotificationService: { disable(): Promise<unknown> }
+  readonly studioToggleService: Pick<
+    StudioToggleService,
+    'enableNativeStudio' | 'persistNativeStudioPreference'
+  >
   readonly trackingService: { logLogin(method: string): unknown; logSignup(method: string): unknown }
 }
 
@@ -49,16 +54,17 @@ interface SocialSignup {
 
 const log = new Logger('StudioApp')
 
-const isFailedCall = (error: unknown): error is ApiException | RemoteException =>
-  error instanceof ApiException || error instanceof RemoteException
+/** Whether the service has said no. Without an answer from it nobody knows whether what was entered is right. */
+const isRefusal = (error: unknown): error is ApiException =>
+  error instanceof ApiException && !(error instanceof ServiceNotAvailableException)
 
 /** Apple accounts have two names, after the app in which they were linked. */
 export const isApple = ({ provider }: ProviderCredential): boolean =>
   provider === 'apple' || provider === 'studioappapple'
 
 /** Loads the app as if somebody had just opened it, and never comes back. */
-function beginAnew(): Promise<never> {
-  location.replace(import.meta.env.BASE_URL)
+function beginAnew(place = ''): Promise<never> {
+  location.replace(import.meta.env.BASE_URL + place)
   return new Promise(() => {})
 }
 
@@ -78,8 +84,9 @@ export class AuthenticationService {
     this.needs.authenticatedClient.hasAuthenticatedCookie()
 
   /** Lets somebody sign in at a provider. None when they refuse or leave. */
-  askProvider(provider: SigninProvider): Promise<ProviderCredential | undefined> {
-    return askProvider(provider, this.needs.appSettings.providers[provider])
+  async askProvider(provider: SigninProvider): Promise<ProviderCredential | 'notSetUp' | undefined> {
+    const client = this.needs.appSettings.providers[provider]
+    return client ? askProvider(provider, client) : 'notSetUp'
   }
 
   /** Whether nobody has signed in with this account at a provider before. */
@@ -92,10 +99,12 @@ export class AuthenticationService {
     return !(await userClient.checkSignupByProvider1(signinProvider.read(provider), userReference))
   }
 
+  /** All ways in fail when the service does not answer. */
   async emailLogin(login = '', password = ''): Promise<AuthenticationResult> {
     try {
       await this.needs.authClient.login2(login, password)
-    } catch {
+    } catch (error) {
+      if (!isRefusal(error)) throw error
       return 'failed'
     }
     this.needs.trackingService.logLogin('email')
@@ -108,7 +117,8 @@ export class AuthenticationService {
       const result = await this.enter()
       if (result === 'success') this.needs.trackingService.logLogin(provider)
       return result
-    } catch {
+    } catch (error) {
+      if (!isRefusal(error)) throw error
       return 'failed'
     }
   }
@@ -118,7 +128,7 @@ export class AuthenticationService {
       await this.needs.userClient.emailSignupAgeCheck1(fields)
       return await this.enterFirst('email')
     } catch (error) {
-      if (!isFailedCall(error)) throw error
+      if (!isRefusal(error)) throw error
       if (error instanceof ApiValidationException && 'captchaCode' in error.errors) return 'captchaInvalid'
       // Nothing else of the failure: it holds the password.
       log.info(`Email signup failed: ${error.statusCode} ${error.name}`)
@@ -133,7 +143,7 @@ export class AuthenticationService {
       await this.needs.authClient.socialSignupAgeCheck1({ ...fields, type, token })
       return await this.enterFirst(provider)
     } catch (error) {
-      if (!isFailedCall(error)) throw error
+      if (!isRefusal(error)) throw error
       return error instanceof AccountMergeException ? 'accountMergeRequired' : 'failed'
     }
   }
@@ -146,16 +156,20 @@ export class AuthenticationService {
     return URL.createObjectURL(new Blob([data], { type: 'image/png' }))
   }
 
-  /** Answers where the service sends the student; none when the launch failed. */
-  async ltiLaunch({ provider, token }: ProviderCredential): Promise<string | undefined> {
+  /** Signs in a student, and begins anew with the list of songs. Comes back only when that failed. */
+  async launch({ provider, token }: ProviderCredential): Promise<void> {
+    const { lmsClient, studioToggleService, trackingService } = this.needs
     try {
-      const location = await this.needs.lmsClient.ltiLaunch(provider, token)
-      if (!(await this.takeUpSession())) return undefined
-      this.needs.trackingService.logLogin(provider)
-      return location
-    } catch {
-      return undefined
+      await lmsClient.ltiLaunch(provider, token)
+      if (!(await this.restoreSession())) return
+    } catch (error) {
+      log.warn('The launch failed', error)
+      return
     }
+    trackingService.logLogin(provider)
+    studioToggleService.enableNativeStudio()
+    await studioToggleService.persistNativeStudioPreference()
+    await beginAnew('home')
   }
 
   /** To be awaited before `logout`: it needs the session that ends there. */
@@ -194,7 +208,12 @@ export class AuthenticationService {
   /** Answers whether the service has begun a session for somebody. */
   private async takeUpSession(): Promise<boolean> {
     if (!(await this.restoreSession())) return false
-    await this.needs.loginLogoutHookService.onLogin()
+    try {
+      await this.needs.loginLogoutHookService.onLogin()
+    } catch (error) {
+      // They are in, whatever there is to do besides.
+      log.warn('Not every service has heard of the log-in', error)
+    }
     return true
   }
 

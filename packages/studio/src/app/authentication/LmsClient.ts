@@ -3,18 +3,14 @@ import { ServiceApi } from '@quavella/qv_api_client/ServiceApi'
 
 /** Takes in who comes from a learning platform. */
 export class LmsClient extends ServiceApi {
-  /** Answers where the service sends the student. Both the platform's name and its token come from a link. */
-  async ltiLaunch(loginType: string, token: string): Promise<string | undefined> {
+  /** Signs the student in. Both the platform's name and its token come from a link. */
+  async ltiLaunch(loginType: string, token: string): Promise<void> {
     // Encoding leaves them, and the path would lead elsewhere.
     if (loginType === '.' || loginType === '..') throw new RangeError('Not a learning platform')
-    const { headers } = await this.client.request(
-      `${Origins.web}/lms/${encodeURIComponent(loginType)}/lti/`,
-      {
-        method: 'POST',
-        headers: { 'content-type': 'application/x-www-form-urlencoded' },
-        sendData: token,
-      },
-    )
-    return headers.get('location') ?? undefined
+    await this.client.request(`${Origins.web}/lms/${encodeURIComponent(loginType)}/lti/`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/x-www-form-urlencoded' },
+      sendData: token,
+    })
   }
 }

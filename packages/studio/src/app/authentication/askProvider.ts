@@ -1,7 +1,7 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import { text } from '@quavella/qutils/codecs'
 import { isObject, type JsonObject } from '@quavella/qutils/json'
-import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
+import type { ProviderClient } from '@quavella/qv_api_client/contract/appServices'
 import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
 import type { ProviderCredential } from '../../ui/router/RouteExtras.ts'
 
@@ -51,7 +51,7 @@ const ways: Readonly<Record<SigninProvider, Way>> = {
 /** Lets somebody sign in at a provider, in a window of its own. None when they close it or refuse. */
 export async function askProvider(
   provider: SigninProvider,
-  { clientId, authorizeUrl }: AppSettings['providers'][SigninProvider],
+  { clientId, authorizeUrl }: ProviderClient,
 ): Promise<ProviderCredential | undefined> {
   const { returnPath, responseType, scope, token, userReference } = ways[provider]
   // Shows that an answer belongs to this question, and not to one that a stranger has asked.

@@ -2,7 +2,7 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { answerFrom } from '@quavella/qapirequest/testing/answerFrom'
 import { csrfHeader, signedInCookie } from '@quavella/qv_api_client/contract/account'
 import { testPassword } from '@quavella/service/testing/TestStudio'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { AppService } from '../../testing/AppService.ts'
 import { AuthClient } from '../authentication/AuthClient.ts'
 import { PushNotificationClient } from '../push/PushNotificationClient.ts'
@@ -17,6 +17,8 @@ class Browser {
   readonly cookies = new Map<string, string>()
   /** Takes the place of all answers while it is there. */
   failure: Response | undefined
+  /** When the answers to these requests arrive, by the ends of their addresses. */
+  readonly arrivals = new Map<string, Promise<unknown>>()
 
   async openWindow(): Promise<AuthenticatedClient> {
     const { cookies } = this
@@ -29,6 +31,7 @@ class Browser {
     client.httpClient.addInterceptor(async (request, send) => {
       request.headers.set('cookie', Array.from(cookies, (cookie) => cookie.join('=')).join('; '))
       const response = this.failure?.clone() ?? (await send(request))
+      await this.arrivals.get(request.url.split('/').at(-2) ?? '')
       for (const cookie of response.headers.getSetCookie()) {
         const [, name = '', value = ''] = /^(.+?)=(.*?);/.exec(cookie) ?? []
         if (value) cookies.set(name, value)
@@ -93,6 +96,33 @@ test('a session ends when the service says so, and not for want of an answer', a
   endSession()
   expect(await change(client)).toBe('LoginRequiredException')
   await expect.poll(() => client.hasAuthenticatedCookie()).toBe(false)
+})
+
+test('nobody’s work goes to the one who logs in after their session has ended', async () => {
+  const { user } = await service.signIn('dina')
+  await service.createUser('emil')
+  const browser = new Browser()
+  const [first, second] = [await browser.openWindow(), await browser.openWindow()]
+  await logIn(first, 'dina')
+  const ended = vi.fn()
+  first.onSessionEnd(ended)
+  service.database.run('DELETE FROM sessions WHERE user_id = ?', user.id)
+  expect(await change(first)).toBe('LoginRequiredException')
+  expect(ended).toHaveBeenCalledOnce()
+
+  await logIn(second, 'emil')
+  expect(await change(first)).toBe('AccessDeniedException')
+  await logIn(second, 'dina')
+  expect(await change(first)).toBe('done')
+})
+
+test('a log-in holds, however late the answer to an earlier question for the token is', async () => {
+  await service.createUser('fred')
+  const browser = new Browser()
+  const client = await browser.openWindow()
+  browser.arrivals.set('getCSRFToken1', new Promise((resolve) => setTimeout(resolve, 300)))
+  const [, isSignedIn] = await Promise.all([client.refreshCSRFToken(), logIn(client, 'fred')])
+  expect([isSignedIn, await change(client)]).toEqual([true, 'done'])
 })
 
 test('changes take the session’s token along, and nobody but the service learns it', async () => {

@@ -1,3 +1,4 @@
+import { LoginRequiredException } from '@quavella/qapirequest/ApiException'
 import { CanceledError } from '@quavella/qapirequest/RemoteException'
 import { LogLevel } from '@quavella/qlogger/Log'
 import { Logger } from '@quavella/qlogger/Logger'
@@ -24,6 +25,9 @@ const log = new Logger('StudioApp')
 /** Somebody gave up what they had asked for. Whoever did should have caught it, but nothing is broken. */
 const isAbort = (error: unknown) =>
   error instanceof CanceledError || (error instanceof DOMException && error.name === 'AbortError')
+
+/** Whose session has ended is led to the log-in, and hears why. */
+const isToldElsewhere = (error: unknown) => error instanceof LoginRequiredException
 
 /** The one way in which the app tells of errors: to the log, to the service and, when nobody caught one, to the user. */
 export class ErrorReportingService {
@@ -97,7 +101,7 @@ export class ErrorReportingService {
   private takeUncaught(error: unknown): void {
     log.log(LogLevel.info, 'Uncaught error', error)
     this.capture(describeFailure('fatal', error))
-    if (!this.dependencies || this.isErrorShown || isAbort(error)) return
+    if (!this.dependencies || this.isErrorShown || isAbort(error) || isToldElsewhere(error)) return
     this.isErrorShown = true
     void ignored(this.dependencies.router.go('/unexpected_error', { error }))
   }

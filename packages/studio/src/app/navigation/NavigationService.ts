@@ -1,4 +1,5 @@
 import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
+import type { Place } from '../../ui/router/Page.ts'
 import type { Router } from '../../ui/router/Router.ts'
 import type { UserService } from '../user/UserService.ts'
 import type { QuavellaWebService } from './QuavellaWebService.ts'
@@ -27,6 +28,8 @@ const day = 24 * 60 * 60 * 1000
 /** Decides what somebody sees first after signing in. */
 export class NavigationService {
   private readonly needs: Needs
+  /** Where somebody was, or wanted to go, who had to log in first. */
+  placeAfterLogin: Place | undefined
 
   constructor(needs: Needs) {
     this.needs = needs
@@ -34,7 +37,11 @@ export class NavigationService {
 
   async goInitialLoggedInRoute(): Promise<void> {
     const { location, extra } = await this.initialLoggedInRoute()
-    await this.needs.router.go(location, extra)
+    const { placeAfterLogin: place } = this
+    // From there it goes on here.
+    if (location !== '/push_primer') this.placeAfterLogin = undefined
+    if (place && location === '/home') await this.needs.router.go(place.path + place.query, place.extra)
+    else await this.needs.router.go(location, extra)
   }
 
   /** Leads first-time users to the native studio, and for that switches it on. */

@@ -78,13 +78,7 @@ export const accountRoutes = [
     hidesQuery: true,
     async builder(get, { query }) {
       const { launch } = await import('../../screens/account/launch/launch.tsx')
-      const needs = [
-        'AuthenticationService',
-        'NavigationService',
-        'QuavellaWebService',
-        'Router',
-        'SnackBarService',
-      ] as const
+      const needs = ['AuthenticationService', 'NavigationService', 'Router', 'SnackBarService'] as const
       return launch(await getNamed(get, needs), query)
     },
   }),

@@ -14,6 +14,8 @@ const projectList = [
   'PlaylistPlaybackService',
   'ProjectListService',
   'SnackBarService',
+  'SongContentService',
+  'SongPictureService',
   'StorageManagerFactory',
   'TakeKeeper',
   'TrackingService',

@@ -56,7 +56,8 @@ const pages = {
       captchaImage=""
       captchaCode=""
       onCaptchaCode={ignore}
-      isCaptchaInvalid={false}
+      captchaErrors={undefined}
+      onNewCaptcha={work}
       onSignUp={work}
       footer={footer}
     />
@@ -83,7 +84,7 @@ const pages = {
     <Settings
       themeMode="system"
       onThemeMode={ignore}
-      email="ada@example.org"
+      user="Ada Lovelace, ada@example.org"
       appVersion="1.0.0"
       onLogOut={work}
       onLearnMore={work}

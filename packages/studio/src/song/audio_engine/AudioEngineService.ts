@@ -15,7 +15,7 @@ import { createPlatform, type PlatformNeeds } from './createPlatform.ts'
 
 interface Needs extends PlatformNeeds {
   readonly router: Pick<Router, 'go' | 'subscribe'>
-  readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
+  readonly snackBarService: Pick<SnackBarService, 'hideCurrentSnackBar' | 'showSnackBar'>
   readonly studioToggleService: { readonly isNativeStudio: boolean }
   readonly userService: Pick<UserService, 'currentUser'>
 }

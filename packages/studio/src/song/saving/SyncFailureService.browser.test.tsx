@@ -34,7 +34,7 @@ async function open() {
   const go = vi.fn(async () => {})
   const lifecycleService = { isAnythingAtRisk: false }
   const sessionCookies: { userId: string | undefined } = { userId: '7' }
-  const snackBarService = { showSnackBar }
+  const snackBarService = { showSnackBar, hideCurrentSnackBar: () => {} }
   new SyncFailureService({ lifecycleService, router: { go }, sessionCookies, snackBarService, store })
   const screen = await render(<ModalHost />)
   const fail = (edits: SaveFailure['edits']) =>

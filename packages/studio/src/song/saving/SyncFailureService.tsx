@@ -19,7 +19,7 @@ interface Needs {
   readonly lifecycleService: Pick<LifecycleService, 'isAnythingAtRisk'>
   readonly store: BaseStore
   readonly router: Pick<Router, 'go'>
-  readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
+  readonly snackBarService: Pick<SnackBarService, 'hideCurrentSnackBar' | 'showSnackBar'>
 }
 
 /** In milliseconds. A short break in the connection is nobody's concern. */
@@ -63,11 +63,15 @@ export class SyncFailureService {
   }
 
   private logInButton(): ReactNode {
-    return <AsyncTextButton onPress={() => this.needs.router.go('/')}>{t.user.login.logIn}</AsyncTextButton>
+    const logIn = () => {
+      this.needs.snackBarService.hideCurrentSnackBar()
+      return this.needs.router.go('/')
+    }
+    return <AsyncTextButton onPress={logIn}>{t.user.login.logIn}</AsyncTextButton>
   }
 
   private mention(message: string, trailing?: ReactNode): void {
-    const duration = trailing ? 60_000 : 5000
+    const duration = trailing ? 10_000 : 5000
     void this.needs.snackBarService.showSnackBar(message, { duration, trailing })
   }
 

@@ -18,7 +18,7 @@ afterEach(() => {
 test.each([
   ['no network at all', offline, false, 'You appear to be offline.'],
   ['a service out of reach', offline, true, 'No internet connection.'],
-  ['a failure of the service', unavailable, true, 'An unexpected error occurred.'],
+  ['a failure of the service', unavailable, true, 'Try again in a moment.'],
   ['a failure of our own without a network', new Error(), false, 'An unexpected error occurred.'],
 ])('a page that could not load tells of %s and reports it once', async (_, error, onLine, message) => {
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(onLine)

@@ -10,7 +10,10 @@ export async function tellFailure(snackBars: Messages, work: () => Promise<unkno
     await work()
     return true
   } catch (error) {
-    snackBars.showSnackBarAndReportError(ErrorClass.fromError(error).userFacingDescription, error)
+    const errorClass = ErrorClass.fromError(error)
+    // Whose session has ended is told so once, and led to the log-in.
+    if (errorClass !== ErrorClass.loggedOut)
+      snackBars.showSnackBarAndReportError(errorClass.userFacingDescription, error)
     return false
   }
 }

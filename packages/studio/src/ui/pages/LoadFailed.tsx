@@ -1,4 +1,4 @@
-import { RemoteException } from '@quavella/qapirequest/RemoteException'
+import { OfflineException, RemoteException } from '@quavella/qapirequest/RemoteException'
 import { simpleBackoff } from '@quavella/qutils/TaskRetry'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { t } from '../../i18n/strings.ts'
@@ -19,23 +19,34 @@ interface Props {
 const firstPause = 2000
 const longestPause = 30_000
 
+/** Whether nobody has answered, which passes by itself. */
+const isUnanswered = (error: unknown): boolean =>
+  error instanceof OfflineException || ErrorClass.fromError(error) === ErrorClass.noNetwork
+
 function describe(error: unknown) {
-  const errorClass = ErrorClass.fromError(error)
   const isOffline = error instanceof RemoteException && !navigator.onLine
+  const errorClass = isOffline ? ErrorClass.noNetwork : ErrorClass.fromError(error)
+  const isKnown = errorClass === ErrorClass.noNetwork || errorClass === ErrorClass.noService
   return {
-    picture: isOffline || errorClass === ErrorClass.noNetwork ? 'no-connection' : 'load-failed',
+    picture: errorClass === ErrorClass.noNetwork ? 'no-connection' : 'load-failed',
+    title: isKnown ? errorClass.userFacingShortDescription : t.common.errorLoading,
     message: isOffline ? t.common.offline : errorClass.userFacingDescription,
   } as const
 }
 
-/** Stands for what could not be loaded, and reports why. When there was no network it tries again once there is one. */
+/**
+ * Stands for what could not be loaded, and reports why. When nobody answered, it tries again by itself. Whose
+ * session has ended gets to the start page.
+ */
 export function LoadFailed({ onRetry, error, errorReporting }: Props) {
   const router = useRouterIfAny()
   useEffect(() => errorReporting.reportException(error), [error, errorReporting])
   const retry = useEffectEvent(() => void onRetry())
+  const leadToStart = useEffectEvent(() => void router?.go('/'))
   const pause = useRef(firstPause)
   useEffect(() => {
-    if (ErrorClass.fromError(error) !== ErrorClass.noNetwork) return
+    if (ErrorClass.fromError(error) === ErrorClass.loggedOut) leadToStart()
+    if (!isUnanswered(error)) return
     addEventListener('online', retry)
     // That event may have come while this was being loaded, or before anything could be reached.
     const timer = navigator.onLine ? setTimeout(retry, pause.current) : undefined
@@ -46,7 +57,7 @@ export function LoadFailed({ onRetry, error, errorReporting }: Props) {
     }
   }, [error])
   return (
-    <StatusPage title={t.common.errorLoading} {...describe(error)}>
+    <StatusPage {...describe(error)}>
       <Button primary onPress={onRetry}>
         {t.common.retry}
       </Button>

@@ -47,6 +47,7 @@ export function useEntrance(services: EntranceServices) {
     wait(async () => {
       const loginToken = await authenticationService.askProvider(provider)
       if (!loginToken) return
+      if (loginToken === 'notSetUp') return complain(t.user.login.notSetUp)
       if (await authenticationService.isNewUser(loginToken)) {
         await push('/signup_social', { loginToken, title })
       } else {

@@ -1,21 +1,12 @@
-import { Origins } from '@quavella/qapirequest/Origins'
 import { or, record, text } from '@quavella/qutils/codecs'
 import { type ReactElement, useEffect } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
 import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
 
-type Needs = Named<
-  'AuthenticationService' | 'NavigationService' | 'QuavellaWebService' | 'Router' | 'SnackBarService'
->
+type Needs = Named<'AuthenticationService' | 'NavigationService' | 'Router' | 'SnackBarService'>
 
 const sessionData = record({ loginType: or(text, ''), token: or(text, '') })
-
-/** None for an address that leads away from the website. */
-function pathOnWebsite(address: string): string | undefined {
-  const { origin, pathname, search } = new URL(address, Origins.web)
-  return origin === Origins.web ? pathname + search : undefined
-}
 
 /** Leads on once the app is on screen: before that there is no place for a message. */
 function Onwards({ leadOn }: { leadOn: () => void }) {
@@ -25,15 +16,13 @@ function Onwards({ leadOn }: { leadOn: () => void }) {
 
 /** Signs in a student whom a learning platform has sent here. There is nothing to see but that it is under way. */
 export async function launch(services: Needs, query: string): Promise<ReactElement> {
-  const { authenticationService, navigationService, quavellaWebService, router, snackBarService } = services
+  const { authenticationService, navigationService, router, snackBarService } = services
   const { loginType, token } = sessionData.read(
     JSON.parse(new URLSearchParams(query).get('sessionData') ?? '{}'),
   )
-  const address = await authenticationService.ltiLaunch({ provider: loginType, token })
-  const path = address === undefined ? undefined : pathOnWebsite(address)
+  await authenticationService.launch({ provider: loginType, token })
 
   async function leadOn() {
-    if (path !== undefined) return quavellaWebService.openPath(path)
     // Somebody else may be signed in still.
     if (authenticationService.isSessionCookieAuthenticated()) await navigationService.goInitialLoggedInRoute()
     else await router.go('/')

@@ -7,6 +7,7 @@ import type { Press } from '../../../ui/controls/usePreventDoublePress.ts'
 import { AccountForm } from '../account_page/AccountForm.tsx'
 import { AccountPage } from '../account_page/AccountPage.tsx'
 import { ProviderButtons } from '../account_page/ProviderButtons.tsx'
+import { entryError } from '../signup/checks.ts'
 
 interface Props {
   isLoading: boolean
@@ -41,7 +42,7 @@ export const Login = (props: Props) => (
         autoCapitalize="none"
         autoComplete="username"
         enterKeyHint="next"
-        validator={(text) => (text ? undefined : t.user.login.enterEmailOrUsername)}
+        validator={(text) => entryError(text, t.user.login.enterEmailOrUsername)}
         value={props.username}
         onChange={props.onUsername}
       />
@@ -52,7 +53,7 @@ export const Login = (props: Props) => (
         aria-label={t.user.login.password}
         autoComplete="current-password"
         enterKeyHint="go"
-        validator={(text) => (text ? undefined : t.user.signup.pwEnter)}
+        validator={(text) => entryError(text, t.user.signup.pwEnter)}
         value={props.password}
         onChange={props.onPassword}
       />

@@ -10,7 +10,8 @@ import styles from './Settings.module.css'
 interface Props {
   themeMode: ThemeMode
   onThemeMode: (mode: ThemeMode) => void
-  email: string | undefined
+  /** Their name and address, as far as they are known. */
+  user: string
   appVersion: string
   onLogOut: Press
   onLearnMore: Press
@@ -19,7 +20,7 @@ interface Props {
 const themeModes: readonly ThemeMode[] = ['dark', 'light', 'system']
 
 /** A page of the home screen. */
-export function Settings({ themeMode, onThemeMode, email, appVersion, onLogOut, onLearnMore }: Props) {
+export function Settings({ themeMode, onThemeMode, user, appVersion, onLogOut, onLearnMore }: Props) {
   const texts = t.user.settings
   const titles = { dark: texts.darkTheme, light: texts.lightTheme, system: texts.deviceTheme }
   return (
@@ -48,7 +49,7 @@ export function Settings({ themeMode, onThemeMode, email, appVersion, onLogOut, 
         <p className={styles.facts}>
           {texts.version({ version: appVersion })}
           <br />
-          {texts.loggedInUser({ email: email ?? '' })}
+          {texts.loggedInUser({ user })}
         </p>
       </div>
     </div>

@@ -1,15 +1,19 @@
 import { useEffect, useState } from 'react'
 import type { Named } from '../../../services/Services.ts'
+import { UnsentWork } from '../../../song/saving/UnsentWork.ts'
 import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
 import { useLoaded } from '../../../ui/loading/useLoaded.ts'
 import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
 import { useRouter } from '../../../ui/router/useRouter.ts'
+import { askBeforeLogOut } from './askBeforeLogOut.tsx'
 import { Settings } from './Settings.tsx'
 
 type Props = Named<
+  | 'AudioEngineService'
   | 'AuthenticationService'
   | 'DeviceService'
   | 'ErrorReportingService'
+  | 'Preferences'
   | 'SnackBarService'
   | 'ThemeService'
   | 'UserService'
@@ -36,15 +40,18 @@ export function SettingsContainer(services: Props) {
     return user
   })
 
-  const logOut = () => tellFailure(snackBarService, () => authenticationService.leave())
+  const logOut = () =>
+    tellFailure(snackBarService, async () => {
+      if (await askBeforeLogOut(new UnsentWork(services))) await authenticationService.leave()
+    })
 
   return (
     <LoadFrame loaded={loaded} errorReporting={errorReportingService}>
-      {({ email }) => (
+      {({ email, fullName }) => (
         <Settings
           themeMode={themeMode}
           onThemeMode={themeService.switchTheme}
-          email={email}
+          user={[fullName, email].filter(Boolean).join(', ')}
           appVersion={deviceService.appVersion}
           onLogOut={logOut}
           onLearnMore={() => push('/native_leave')}

@@ -1,6 +1,7 @@
 import type { Country } from '@quavella/qv_api_client/contract/account'
 import type { ReactNode } from 'react'
 import { t } from '../../../i18n/strings.ts'
+import { Button } from '../../../ui/controls/Button.tsx'
 import { Input } from '../../../ui/controls/Input.tsx'
 import { PasswordInput } from '../../../ui/controls/PasswordInput.tsx'
 import type { Press } from '../../../ui/controls/usePreventDoublePress.ts'
@@ -27,22 +28,16 @@ interface Props extends Draft {
   captchaImage: string
   captchaCode: string
   onCaptchaCode: (text: string) => void
-  isCaptchaInvalid: boolean
+  /** What the service said of the text, until that is changed: the form shows each new object. */
+  captchaErrors: { captcha: string } | undefined
+  onNewCaptcha: Press
   onSignUp: Press
   footer: ReactNode
 }
 
-// The field only changes its look: what is wrong with it, everybody sees.
-const unnamedError = ' '
-const captchaErrors = { captcha: unnamedError }
-
 export const SignupEmail = ({ onChange, ...props }: Props) => (
   <AccountPage title={t.user.signup.createNewAccount} isLoading={props.isLoading} footer={props.footer}>
-    <AccountForm
-      submitText={t.user.signup.signUp}
-      errors={props.isCaptchaInvalid ? captchaErrors : undefined}
-      onSubmit={props.onSignUp}
-    >
+    <AccountForm submitText={t.user.signup.signUp} errors={props.captchaErrors} onSubmit={props.onSignUp}>
       {/* Read only, not disabled: password managers keep it with the password. */}
       <Input name="email" label={t.user.signup.email} autoComplete="username" readOnly value={props.email} />
       <PasswordInput
@@ -64,13 +59,16 @@ export const SignupEmail = ({ onChange, ...props }: Props) => (
       <BirthDateButton birthDate={props.birthDate} onChange={(birthDate) => onChange({ birthDate })} />
       <div className={styles.captcha}>
         <img className={styles.picture} src={props.captchaImage} alt="" width={320} height={110} />
+        <Button size="small" style={{ justifySelf: 'start' }} onPress={props.onNewCaptcha}>
+          {t.user.signup.anotherPicture}
+        </Button>
         <Input
           name="captcha"
           label={t.user.signup.repeatTextAbove}
           autoCapitalize="characters"
           autoComplete="off"
           enterKeyHint="go"
-          validator={(text) => (text ? undefined : unnamedError)}
+          validator={(text) => (text ? undefined : t.user.signup.wrongPictureText)}
           value={props.captchaCode}
           onChange={props.onCaptchaCode}
         />

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { getCountryCode } from '../../../i18n/locale.ts'
 import { t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
+import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
 import { useLoaded } from '../../../ui/loading/useLoaded.ts'
 import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
 import { useDraft } from '../account_page/drafts.ts'
@@ -12,7 +13,7 @@ import { SignupEmail } from './SignupEmail.tsx'
 type Props = EntranceServices & SignupFooterServices & Named<'UserClient'> & { readonly email: string }
 
 export function SignupEmailContainer({ email, ...services }: Props) {
-  const { authenticationService, errorReportingService, userClient } = services
+  const { authenticationService, errorReportingService, snackBarService, userClient } = services
   const { isLoading, wait, enter } = useEntrance(services)
   const [draft, changeDraft] = useDraft(
     'signup_email',
@@ -20,17 +21,26 @@ export function SignupEmailContainer({ email, ...services }: Props) {
     ['password'],
   )
   const [captchaCode, setCaptchaCode] = useState('')
-  const [isCaptchaInvalid, setCaptchaInvalid] = useState(false)
+  const [captchaErrors, setCaptchaErrors] = useState<{ captcha: string }>()
+  const [newImage, setNewImage] = useState<string>()
   const loaded = useLoaded(() =>
     Promise.all([userClient.getCountries1(), authenticationService.generateCaptchaImage()]),
   )
 
   const signUp = () =>
     wait(async () => {
-      setCaptchaInvalid(false)
+      setCaptchaErrors(undefined)
       const result = await authenticationService.emailSignup({ ...draft, email, captchaCode })
-      if (result === 'captchaInvalid') setCaptchaInvalid(true)
+      if (result === 'captchaInvalid') setCaptchaErrors({ captcha: t.user.signup.wrongPictureText })
       else await enter(result, t.user.signup.signupFailed)
+    })
+
+  /** For a picture that can't be read, or whose session has gone. */
+  const renewCaptcha = () =>
+    tellFailure(snackBarService, async () => {
+      setNewImage(await authenticationService.generateCaptchaImage())
+      setCaptchaCode('')
+      setCaptchaErrors(undefined)
     })
 
   return (
@@ -40,8 +50,9 @@ export function SignupEmailContainer({ email, ...services }: Props) {
           isLoading={isLoading}
           email={email}
           countries={countries}
-          captchaImage={captchaImage}
-          isCaptchaInvalid={isCaptchaInvalid}
+          captchaImage={newImage ?? captchaImage}
+          captchaErrors={captchaErrors}
+          onNewCaptcha={renewCaptcha}
           captchaCode={captchaCode}
           onCaptchaCode={setCaptchaCode}
           {...draft}

@@ -5,6 +5,7 @@ import { PasswordInput } from '../../../ui/controls/PasswordInput.tsx'
 import type { Press } from '../../../ui/controls/usePreventDoublePress.ts'
 import { AccountForm } from '../account_page/AccountForm.tsx'
 import { AccountPage } from '../account_page/AccountPage.tsx'
+import { entryError } from './checks.ts'
 import styles from './SignupSocialMerge.module.css'
 
 interface Props {
@@ -28,7 +29,7 @@ export const SignupSocialMerge = (props: Props) => (
         hintText={t.user.login.password}
         autoComplete="current-password"
         enterKeyHint="go"
-        validator={(text) => (text ? undefined : t.user.signup.pwEnter)}
+        validator={(text) => entryError(text, t.user.signup.pwEnter)}
         value={props.password}
         onChange={props.onPassword}
       />

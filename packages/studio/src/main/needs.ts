@@ -1,0 +1,8 @@
+/** What the app can't do without, and what only browsers of the last years have. All else has another way, or is asked for where it is used. */
+export const hasAllItNeeds = (): boolean =>
+  'navigation' in globalThis &&
+  'AudioContext' in globalThis &&
+  'withResolvers' in Promise &&
+  'groupBy' in Map &&
+  'any' in AbortSignal &&
+  CSS.supports('color', 'light-dark(red, red)')
