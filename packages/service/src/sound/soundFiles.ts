@@ -6,7 +6,6 @@ import { decodeAudio } from '@quavella/acp_platform/codecs/decodeAudio'
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { checkSpace } from '../storage/checkSpace.ts'
-import './decoders.ts'
 
 const wholeBlocks = 2 ** 16
 

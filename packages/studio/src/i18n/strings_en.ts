@@ -186,6 +186,12 @@ export const strings_en = {
     removeNote: 'Remove note',
     extendNote: 'Extend note',
     extendNoteRegion: 'Extend note region',
+    steps: 'Steps',
+    stepLabel: ({ pitch, bar, beat }: { pitch: string; bar: number; beat: number }) =>
+      `${pitch}, bar ${bar}, beat ${beat}`,
+    /** Of the drums from the lowest key to the highest, for screen readers. */
+    drumNames:
+      'Bass drum, Rim, Snare, Second snare, Tom 6, Closed hi-hat, Tom 5, Pedal hi-hat, Tom 4, Open hi-hat, Tom 3, Tom 2, Crash, Tom 1, Ride, China cymbal, Ride bell, Second crash',
     searchPresets: 'Search presets',
     cancel: 'Cancel',
     changePreset: 'Change preset',
@@ -230,6 +236,8 @@ export const strings_en = {
     mute: 'Mute',
     unmute: 'Unmute',
     solo: 'Solo',
+    mutedTrack: ({ name }: Named) => `${name}, muted`,
+    timeline: 'Timeline',
     record: 'Record',
     rename: 'Rename',
     import: 'Import',

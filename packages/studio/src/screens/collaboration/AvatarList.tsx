@@ -20,12 +20,16 @@ export function AvatarList({ onClose }: { onClose: () => void }) {
         color="var(--background-elevated-base)"
         className={styles.list}
       >
-        {collaborators.map((collaborator, index) => (
+        {collaborators.map((collaborator) => (
           <ListRow
             key={keyOf(collaborator)}
             data-testid={`avatar_${keyOf(collaborator)}`}
             start={
-              <Avatar name={nameOf(collaborator)} isPresent={isPresent(collaborator)} colorIndex={index} />
+              <Avatar
+                name={nameOf(collaborator)}
+                isPresent={isPresent(collaborator)}
+                colorIndex={collaborator.user?.id}
+              />
             }
             title={nameOf(collaborator)}
           />

@@ -42,7 +42,13 @@ export function Collaborators({ actions }: { actions: CollaborationActions }) {
         data-testid="avatar-pile-button"
         onPress={() => void actions.openCollaborators()}
       >
-        <AvatarGroup people={others.map((other) => ({ name: nameOf(other), isPresent: isPresent(other) }))} />
+        <AvatarGroup
+          people={others.map((other) => ({
+            name: nameOf(other),
+            isPresent: isPresent(other),
+            colorIndex: other.user?.id,
+          }))}
+        />
       </Pressable>
     </div>
   )

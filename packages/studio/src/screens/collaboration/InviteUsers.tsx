@@ -36,7 +36,7 @@ export function InviteUsers({ onClose, onInvite, onShareLink }: Props) {
                 aria-label={user.fullName || user.username}
                 onPress={() => onInvite(user)}
               >
-                <Avatar name={user.fullName || user.username} colorIndex={user.id ?? 0} />
+                <Avatar name={user.fullName || user.username} colorIndex={user.id} />
                 <span className={styles.shortName}>{user.shortName}</span>
               </AsyncButton>
             ))}

@@ -19,23 +19,32 @@ export interface Fingers<Place> {
   leaveAll(): void
 }
 
+/** Keys that press what has the focus. Each is a finger of its own. */
+const pressingKeys: Record<string, number> = { ' ': -1, Enter: -2 }
+/** How long a screen reader presses, in milliseconds. */
+const spokenPress = 250
+
 /** How long after its last movement a scrolling surface is caught by a finger, and not played, in milliseconds. */
 const catching = 80
 
-/** Lets fingers play a surface, which may scroll by itself. Answers how to stop. */
+/**
+ * Lets fingers play a surface, which may scroll by itself, and keyboards and screen readers what has the focus on it.
+ * Answers how to stop.
+ */
 export function connectFingers<Place>(
   surface: HTMLElement,
   fingers: Fingers<Place>,
-  placeOf: (event: PointerEvent) => Place | undefined,
+  placeOf: (event: MouseEvent | KeyboardEvent) => Place | undefined,
 ): () => void {
   const connection = new AbortController()
   const { signal } = connection
-  const read = ({ pointerId, pointerType, clientX, clientY, timeStamp }: PointerEvent): Finger => ({
-    id: pointerId,
-    x: clientX,
-    y: clientY,
-    isTouch: pointerType === 'touch',
-    time: Date.now() - (performance.now() - timeStamp),
+  const timeOf = ({ timeStamp }: Event) => Date.now() - (performance.now() - timeStamp)
+  const read = (event: PointerEvent): Finger => ({
+    id: event.pointerId,
+    x: event.clientX,
+    y: event.clientY,
+    isTouch: event.pointerType === 'touch',
+    time: timeOf(event),
   })
   // A finger that scrolls is taken away by the browser, and the surface may move on without it.
   let isFlung = false
@@ -65,6 +74,48 @@ export function connectFingers<Place>(
     ({ pointerId }) => {
       fingers.leave(pointerId)
       isFlung = true
+    },
+    { signal },
+  )
+  const press = (id: number, event: MouseEvent | KeyboardEvent) => {
+    const place = placeOf(event)
+    if (place === undefined) return false
+    fingers.down({ id, x: 0, y: 0, isTouch: false, time: timeOf(event) }, place)
+    return true
+  }
+  const pressed = new Set<number>()
+  surface.addEventListener(
+    'keydown',
+    (event) => {
+      const id = pressingKeys[event.key]
+      if (id === undefined) return
+      if (!event.repeat) {
+        pressed.delete(id)
+        if (press(id, event)) pressed.add(id)
+      }
+      if (pressed.has(id)) event.preventDefault()
+    },
+    { signal },
+  )
+  // On the window: the focus may have gone on.
+  window.addEventListener(
+    'keyup',
+    (event) => {
+      const id = pressingKeys[event.key]
+      if (id === undefined || !pressed.delete(id)) return
+      event.preventDefault()
+      fingers.up(id)
+    },
+    { signal },
+  )
+  let lastPress = -2
+  surface.addEventListener(
+    'click',
+    (event) => {
+      // Fingers and mice have played already.
+      if (event.detail > 0) return
+      const id = --lastPress
+      if (press(id, event)) setTimeout(() => fingers.up(id), spokenPress)
     },
     { signal },
   )

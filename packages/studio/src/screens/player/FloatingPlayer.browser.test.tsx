@@ -1,5 +1,6 @@
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { Project } from '@quavella/qproject/project/Project'
+import { Listeners } from '@quavella/qutils/Listeners'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { AudioPlayerHandler } from '../../song/playlist/AudioPlayerHandler.ts'
@@ -26,6 +27,7 @@ test('the player of a list takes room only while it shows, and says how long the
       <div data-testid="all" style={{ display: 'flex', flexDirection: 'column', paddingTop: 200 }}>
         <FloatingPlayer
           player={new AudioPlayerHandler()}
+          pictures={{ changes: new Listeners(), get: () => undefined }}
           onStop={nothing}
           onSkip={nothing}
           onOpen={nothing}

@@ -12,9 +12,11 @@ import { useSubState } from '../../ui/store/useSubState.ts'
 import styles from './Player.module.css'
 import { TrackLanes } from './TrackLanes.tsx'
 import { tintOf } from './tintOf.ts'
+import { type SongPictures, useSongPicture } from './useSongPicture.ts'
 
 interface Props {
   player: AudioPlayerHandler
+  pictures: SongPictures
   onStop: (projectId: string) => void
   onSkip: (direction: SkipDirection) => void
   onOpen: (item: ProjectListItemData) => void
@@ -24,11 +26,12 @@ interface Props {
  * Says over a list what one listens to. A swipe to the side plays a neighbour, one down stops, one up or a tap opens
  * the whole player.
  */
-export function FloatingPlayer({ player, onStop, onSkip, onOpen }: Props) {
+export function FloatingPlayer({ player, pictures, onStop, onSkip, onOpen }: Props) {
   const { currentItem, isFloatingPlayerVisible } = useSubState(PlaylistState)
   // It leaves with the song that it had.
   const [item, setItem] = useState(currentItem)
   if (currentItem && currentItem !== item) setItem(currentItem)
+  const picture = useSongPicture(pictures, item?.project.id ?? '')
   if (!item) return null
   const { project, mixDuration = 0 } = item
   return (
@@ -46,7 +49,7 @@ export function FloatingPlayer({ player, onStop, onSkip, onOpen }: Props) {
           <TransportPosition positions={player.positionStream} duration={Math.round(mixDuration)} />
         </Pressable>
         <div className={styles.lanes} aria-hidden="true">
-          <TrackLanes item={item} />
+          {picture && <TrackLanes picture={picture} />}
           <Playhead player={player} duration={mixDuration} />
         </div>
       </Swipeable>

@@ -6,7 +6,13 @@ import type { SkipDirection } from '../../song/playlist/AudioPlayerHandler.ts'
 import { PlaylistState } from '../../song/playlist/PlaylistState.ts'
 import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
 
-export type PlayerNeeds = Named<'AudioPlayerHandler' | 'PlaylistPlaybackService' | 'SnackBarService'>
+export type PlayerNeeds = Named<
+  | 'AudioPlayerHandler'
+  | 'PlaylistPlaybackService'
+  | 'SnackBarService'
+  | 'SongContentService'
+  | 'SongPictureService'
+>
 
 /** Lets the user listen to the songs of a list, in its order. */
 export class ListPlayback {

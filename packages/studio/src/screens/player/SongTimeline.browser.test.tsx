@@ -5,6 +5,7 @@ import { Project } from '@quavella/qproject/project/Project'
 import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { PeakDataState } from '../../song/peaks/PeakDataState.ts'
 import { AudioPlayerHandler } from '../../song/playlist/AudioPlayerHandler.ts'
 import { PlaylistSlice } from '../../song/playlist/PlaylistState.ts'
 import { openSong, recording } from '../../testing/studioStore.ts'
@@ -23,6 +24,8 @@ const partsWith = (player: AudioPlayerHandler) => ({
       throw error
     },
   },
+  songContentService: { load: async (project: Project) => ({ project, peaks: PeakDataState.empty }) },
+  songPictureService: { keepSeen() {} },
 })
 
 const itemOf = (project: Project) => ({

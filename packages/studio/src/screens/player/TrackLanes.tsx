@@ -1,35 +1,45 @@
-import type { ProjectListItemData } from '../../song/projects/ProjectListService.ts'
+import { columnCount, type SongLane, type SongPicture } from '../../song/projects/SongPicture.ts'
 import { themedColor } from '../../ui/themes/tamaroColor.ts'
 import { getTrackThemeSetByColorIndex } from '../../ui/themes/track_colors.ts'
-import { regionsOn } from '../arranger/timeline/Timeline.ts'
-import { tracksInOrder } from '../arranger/timeline/trackRows.ts'
 
-/** Where the first tracks of a song play, as wide as its frame. */
-export function TrackLanes({ item: { project, mixDuration = 0 } }: { item: ProjectListItemData }) {
-  const tracks = tracksInOrder(project).filter((track) => regionsOn(track).length > 0)
-  const shown = tracks.slice(0, 2)
-  const end = Math.max(
-    mixDuration * project.tempo.beatsPerSecond,
-    ...shown.flatMap((track) => regionsOn(track).map(({ endBeat }) => endBeat)),
-  )
+const height = 32
+/** With the gap below it. */
+const highestLane = 10
+
+/** All tracks of a song with what they play, as wide as its frame. */
+export function TrackLanes({ picture: { duration = 0, end, lanes } }: { picture: SongPicture }) {
+  const laneHeight = Math.min(height / lanes.length, highestLane)
+  const top = (height - laneHeight * lanes.length) / 2
+  const width = Math.max(duration, end)
   return (
-    <svg viewBox="0 0 32 32" preserveAspectRatio="none" aria-hidden="true">
-      {shown.map((track, row) =>
-        regionsOn(track).map(({ id, startBeat, length }) => (
-          <rect
-            key={id}
-            x={(startBeat / end) * 32}
-            y={9 + row * 8}
-            width={Math.max((length / end) * 32 - 0.5, 0.5)}
-            height={6}
-            rx={1}
-            fill={themedColor(
-              'backgroundBase',
-              getTrackThemeSetByColorIndex(track.predefinedColorIndex) ?? 'primary',
-            )}
-          />
-        )),
-      )}
+    <svg viewBox={`0 0 ${width || 1} ${height}`} preserveAspectRatio="none" aria-hidden="true">
+      {lanes.map((lane, row) => (
+        <g key={row} transform={`translate(0 ${top + row * laneHeight})`}>
+          {lane.regions.map(([from, to]) => (
+            <rect
+              key={from}
+              x={from}
+              width={Math.max(to - from - width / 100, width / 100)}
+              height={laneHeight * 0.88}
+              fill={themedColor('backgroundBase', getTrackThemeSetByColorIndex(lane.color) ?? 'primary')}
+            />
+          ))}
+          <path d={pathOf(lane, end / columnCount, laneHeight * 0.88)} fill="rgb(0 0 0 / 50%)" />
+        </g>
+      ))}
     </svg>
   )
+}
+
+/** Audio swells around the middle of its lane, notes are dashes. */
+function pathOf({ marks, isAudio }: SongLane, columnWidth: number, laneHeight: number): string {
+  const columns = Array.from(marks, (digit, column) => {
+    const share = Number(digit) / 9
+    if (share === 0) return ''
+    const size = laneHeight * (isAudio ? share * 0.7 : 0.2)
+    const y = isAudio ? (laneHeight - size) / 2 : (laneHeight - size) * (1 - share * 0.8 - 0.1)
+    const width = columnWidth * (isAudio ? 0.6 : 1)
+    return `M${column * columnWidth} ${y}h${width}v${size}h${-width}z`
+  })
+  return columns.join('')
 }

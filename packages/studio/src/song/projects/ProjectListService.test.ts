@@ -26,6 +26,7 @@ async function openList() {
     },
     projectApi: { getProject1: () => project.promise as never },
     projectClient: {} as never,
+    songPictureService: { keepOnly() {} },
   })
   const rename = (name: string) => {
     title = name

@@ -12,6 +12,7 @@ import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
 import { AppProjectDataDeserializer } from './AppProjectDataDeserializer.ts'
 import { SetFolderSearchSkeletons } from './FoldersState.ts'
 import type { ProjectClient } from './ProjectClient.ts'
+import type { SongPictureService } from './SongPictureService.ts'
 
 /** What the row of a project shows besides its title. */
 export interface ProjectListItemData {
@@ -20,6 +21,8 @@ export interface ProjectListItemData {
   readonly mixDuration: number | undefined
   readonly mixStatus: string
   readonly project: Project
+  /** The number of the last edit in it; none while the service still has to take in later ones. */
+  readonly version?: number | undefined
 }
 
 /** Whether the service has mixed the song, so that asking again tells nothing new. */
@@ -33,6 +36,7 @@ interface Needs {
   readonly foldersApi: Pick<FoldersApi, 'getFolderSearchSkeleton1'>
   readonly projectApi: Pick<ProjectApi, 'getProject1'>
   readonly projectClient: ProjectClient
+  readonly songPictureService: Pick<SongPictureService, 'keepOnly'>
 }
 
 /** The user's projects as lists show them. */
@@ -63,7 +67,8 @@ export class ProjectListService {
       projectApi.getProject1(projectId, 'my'),
     ])
     const project = readProject(Project.empty.copy({ id: projectId, title }), snapshot?.data)
-    const item = { coverPhotoIconUrl, mixDuration, mixStatus, project }
+    const version = snapshot?.sequenceNo === newest ? newest : undefined
+    const item = { coverPhotoIconUrl, mixDuration, mixStatus, project, version }
     items.set(projectId, item)
     return item
   }
@@ -72,10 +77,11 @@ export class ProjectListService {
   refreshFolderSearchSkeletons(): Promise<void> {
     this.items = new Map()
     return this.refreshes.run(async () => {
-      const { audioEngineService, foldersApi } = this.needs
+      const { audioEngineService, foldersApi, songPictureService } = this.needs
       const folders = await foldersApi.getFolderSearchSkeleton1()
       await audioEngineService.store.perform(new SetFolderSearchSkeletons(folders))
       const projectIds = folders.flatMap(({ projects }) => projects.map(({ id }) => id))
+      songPictureService.keepOnly(projectIds)
       void ignored(audioEngineService.getController(ResourceController).keepFilesOf(projectIds))
     })
   }

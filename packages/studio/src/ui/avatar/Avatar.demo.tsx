@@ -5,12 +5,13 @@ import { AvatarGroup } from './AvatarGroup.tsx'
 const picture = `${import.meta.env.BASE_URL}icons/icon-192.png`
 
 const people: Person[] = [
-  { name: 'Ada Lovelace', isPresent: true },
-  { name: 'clara' },
-  { name: 'With A Picture', picture },
-  { name: 'Whose Picture Is Gone', picture: '/gone.png', isPresent: true },
-  { name: 'Élise de la Rue' },
-  { name: '' },
+  { name: 'Ada Lovelace', colorIndex: 0, isPresent: true },
+  { name: 'clara', colorIndex: 1 },
+  { name: 'With A Picture', colorIndex: 2, picture },
+  { name: 'Whose Picture Is Gone', colorIndex: 3, picture: '/gone.png', isPresent: true },
+  { name: 'Élise de la Rue', colorIndex: 4 },
+  { name: 'invited@example.org', colorIndex: undefined },
+  { name: '', colorIndex: 5 },
 ]
 
 const row = { display: 'flex', flexWrap: 'wrap', gap: 16, alignItems: 'center', margin: '16px 0' } as const
@@ -18,8 +19,8 @@ const row = { display: 'flex', flexWrap: 'wrap', gap: 16, alignItems: 'center', 
 export const Avatars = () => (
   <>
     <div style={row}>
-      {people.map((person, index) => (
-        <Avatar key={person.name} {...person} colorIndex={index} />
+      {people.map((person) => (
+        <Avatar key={person.name} {...person} />
       ))}
       <Avatar name="Of another size" picture={picture} colorIndex={6} size={44} />
     </div>
@@ -29,10 +30,10 @@ export const Avatars = () => (
       ))}
     </div>
     <div style={{ margin: '0 -16px' }}>
-      {people.slice(0, 3).map((person, index) => (
+      {people.slice(0, 3).map((person) => (
         <ListRow
           key={person.name}
-          start={<Avatar {...person} colorIndex={index} />}
+          start={<Avatar {...person} />}
           title={person.name}
           subtitle={person.isPresent && 'Is here now'}
         />

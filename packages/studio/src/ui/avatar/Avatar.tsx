@@ -2,7 +2,8 @@ import type { ThemeSet } from '../themes/tamaroTokens.ts'
 import styles from './Avatar.module.css'
 import { initialsOf } from './initialsOf.ts'
 
-const themeSets: readonly ThemeSet[] = [
+/** The service draws people in the same ones. */
+export const avatarThemeSets: readonly ThemeSet[] = [
   'maroon',
   'ironWine',
   'purpleRain',
@@ -20,11 +21,11 @@ export interface Person {
   picture?: string | undefined
   /** Is here now. */
   isPresent?: boolean
+  /** The user's id gives everybody one colour everywhere. Whoever has none yet goes without. */
+  colorIndex: number | undefined
 }
 
 interface Props extends Person {
-  /** Any whole number: the colours come round. */
-  colorIndex: number
   /** In pixels. */
   size?: number
   'data-testid'?: string
@@ -36,7 +37,9 @@ export const Avatar = ({ name, picture, isPresent, colorIndex, size = 32, ...res
     {...rest}
     className={styles.avatar}
     style={{ width: size, height: size }}
-    data-theme-set={themeSets.at(colorIndex % themeSets.length)}
+    data-theme-set={
+      colorIndex === undefined ? undefined : avatarThemeSets.at(colorIndex % avatarThemeSets.length)
+    }
     data-present={isPresent || undefined}
     aria-hidden="true"
   >

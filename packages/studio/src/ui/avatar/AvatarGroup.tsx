@@ -11,9 +11,7 @@ interface Props {
 
 /** People in a pile, the first one at the left and on top. */
 export function AvatarGroup({ people, max = 3, counted = false }: Props) {
-  const avatars = people
-    .slice(0, max)
-    .map((person, index) => <Avatar key={index} {...person} colorIndex={index} />)
+  const avatars = people.slice(0, max).map((person, index) => <Avatar key={index} {...person} />)
   return (
     <span className={styles.group} aria-hidden="true">
       {counted && people.length > max && <span className={styles.rest}>+{people.length - max}</span>}

@@ -1,6 +1,8 @@
 import { useRef } from 'react'
+import { t } from '../../../i18n/strings.ts'
 import { drumIconNameForPitch, pitchesOf } from '../../../song/note_entry/note_scale.ts'
 import { TamaroIcon } from '../../../ui/themes/TamaroIcon.tsx'
+import { KeyButton, moveBetweenKeys } from '../KeyButton.tsx'
 import styles from './Jam.module.css'
 import { type KeysProps, keyOf, useKeys } from './useKeys.ts'
 
@@ -12,7 +14,7 @@ export function DrumLayout({ notes, activePitches }: KeysProps) {
   const board = useRef<HTMLDivElement>(null)
   useKeys(board, notes, { slides: false })
   return (
-    <div ref={board} className={styles.pads}>
+    <div ref={board} className={styles.pads} role="toolbar" onKeyDown={moveBetweenKeys}>
       {pads.map((pitch) => (
         <div key={`${pitch}`} {...keyOf(pitch, activePitches)} className={styles.pad}>
           <TamaroIcon
@@ -20,6 +22,7 @@ export function DrumLayout({ notes, activePitches }: KeysProps) {
             width={20}
             color="currentColor"
           />
+          <KeyButton pitch={pitch} drumNames={t.contributor.drumNames} isEntry={pitch === pads[0]} />
         </div>
       ))}
     </div>

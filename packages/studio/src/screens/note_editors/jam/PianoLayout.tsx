@@ -1,5 +1,6 @@
 import type { Pitch } from '@quavella/qpitch/Pitch'
 import { useEffect, useRef } from 'react'
+import { KeyButton, moveBetweenKeys } from '../KeyButton.tsx'
 import styles from './Jam.module.css'
 import { type KeysProps, keyOf, useKeys } from './useKeys.ts'
 
@@ -17,13 +18,15 @@ export function PianoLayout({ pitches, notes, activePitches }: KeysProps & { pit
   // Keys that go away would sound for ever.
   useEffect(() => fingers.keepOn(pitches), [fingers, pitches])
 
+  const rows = rowsOf(pitches)
   return (
-    <div ref={keyboard} className={styles.keyboard}>
-      {rowsOf(pitches).map((row) => (
+    <div ref={keyboard} className={styles.keyboard} role="toolbar" onKeyDown={moveBetweenKeys}>
+      {rows.map((row) => (
         <div key={`${row[0]}`} className={styles.octave}>
           {row.map((pitch) => (
             <div key={`${pitch}`} {...keyOf(pitch, activePitches)} className={styles.key}>
-              <span className={styles.name}>{`${pitch}`}</span>
+              <span className={styles.name} aria-hidden>{`${pitch}`}</span>
+              <KeyButton pitch={pitch} isEntry={pitch === rows[0]?.[0]} />
             </div>
           ))}
         </div>

@@ -1,6 +1,7 @@
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { useState } from 'react'
 import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { pitchesOf } from '../../../song/note_entry/note_scale.ts'
 import { type Finger, fingers, middleOf } from '../../../testing/fingers.ts'
@@ -44,7 +45,7 @@ async function openKeys({ isDrums = false } = {}) {
     await fingers(...places)
     return heard.join(' ')
   }
-  return { hear, on, screen, Keys, sounding }
+  return { hear, heard, on, screen, Keys, sounding }
 }
 
 test('fingers play together, slide, and share a key', async () => {
@@ -95,4 +96,27 @@ test('two fingers take turns on a pad, which they do not leave', async () => {
   expect(await hear(on('D1'), on('C1'))).toBe('')
   expect(await hear(undefined, on('C1'))).toBe('')
   expect(await hear()).toBe('-C1')
+})
+
+test('without a finger, arrows lead from key to key, and a key sounds while Space is held', async () => {
+  const { heard, screen, sounding } = await openKeys()
+  await userEvent.keyboard('{Tab}{ArrowRight}{ArrowDown}{ArrowDown}')
+  await expect.element(screen.getByRole('button', { name: 'D3' })).toHaveFocus()
+  await userEvent.keyboard('{ >3}{ArrowRight}{Enter>}')
+  expect([...sounding]).toEqual([Pitch.D3, Pitch.E3])
+  await userEvent.keyboard('{/ }{/Enter}')
+  expect(heard).toEqual(['D3', 'E3', '-D3', '-E3'])
+  // So a screen reader presses.
+  const key = screen.getByRole('button', { name: 'C4' }).element() as HTMLElement
+  key.click()
+  await expect.poll(() => heard.slice(4)).toEqual(['C4', '-C4'])
+})
+
+test('pads are called by their drums', async () => {
+  const { heard, screen } = await openKeys({ isDrums: true })
+  await userEvent.keyboard('{Tab}')
+  await expect.element(screen.getByRole('button', { name: 'Bass drum' })).toHaveFocus()
+  await userEvent.keyboard('{ArrowRight}{ }')
+  await expect.element(screen.getByRole('button', { name: 'Snare', exact: true })).toHaveFocus()
+  expect(heard).toEqual(['D1', '-D1'])
 })

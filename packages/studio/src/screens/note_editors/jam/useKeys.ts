@@ -29,9 +29,12 @@ export function useKeys(
   return fingers
 }
 
-/** A finger that slides keeps the target on which it came down. */
-function keyAt(surface: HTMLElement, { clientX, clientY }: PointerEvent): KeyPlace | undefined {
-  const element = document.elementFromPoint(clientX, clientY)
+/** A finger that slides keeps the target on which it came down. Buttons are pressed by what has no place. */
+function keyAt(surface: HTMLElement, event: MouseEvent | KeyboardEvent): KeyPlace | undefined {
+  const isButton = event instanceof KeyboardEvent || event.target instanceof HTMLButtonElement
+  const element = isButton
+    ? (event.target as Element)
+    : document.elementFromPoint(event.clientX, event.clientY)
   const name = element?.closest<HTMLElement>('[data-pitch]')?.dataset.pitch
   if (name !== undefined) return Pitch.getByName(name)
   return surface.contains(element) ? 'between' : undefined

@@ -1,11 +1,13 @@
 import type { Pitch } from '@quavella/qpitch/Pitch'
-import { type CSSProperties, memo, type RefObject, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, memo, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import type { Observable } from 'rxjs'
 import { t } from '../../../i18n/strings.ts'
 import { drumIconNameForPitch } from '../../../song/note_entry/note_scale.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { TamaroIcon } from '../../../ui/themes/TamaroIcon.tsx'
 import type { ThemeSet } from '../../../ui/themes/tamaroTokens.ts'
+import { KeyButton, moveBetweenKeys } from '../KeyButton.tsx'
+import { StepCursor } from './StepCursor.tsx'
 import styles from './StepGrid.module.css'
 import type { StepLayout } from './StepLayout.ts'
 import { type StepActions, useStepFingers } from './useStepFingers.ts'
@@ -34,12 +36,15 @@ export function StepGrid({ layout, isDrums, themeSet, openingPitch, positions, .
   useStepFingers(grid, cells, layout, actions)
   useStepLights(cells, layout, positions)
 
+  const [home] = useState(openingPitch)
+  const drumNames = isDrums ? t.contributor.drumNames : undefined
+
   const { step, region, columns, notes, pitches } = layout
   const size = { '--step': `${step}px`, '--lanes': pitches.length } as CSSProperties
   return (
     <div ref={grid} className={styles.grid} style={size} onScroll={noteCorner}>
       <div className={styles.content}>
-        <Lanes pitches={pitches} isDrums={isDrums} />
+        <Lanes pitches={pitches} drumNames={drumNames} home={home} />
         <div
           ref={cells}
           className={styles.cells}
@@ -68,13 +73,14 @@ export function StepGrid({ layout, isDrums, themeSet, openingPitch, positions, .
             ))}
           </div>
           <div className={styles.playhead} hidden />
+          <StepCursor layout={layout} drumNames={drumNames} home={home} onLength={actions.setLength} />
         </div>
         <div className={styles.tools}>
-          <Button size="small" icon="arrowRight" onPress={onExtend}>
-            {t.contributor.extend}
+          <Button size="small" icon="arrowRight" aria-label={t.contributor.extend} onPress={onExtend}>
+            <span>{t.contributor.extend}</span>
           </Button>
-          <Button size="small" icon="repeat" onPress={onRepeat}>
-            {t.contributor.repeat}
+          <Button size="small" icon="repeat" aria-label={t.contributor.repeat} onPress={onRepeat}>
+            <span>{t.contributor.repeat}</span>
           </Button>
         </div>
       </div>
@@ -84,25 +90,32 @@ export function StepGrid({ layout, isDrums, themeSet, openingPitch, positions, .
 
 interface LanesProps {
   pitches: readonly Pitch[]
-  isDrums: boolean
+  /** Of drums, for screen readers. */
+  drumNames: string | undefined
+  /** The tab key leads to its lane. */
+  home: Pitch
 }
 
 /** A key for each lane. They stay at the left edge, and between them fingers go through to what lies below. */
-const Lanes = memo(({ pitches, isDrums }: LanesProps) => (
-  <div className={styles.lanes}>
-    {pitches.map((pitch) => (
-      <div key={`${pitch}`} className={styles.lane}>
-        <div className={styles.key} data-lane={`${pitch}`}>
-          {isDrums ? (
-            <TamaroIcon icon={drumIconNameForPitch(pitch) ?? 'instrumentDrums'} width={16} />
-          ) : (
-            pitch.pitchClass.name
-          )}
+const Lanes = memo(({ pitches, drumNames, home }: LanesProps) => {
+  const entry = pitches.find(({ midiPitch }) => midiPitch <= home.midiPitch) ?? pitches[0]
+  return (
+    <div className={styles.lanes} role="toolbar" aria-orientation="vertical" onKeyDown={moveBetweenKeys}>
+      {pitches.map((pitch) => (
+        <div key={`${pitch}`} className={styles.lane}>
+          <div className={styles.key} data-lane={`${pitch}`}>
+            {drumNames ? (
+              <TamaroIcon icon={drumIconNameForPitch(pitch) ?? 'instrumentDrums'} width={16} />
+            ) : (
+              <span aria-hidden>{pitch.pitchClass.name}</span>
+            )}
+            <KeyButton pitch={pitch} drumNames={drumNames} isEntry={pitch === entry} />
+          </div>
         </div>
-      </div>
-    ))}
-  </div>
-))
+      ))}
+    </div>
+  )
+})
 
 /**
  * Keeps what is in the upper left corner when lanes or steps change, unless all notes would go out of view. Answers what

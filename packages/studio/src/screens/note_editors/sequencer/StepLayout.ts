@@ -76,11 +76,31 @@ export class StepLayout {
 
   /** A new note that fills the cell there. */
   noteAt(x: number, y: number): Note | undefined {
-    const pitch = this.pitches[Math.floor(y / this.step)]
-    const column = this.columns.findLast(({ start }) => this.widthOf(start) <= x)
+    return this.noteFor(
+      Math.floor(y / this.step),
+      this.columns.findLastIndex(({ start }) => this.widthOf(start) <= x),
+    )
+  }
+
+  /** A new note that fills the cell. */
+  noteFor(lane: number, index: number): Note | undefined {
+    const [pitch, column] = [this.pitches[lane], this.columns[index]]
     if (!pitch || !column) return undefined
     const beat = roundToPrecision(this.region.dataStartBeat + column.start)
     return new Note({ beat, pitch, velocity: 1, length: column.length })
+  }
+
+  /** The note that begins in the cell, or else sounds at its middle. */
+  noteIn(lane: number, index: number): Note | undefined {
+    const column = this.columns[index]
+    if (!column) return undefined
+    const { start, length } = column
+    const middle = start + length / 2
+    const notes = this.notes.filter((shown) => shown.lane === lane)
+    const found =
+      notes.find((shown) => start <= shown.start && shown.start < start + length) ??
+      notes.find((shown) => shown.start <= middle && middle < shown.start + shown.note.length)
+    return found?.note
   }
 
   /** Of a note that ends so far behind its start: whole cells, at least one. */

@@ -6,9 +6,13 @@ import { NoteData } from '@quavella/qproject/content/NoteData'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { BehaviorSubject } from 'rxjs'
 import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { SetNoteScale, SetSequencerTemplate } from '../../../song/note_entry/NoteState.ts'
-import { quarterSequencerTemplate } from '../../../song/note_entry/sequencer_template.ts'
+import {
+  eightSequencerTemplate,
+  quarterSequencerTemplate,
+} from '../../../song/note_entry/sequencer_template.ts'
 import { type Finger, fingers, middleOf, swipe } from '../../../testing/fingers.ts'
 import { notes, openSong } from '../../../testing/studioStore.ts'
 import { useStream } from '../../../ui/store/useStream.ts'
@@ -57,7 +61,7 @@ async function openSequencer() {
   }
   const screen = await render(
     <StoreContext value={store}>
-      <div style={{ position: 'fixed', inset: '0 auto auto 0', width: 390, height: 500 }}>
+      <div style={{ position: 'fixed', inset: '0 auto auto 0', width: 412, height: 500 }}>
         <Editor />
       </div>
     </StoreContext>,
@@ -212,4 +216,38 @@ test('another region that is selected has a lane for each of its notes', async (
   const { screen, sharp, regionId } = await openSequencer()
   regionId.next('sharp')
   await expect.element(screen.getByTestId(`note-${sharp.id}`)).toBeVisible()
+})
+
+test('arrows lead to each step, and Space writes and erases there', async () => {
+  const { screen, written, heard, sounding, grid } = await openSequencer()
+  const focused = () => document.activeElement?.getAttribute('aria-label')
+  const cell = () => screen.getByRole('gridcell').element() as HTMLElement
+  cell().focus()
+  expect(focused()).toBe('C4, bar 1, beat 1')
+  await userEvent.keyboard('{ArrowDown}{ArrowRight}{ >}')
+  expect([focused(), heard, sounding.size]).toEqual(['A3, bar 1, beat 1.25', ['A3'], 1])
+  await userEvent.keyboard('{/ }')
+  await expect.poll(written).toEqual(['A3 0.25 0.25', 'C4 0.5 1'])
+  await expect.element(screen.getByRole('gridcell', { selected: true })).toHaveFocus()
+  await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}')
+  await expect.poll(written).toEqual(['A3 0.25 0.5', 'C4 0.5 1'])
+  // A note is found on each of its steps.
+  await userEvent.keyboard('{ArrowRight}{ }')
+  await expect.poll(written).toEqual(['C4 0.5 1'])
+  await userEvent.keyboard('{End}')
+  expect(focused()).toBe('A3, bar 1, beat 4.75')
+  await userEvent.keyboard('{Home}')
+  // Not below the keys of the lanes.
+  expect(cell().getBoundingClientRect().left).toBe(76)
+  expect(grid.scrollLeft).toBe(0)
+})
+
+test('a bar in eighths and the tools fit beside each other on a phone', async () => {
+  const { store, screen } = await openSequencer()
+  await store.perform(new SetSequencerTemplate(eightSequencerTemplate))
+  for (const name of ['Extend', 'Repeat']) {
+    const button = screen.getByRole('button', { name }).element()
+    await expect.poll(() => button.getBoundingClientRect().right).toBeLessThanOrEqual(412)
+  }
+  expect(screen.getByText('Extend').element().getClientRects()).toHaveLength(0)
 })

@@ -5,6 +5,9 @@ import { Note } from '@quavella/qproject/content/Note'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { afterEach, expect, test, vi } from 'vitest'
+import { AppLocale } from '../../../i18n/AppLocale.ts'
+import { loadTranslations } from '../../../i18n/loadTranslations.ts'
+import { pitchesOf } from '../../../song/note_entry/note_scale.ts'
 import {
   eightSequencerTemplate,
   quarterSequencerTemplate,
@@ -150,4 +153,9 @@ test('a finger that may scroll sounds only once it rests', () => {
   expect(heard).toEqual(['C4'])
   fingers.up(1)
   expect(heard).toEqual(['C4', 'tap', 'silence'])
+})
+
+test.each(Object.values(AppLocale))('each drum has a name of its own in %s', async (locale) => {
+  const { drumNames } = (await loadTranslations(locale)).contributor
+  expect(new Set(drumNames.split(', ')).size).toBe(pitchesOf('drum').length)
 })

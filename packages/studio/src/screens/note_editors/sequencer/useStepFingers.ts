@@ -23,10 +23,13 @@ export function useStepFingers(
   layout: StepLayout,
   actions: StepActions,
 ): void {
-  const placeOf = useEffectEvent((event: PointerEvent): StepPlace | undefined => {
+  const placeOf = useEffectEvent((event: MouseEvent | KeyboardEvent): StepPlace | undefined => {
     const target = event.target as HTMLElement
     const lane = target.closest<HTMLElement>('[data-lane]')?.dataset.lane
     if (lane !== undefined) return { pitch: Pitch.getByName(lane) }
+    const { cell } = target.dataset
+    if (cell !== undefined) return placeOfCell(cell, layout, actions)
+    if (event instanceof KeyboardEvent) return undefined
     const shown = layout.notes.find(({ note }) => target.dataset.note === String(note.id))
     if (shown) return placeOfNote(shown.note, target, layout, actions)
     if (!cells.current?.contains(target)) return undefined
@@ -39,6 +42,15 @@ export function useStepFingers(
     const fingers = new StepFingers((pitch) => startSound(pitch))
     return connectFingers(grid.current as HTMLElement, fingers, (event) => placeOf(event))
   }, [grid])
+}
+
+/** The cell that has the focus, by its lane and column. */
+function placeOfCell(cell: string, layout: StepLayout, actions: StepActions): StepPlace | undefined {
+  const [lane = 0, column = 0] = cell.split(' ').map(Number)
+  const written = layout.noteIn(lane, column)
+  if (written) return { pitch: written.pitch, tap: () => actions.removeNote(written) }
+  const note = layout.noteFor(lane, column)
+  return note && { pitch: note.pitch, tap: () => actions.addNote(note) }
 }
 
 function placeOfNote(note: Note, element: HTMLElement, layout: StepLayout, actions: StepActions): StepPlace {

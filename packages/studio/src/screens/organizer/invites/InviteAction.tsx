@@ -18,7 +18,9 @@ export const InviteAction = ({ invite: { inviter, project }, onAccept, onDecline
     <SplitViewCloseButton onPress={onClose} />
     <div id={useModalTitleId()} className={styles.invitation}>
       <p className={styles.inviter}>{t.organizer.invitedBy(inviter)}</p>
-      <h2 className={styles.project}>{project.title}</h2>
+      <h2 className={styles.project} dir="auto">
+        {project.title}
+      </h2>
     </div>
     <div className={styles.choices}>
       <Button onPress={onDecline}>{t.organizer.decline}</Button>

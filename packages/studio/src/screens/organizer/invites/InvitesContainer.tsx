@@ -30,19 +30,24 @@ export function InvitesContainer(services: Props) {
     <main className={styles.page}>
       <SafeAppBar title={t.collaborator.invites} />
       <LoadFrame loaded={invites} errorReporting={errorReportingService}>
-        {(found) => (
-          <div className={styles.cards}>
-            {found.length === 0 && <EmptyState title={t.collaborator.invites} />}
-            {found.map((invite) => (
-              <InviteCard
-                key={invite.id}
-                invite={invite}
-                onAccept={() => answer(true, invite)}
-                onDecline={() => answer(false, invite)}
-              />
-            ))}
-          </div>
-        )}
+        {(found) =>
+          found.length === 0 ? (
+            <div className={styles.none}>
+              <EmptyState title={t.common.nothingFound} />
+            </div>
+          ) : (
+            <div className={styles.cards}>
+              {found.map((invite) => (
+                <InviteCard
+                  key={invite.id}
+                  invite={invite}
+                  onAccept={() => answer(true, invite)}
+                  onDecline={() => answer(false, invite)}
+                />
+              ))}
+            </div>
+          )
+        }
       </LoadFrame>
     </main>
   )
@@ -58,7 +63,9 @@ const InviteCard = ({ invite: { inviter, project }, onAccept, onDecline }: CardP
   <section className={styles.card} aria-label={project.title}>
     <Avatar name={inviter.fullName} picture={inviter.profileIcon} colorIndex={inviter.id} size={44} />
     <div className={styles.texts}>
-      <h2 className={styles.title}>{project.title}</h2>
+      <h2 className={styles.title} dir="auto">
+        {project.title}
+      </h2>
       <p className={styles.inviter}>{t.collaborator.invitedBy(inviter)}</p>
     </div>
     <div className={styles.answers}>

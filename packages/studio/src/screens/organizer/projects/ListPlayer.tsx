@@ -76,6 +76,7 @@ export function ListPlayer({ services, playback, onOpenStudio }: Props) {
   return (
     <FloatingPlayer
       player={audioPlayerHandler}
+      pictures={services.songPictureService}
       onStop={() => void playlistPlaybackService.stopPlayback()}
       onSkip={(direction) => void playback.skip(direction)}
       onOpen={(item) => void openDetailed(item)}

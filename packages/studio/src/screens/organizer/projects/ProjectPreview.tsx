@@ -1,19 +1,25 @@
 import { useState } from 'react'
-import type { ProjectListItemData } from '../../../song/projects/ProjectListService.ts'
+import type { SongPicture } from '../../../song/projects/SongPicture.ts'
 import { TrackLanes } from '../../player/TrackLanes.tsx'
 import styles from './Projects.module.css'
 
-/** The picture of a song: its cover, or where its first tracks play. */
-export function ProjectPreview({ item }: { item: ProjectListItemData | undefined }) {
+interface Props {
+  cover: string | undefined
+  /** None while nothing is known of the song. */
+  picture: SongPicture | undefined
+}
+
+/** The picture of a song: its cover, or what its tracks play. */
+export function ProjectPreview({ cover: address, picture }: Props) {
   const [broken, setBroken] = useState<string>()
-  if (!item) return <div className={styles.preview} data-loading aria-hidden="true" />
-  const cover = item.coverPhotoIconUrl?.trim()
+  const cover = address?.trim()
+  if (!cover && !picture) return <div className={styles.preview} data-loading aria-hidden="true" />
   return (
     <div className={styles.preview} aria-hidden="true">
       {cover && cover !== broken ? (
         <img src={cover} alt="" onError={() => setBroken(cover)} />
       ) : (
-        <TrackLanes item={item} />
+        picture && <TrackLanes picture={picture} />
       )}
     </div>
   )

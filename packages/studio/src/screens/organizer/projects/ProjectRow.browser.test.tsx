@@ -1,8 +1,12 @@
 import { Project } from '@quavella/qproject/project/Project'
+import { Listeners } from '@quavella/qutils/Listeners'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
+import type { ProjectListItemData } from '../../../song/projects/ProjectListService.ts'
+import type { SongPicture } from '../../../song/projects/SongPicture.ts'
 import { ProjectRow } from './ProjectRow.tsx'
 
+const pictures = { changes: new Listeners(), get: () => undefined, draw: async () => {} }
 const actions = { open: async () => {}, export() {}, rename() {}, delete() {} }
 
 test('a refresh asks anew for what a row shows, and leaves the row in its place', async () => {
@@ -22,6 +26,7 @@ test('a refresh asks anew for what a row shows, and leaves the row in its place'
       actions={actions}
       onTogglePlay={() => {}}
       projectListService={projectListService}
+      pictures={pictures}
     />
   )
   const screen = await render(row(0))
@@ -53,6 +58,7 @@ test('only rows in view ask for what they show', async () => {
           actions={actions}
           onTogglePlay={() => {}}
           projectListService={projectListService}
+          pictures={pictures}
         />
       ))}
     </div>,
@@ -61,4 +67,34 @@ test('only rows in view ask for what they show', async () => {
   expect(asked).toEqual(new Set(['0', '1', '2']))
   screen.getByText('Song 99').element().scrollIntoView()
   await expect.poll(() => asked).toEqual(new Set(['0', '1', '2', '97', '98', '99']))
+})
+
+test('a song that was seen on this device can be heard at once, and one that is being mixed says so', async () => {
+  const answer = Promise.withResolvers<ProjectListItemData>()
+  const seen = { duration: 61, end: 60, lanes: [] }
+  const row = (picture?: SongPicture) => (
+    <ProjectRow
+      project={{ id: 'song', title: 'Song', lastUpdated: new Date() }}
+      refreshes={0}
+      isPlaying={false}
+      actions={actions}
+      onTogglePlay={() => {}}
+      projectListService={{
+        getKnownItemData: () => undefined,
+        fetchProjectListItemData: () => answer.promise,
+      }}
+      pictures={{ ...pictures, get: () => picture }}
+    />
+  )
+  const screen = await render(row(seen))
+  await expect.element(screen.getByRole('button', { name: 'Play' })).toBeEnabled()
+  expect(screen.getByText('1:01').elements()).toHaveLength(1)
+
+  await screen.rerender(row())
+  answer.resolve({
+    ...{ project: Project.empty, mixStatus: 'rendering', coverPhotoIconUrl: undefined },
+    mixDuration: undefined,
+  })
+  await expect.element(screen.getByRole('button', { name: 'The song is being mixed' })).toBeDisabled()
+  expect(screen.getByText(/\d:\d\d/).elements()).toEqual([])
 })

@@ -1,14 +1,17 @@
 import { pause } from '@quavella/acp/sync/pause'
+import { ignored } from '@quavella/qutils/promises'
 import { simpleBackoff } from '@quavella/qutils/TaskRetry'
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import { isPlayable } from '../../../song/playlist/PlaylistPlaybackService.ts'
 import type { ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
 import { isMixed, type ProjectListService } from '../../../song/projects/ProjectListService.ts'
+import type { SongPictureService } from '../../../song/projects/SongPictureService.ts'
 import { RoundIconButton } from '../../../ui/controls/RoundIconButton.tsx'
 import { formatTime } from '../../../ui/controls/time.ts'
 import { ListRow } from '../../../ui/lists/ListRow.tsx'
 import { SwipeRow } from '../../../ui/lists/SwipeRow.tsx'
+import { useSongPicture } from '../../player/useSongPicture.ts'
 import type { ProjectListActions } from './ProjectListActions.ts'
 import { ProjectPreview } from './ProjectPreview.tsx'
 import styles from './Projects.module.css'
@@ -21,6 +24,7 @@ interface Props {
   actions: Pick<ProjectListActions, 'open' | 'export' | 'rename' | 'delete'>
   onTogglePlay: () => void
   projectListService: Pick<ProjectListService, 'getKnownItemData' | 'fetchProjectListItemData'>
+  pictures: Pick<SongPictureService, 'changes' | 'get' | 'draw'>
 }
 
 /** Rows that only fly past ask for nothing. */
@@ -75,8 +79,19 @@ export function ProjectRow({
   actions,
   onTogglePlay,
   projectListService,
+  pictures,
 }: Props) {
   const [item, askInView] = useItemData(project.id, refreshes, projectListService)
+  const picture = useSongPicture(pictures, project.id)
+  useEffect(() => {
+    const visit = new AbortController()
+    if (item) void ignored(pictures.draw(item, visit.signal))
+    return () => visit.abort()
+  }, [item, pictures])
+  const duration = item?.mixDuration ?? picture?.duration
+  // Until the service has answered, what was heard last will be there still.
+  const canPlay = item ? isPlayable(item) : Boolean(duration)
+  const isMixing = item?.mixStatus === 'rendering'
   const swipeActions = [
     {
       label: t.organizer.export,
@@ -100,17 +115,20 @@ export function ProjectRow({
         aria-label={t.organizer.projectRowLabel({ name: project.title })}
         title={project.title}
         start={
-          <RoundIconButton
-            icon={isPlaying ? 'stop' : 'play'}
-            tooltip={isPlaying ? t.studio.pause : t.studio.play}
-            onPress={item && isPlayable(item) ? onTogglePlay : undefined}
-          />
+          <div className={styles.play}>
+            <RoundIconButton
+              icon={isPlaying ? 'stop' : 'play'}
+              tooltip={isPlaying ? t.studio.pause : isMixing ? t.organizer.mixing : t.studio.play}
+              onPress={canPlay ? onTogglePlay : undefined}
+            />
+            {isMixing && <span className={styles.mixing} aria-hidden="true" />}
+          </div>
         }
         end={
           <>
-            <ProjectPreview item={item} />
+            <ProjectPreview cover={item?.coverPhotoIconUrl} picture={picture} />
             <span ref={askInView} className={styles.duration}>
-              {formatTime(Math.round(item?.mixDuration ?? 0))}
+              {duration !== undefined && formatTime(Math.round(duration))}
             </span>
           </>
         }

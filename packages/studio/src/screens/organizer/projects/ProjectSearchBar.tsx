@@ -54,7 +54,9 @@ export function ProjectSearchBar({ title, onBack, onSearch, sortMode, onSortMode
   return (
     <div className={styles.search} data-testid="project-search-bar">
       {onBack && <IconButton icon="chevronLeft" aria-label={t.organizer.goBack} onPress={onBack} />}
-      <h1 className={onBack ? styles.folderTitle : styles.homeTitle}>{title}</h1>
+      <h1 className={onBack ? styles.folderTitle : styles.homeTitle} dir="auto">
+        {title}
+      </h1>
       {sortMode && onSortMode && (
         <MenuButton
           icon="menuDots"

@@ -102,6 +102,7 @@ export function ProjectsContainer({ services, folderId }: Props) {
               actions={actions}
               onTogglePlay={() => void playback.togglePlay(project.id)}
               projectListService={services.projectListService}
+              pictures={services.songPictureService}
             />
           )}
         />
