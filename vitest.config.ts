@@ -45,7 +45,14 @@ export default defineConfig({
       },
       {
         // All parts at once: one that is used for the first time would reload the page in the middle of a test.
-        optimizeDeps: { include: ['@base-ui/react/*'] },
+        optimizeDeps: {
+          include: [
+            '@base-ui/react/*',
+            '@wasm-audio-decoders/flac',
+            '@wasm-audio-decoders/ogg-vorbis',
+            'mpg123-decoder',
+          ],
+        },
         test: {
           ...patience,
           name: 'chromium',

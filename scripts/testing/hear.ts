@@ -1,4 +1,6 @@
-import type { Page } from 'playwright-core'
+interface Page {
+  evaluate<Result>(run: () => Promise<Result>): Promise<Result>
+}
 
 /** The loudest that the loudspeaker of the page gives within half a second. */
 export const hear = (page: Page): Promise<number> =>

@@ -2,6 +2,7 @@ import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import { type AudioSample, AudioSampleSink } from 'mediabunny'
 import { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
 import { openAudioTrack } from '../audio_files/openAudioTrack.ts'
+import './decoders.ts'
 
 type Block = readonly Float32Array<ArrayBuffer>[]
 

@@ -65,36 +65,38 @@ export function VocalEditorContainer({ session, editorController, trackId }: Edi
     void store.perform(changePreset(trackId, chosen), 'persist', t.contributor.applyPreset(chosen))
 
   const body = (
-    <ScrollIndicator
-      axis="vertical"
-      fadeLength={100}
-      color="var(--background-elevated-base)"
-      className={styles.frame}
-    >
-      <div className={styles.editor}>
-        <VocalTunerCard
-          isOn={isVocalTunerOn(tuner)}
-          strength={tuner?.params.get('strength') ?? defaultStrength}
-          keyLabel={nameOf(key)}
-          onToggle={toggleTuner}
-          onStrength={(value, isFinal) => void vocals.setStrength(trackId, value, isFinal)}
-        />
-        <ActivePresetIndicator
-          name={preset?.displayName}
-          onPress={() => void store.perform(new PushStudioEditor('presetBrowser'))}
-        />
-        <VocalPresetCarousel
-          presets={resolvedVocalCuratedPresets(presets)}
-          activeId={track?.trackPreset.id}
-          onApply={apply}
-        />
-        <RecordingButton
-          isRecording={isRecording}
-          barSeconds={tempo.timeSignature.beatsPerBar / tempo.beatsPerSecond}
-          onPress={() => void vocals.toggleRecording()}
-        />
-      </div>
-    </ScrollIndicator>
+    <div className={styles.editor}>
+      <ScrollIndicator
+        axis="vertical"
+        fadeLength={40}
+        color="var(--background-elevated-base)"
+        className={styles.frame}
+      >
+        <div className={styles.sound}>
+          <VocalTunerCard
+            isOn={isVocalTunerOn(tuner)}
+            strength={tuner?.params.get('strength') ?? defaultStrength}
+            keyLabel={nameOf(key)}
+            onToggle={toggleTuner}
+            onStrength={(value, isFinal) => void vocals.setStrength(trackId, value, isFinal)}
+          />
+          <ActivePresetIndicator
+            name={preset?.displayName}
+            onPress={() => void store.perform(new PushStudioEditor('presetBrowser'))}
+          />
+          <VocalPresetCarousel
+            presets={resolvedVocalCuratedPresets(presets)}
+            activeId={track?.trackPreset.id}
+            onApply={apply}
+          />
+        </div>
+      </ScrollIndicator>
+      <RecordingButton
+        isRecording={isRecording}
+        barSeconds={tempo.timeSignature.beatsPerBar / tempo.beatsPerSecond}
+        onPress={() => void vocals.toggleRecording()}
+      />
+    </div>
   )
   return (
     <SplitViewBottomScaffold

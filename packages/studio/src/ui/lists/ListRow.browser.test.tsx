@@ -43,3 +43,17 @@ test('long texts leave the end of a row in sight', async () => {
   expect([row.width, row.height]).toEqual([300, 56])
   expect(end.right).toBeLessThan(row.right)
 })
+
+test.each(['Night', 'לילה'])('a long name shows its first word, %s', async (word) => {
+  const title = (
+    <>
+      <b>{word}</b>
+      {` ${word}`.repeat(50)}
+    </>
+  )
+  const screen = await render(<ListRow style={{ width: 300 }} title={title} />)
+  const first = screen.getByText(word).element()
+  const [seen, place] = [first, first.parentElement as Element].map((part) => part.getBoundingClientRect())
+  expect(seen?.left).toBeGreaterThanOrEqual(place?.left ?? Infinity)
+  expect(seen?.right).toBeLessThanOrEqual(place?.right ?? 0)
+})

@@ -59,8 +59,14 @@ export function ListRow({
       )}
       {start}
       <div id={id} className={styles.texts} aria-hidden={onPress && true}>
-        <div className={styles.title}>{title}</div>
-        {subtitle && <div className={styles.subtitle}>{subtitle}</div>}
+        <div className={styles.title} dir="auto">
+          {title}
+        </div>
+        {subtitle && (
+          <div className={styles.subtitle} dir="auto">
+            {subtitle}
+          </div>
+        )}
       </div>
       {end}
       {isChoice && <span className={styles.mark}>{checked && <TamaroIcon icon="ok" width={16} />}</span>}

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
-import { afterEach, expect, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { LocaleSettings, t } from '../../i18n/strings.ts'
 import { middleOf, swipe } from '../../testing/fingers.ts'
@@ -81,7 +81,7 @@ test('a screen fills a phone and is a dialog on a tablet', async () => {
   await expect.element(dialog).toHaveStyle({ background: 'rgb(1, 2, 3)' })
   const { offsetWidth, offsetHeight } = dialog.element() as HTMLElement
   expect([offsetWidth, offsetHeight]).toEqual([
-    Math.min(600, innerWidth - 80),
+    Math.min(600, Math.round(innerWidth * 0.9)),
     Math.min(400, innerHeight - 48),
   ])
   await userEvent.keyboard('{Escape}')
@@ -94,11 +94,31 @@ test('a screen fills a phone and is a dialog on a tablet', async () => {
   await userEvent.keyboard('{Escape}')
 })
 
+test.each([
+  [320, 568],
+  [412, 915],
+  [915, 412],
+])('on %d × %d pixels a dialog is within the screen, whatever its limits', async (width, height) => {
+  const before = [innerWidth, innerHeight] as const
+  await page.viewport(width, height)
+  onTestFinished(() => page.viewport(...before))
+  const screen = await render(<ModalHost />)
+  const dialogConstraints = { minWidth: 600, minHeight: 600, maxHeight: 900 }
+  const { close } = openModal(new Dialog(() => 'Rename'), { dialogConstraints })
+  const dialog = screen.getByRole('dialog')
+  await expect.element(dialog).toBeVisible()
+  const { offsetLeft, offsetTop, offsetWidth, offsetHeight } = dialog.element() as HTMLElement
+  expect(Math.min(offsetLeft, offsetTop)).toBeGreaterThan(0)
+  expect(offsetLeft + offsetWidth).toBeLessThan(width)
+  expect(offsetTop + offsetHeight).toBeLessThan(height)
+  close()
+})
+
 test('a page in a dialog names it and is as high as it', async () => {
   const screen = await render(<ModalHost />)
   const ignore = () => {}
-  const page = <Prompt title="Rename" value="" onChange={ignore} onConfirm={ignore} onCancel={ignore} />
-  const { close } = openModal(new Dialog(() => page), { dialogConstraints: { maxHeight: 200 } })
+  const prompt = <Prompt title="Rename" value="" onChange={ignore} onConfirm={ignore} onCancel={ignore} />
+  const { close } = openModal(new Dialog(() => prompt), { dialogConstraints: { maxHeight: 200 } })
   const dialog = screen.getByRole('dialog', { name: 'Rename' })
   await expect.element(dialog).toBeVisible()
   const { clientHeight, scrollHeight } = dialog.element()

@@ -1,16 +1,33 @@
 import { Drawer } from '@base-ui/react/drawer'
-import { useEffect, useEffectEvent, useId, useSyncExternalStore } from 'react'
+import { type CSSProperties, useEffect, useEffectEvent, useId, useSyncExternalStore } from 'react'
 import { LocaleSettings } from '../../i18n/strings.ts'
 import { ModalTitleContext } from '../controls/useModalTitleId.ts'
 import { CtaDialog, DynamicSizeSheet, FullScreenSheet, type Modal } from './Modal.ts'
 import styles from './ModalHost.module.css'
-import { type ShownModal, shownModals } from './showModal.ts'
+import { type ModalOptions, type ShownModal, shownModals } from './showModal.ts'
 
 const classOf = (modal: Modal<unknown>) => {
   if (modal instanceof FullScreenSheet) return styles.fullScreenSheet
   if (modal instanceof DynamicSizeSheet) return styles.dynamicSizeSheet
   return modal instanceof CtaDialog ? styles.ctaDialog : styles.dialog
 }
+
+const inPixels = (length: string | number | undefined) =>
+  typeof length === 'number' ? `${length}px` : length
+
+/** For the style sheet, which keeps every dialog within the screen. */
+const limitsOf = ({
+  minWidth,
+  maxWidth,
+  minHeight,
+  maxHeight,
+}: NonNullable<ModalOptions['dialogConstraints']>) =>
+  ({
+    '--min-width': inPixels(minWidth),
+    '--max-width': inPixels(maxWidth),
+    '--min-height': inPixels(minHeight),
+    '--max-height': inPixels(maxHeight),
+  }) as CSSProperties
 
 /** Draws what `showModal` shows. The app has one, at its root. */
 export function ModalHost() {
@@ -49,7 +66,7 @@ function ModalView({ entry, isTop }: { entry: ShownModal; isTop: boolean }) {
           <Drawer.Popup
             className={classOf(modal)}
             style={{
-              ...(!isSheet && dialogConstraints),
+              ...(dialogConstraints && limitsOf(dialogConstraints)),
               ...(backgroundColor && { background: backgroundColor }),
             }}
             aria-labelledby={titleId}

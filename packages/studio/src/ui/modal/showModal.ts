@@ -4,7 +4,7 @@ import type { Modal } from './Modal.ts'
 
 export interface ModalOptions {
   backgroundColor?: string
-  /** The size limits of a `Dialog`, in pixels. */
+  /** The size limits of a `Dialog`; it never outgrows the screen. */
   dialogConstraints?: Pick<CSSProperties, 'minWidth' | 'maxWidth' | 'minHeight' | 'maxHeight'>
   /** Keeps a sheet clear of cut-outs and system bars. */
   useSafeArea?: boolean

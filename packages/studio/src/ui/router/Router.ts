@@ -34,10 +34,19 @@ interface Errand {
 /** In milliseconds. A quick screen takes the place of the one before without anything in between. */
 const patience = 300
 
-const keptWith = (entry: NavigationHistoryEntry | NavigationDestination | null): Kept => ({
-  depth: 0,
-  ...(entry?.getState() as Kept | undefined),
-})
+/** Once it has been prevented from going back, WebKit never does so again. */
+const losesItsWay = () => navigator.vendor.startsWith('Apple')
+
+const keptWith = (entry: NavigationHistoryEntry | NavigationDestination | null): Kept => {
+  // Some browsers know the state of an entry, but not that of the way there.
+  const known =
+    entry?.getState() ??
+    navigation
+      .entries()
+      .find(({ key }) => key === entry?.key)
+      ?.getState()
+  return { depth: 0, ...(known as Kept | undefined) }
+}
 
 /** Done when the navigation is, also when another one has overtaken it. */
 const navigated = ({ finished }: NavigationResult) => ignored(Promise.resolve(finished))
@@ -175,7 +184,8 @@ export class Router {
     const { depth } = keptWith(destination)
     const hold = [...this.holds].at(-1)
     if (!errand && hold && depth < this.depth && event.cancelable) {
-      event.preventDefault()
+      if (losesItsWay()) this.comeBack(event)
+      else event.preventDefault()
       return hold()
     }
     const lower = depth < this.depth && this.pages.find((page) => page.depth === depth)
@@ -183,6 +193,20 @@ export class Router {
       ? () => this.show(lower, signal, errand?.result)
       : () => this.reopen(this.placeOf(destination), depth, signal)
     event.intercept({ handler })
+  }
+
+  /** Lets the browser go, and takes it back to where it was. */
+  private comeBack(event: NavigateEvent) {
+    const { key } = navigation.currentEntry as NavigationHistoryEntry
+    const info: Errand = { isSilent: true }
+    navigation.addEventListener(
+      'navigatesuccess',
+      () => void navigated(navigation.traverseTo(key, { info })),
+      {
+        once: true,
+      },
+    )
+    event.intercept()
   }
 
   /** For a page of the history that is not open any more. */

@@ -4,7 +4,12 @@ import type { SnackBarMessenger } from './SnackBarMessenger.ts'
 
 /** After the first screen, and again when the network fails it: everything else works meanwhile. */
 async function loadModalHost() {
-  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }))
+  // Not every browser tells when it is idle.
+  await new Promise((resolve) =>
+    'requestIdleCallback' in globalThis
+      ? requestIdleCallback(resolve, { timeout: 1000 })
+      : setTimeout(resolve, 200),
+  )
   while (true) {
     try {
       return { default: (await import('../modal/ModalHost.tsx')).ModalHost }

@@ -1,0 +1,78 @@
+import { setTimeout } from 'node:timers/promises'
+import { listenToEngine } from '@quavella/acp_platform/testing/listenToEngine'
+import { folderCalls } from '@quavella/qv_api_client/contract/projects'
+import { FirstSong } from '@quavella/service/FirstSong'
+import { testPassword } from '@quavella/service/testing/TestStudio'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { hasBrowser } from './otherBrowsers.ts'
+import { hear } from './testing/hear.ts'
+import { openFirefox } from './testing/openFirefox.ts'
+import { openWebKit } from './testing/openWebKit.ts'
+import { WholeApp } from './testing/WholeApp.ts'
+
+let app: WholeApp
+beforeAll(async () => {
+  app = await WholeApp.start()
+}, 60_000)
+afterAll(() => app.close())
+
+const enter = '\uE007'
+
+describe.each([
+  ['Firefox', openFirefox],
+  ['WebKit', openWebKit],
+] as const)('in %s', (name, openBrowser) => {
+  test.runIf(hasBrowser(name))(
+    'somebody logs in, hears their song, plays along, comes back and records',
+    {
+      timeout: 240_000,
+    },
+    async () => {
+      const visitor = await app.studio.signIn(name.toLowerCase())
+      const { user } = visitor
+      new FirstSong(app.studio.database, app.studio.folder).give(user)
+      const [{ projects }] = (await visitor.get(folderCalls.searchSkeleton.path)).json()
+      const projectId: string = projects[0].id
+      const page = await openBrowser(`globalThis.hear = (${listenToEngine})()`)
+      const loudness = () => expect.poll(() => hear(page), { timeout: 20_000 })
+      const isHome = () => page.evaluate(() => location.pathname.endsWith('/home'))
+      const countRegions = async () =>
+        [...(await app.songOf(projectId)).tracks.values].flatMap(({ regions }) => regions).length
+
+      await page.open(`${app.origin}/app/`)
+      await page.press('Log in')
+      await page.press('emailOrUsername')
+      await page.type(user.email)
+      await page.press('password')
+      await page.type(testPassword + enter)
+      await page.press('Not now')
+      await page.press('Project: Paper Boats')
+      await page.press('play-button')
+      await loudness().toBeGreaterThan(0.02)
+      await page.press('pause-button')
+      await loudness().toBeLessThan(0.001)
+
+      await page.press('Voices')
+      await page.press('jam-button')
+      const lift = await page.hold('C3')
+      // The song plays along.
+      await page.press('pause-button')
+      await loudness().toBeGreaterThan(0.01)
+      await lift()
+      await loudness().toBeLessThan(0.001)
+
+      // Each closes what is open, or leaves the song.
+      while (!(await isHome())) {
+        await page.evaluate(() => history.back())
+        await setTimeout(1000)
+      }
+      await page.open(`${app.origin}/app/home`)
+      await page.press('Project: Paper Boats')
+      const before = await countRegions()
+      await page.press('Voice')
+      await page.press('record-button')
+      await page.press('Stop recording')
+      await expect.poll(countRegions).toBe(before + 1)
+    },
+  )
+})
