@@ -43,6 +43,23 @@ test('a sheet slides in, gives its place to another one, and is closed once it i
   expect(onClosed).toHaveBeenCalledOnce()
 })
 
+test('each sheet that opens takes the focus, unless something in it has it', async () => {
+  const { screen, show, content } = await setUp()
+  screen.getByText('Timeline').element().focus()
+  await show('inspector')
+  const sheet = () => content.element().closest('section') as HTMLElement
+  await expect.poll(() => document.activeElement === sheet()).toBe(true)
+  sheet().tabIndex = -1
+  screen.getByText('Timeline').element().focus()
+  await show('tool')
+  expect(document.activeElement).toBe(sheet())
+  const control = content.element() as HTMLElement
+  control.tabIndex = 0
+  control.focus()
+  await show('inspector')
+  expect(document.activeElement).toBe(control)
+})
+
 test('a sheet that comes while the last one closes stays, and nothing was closed', async () => {
   const { show, content, standing, onClosed } = await setUp('inspector')
   await expect.poll(standing).toBe(64)

@@ -11,16 +11,18 @@ interface Props<Sheet> {
   heightOf: (sheet: Sheet) => number
   /** A finger or `sheet` has closed it, and no other one has come meanwhile. */
   onClosed: () => void
+  /** What it is for, as screen readers say when it opens. */
+  label?: string | undefined
   children: (sheet: Sheet) => ReactNode
 }
 
 /** A sheet at the bottom of the page that leaves the rest of it in use. Its content stays until it is out of sight. */
-export function BottomSheet<Sheet>({ sheet, heightOf, onClosed, children }: Props<Sheet>) {
+export function BottomSheet<Sheet>({ sheet, heightOf, onClosed, label, children }: Props<Sheet>) {
   const [animation] = useState(() => new AnimationValue())
   const [isInSight, setInSight] = useState(false)
   const [last, setLast] = useState(sheet)
   if (sheet !== undefined && sheet !== last) setLast(() => sheet)
-  const panel = useRef<HTMLDivElement>(null)
+  const panel = useRef<HTMLElement>(null)
   const drag = useDragDown(animation, panel, sheet !== undefined)
 
   const follow = useEffectEvent((status: AnimationStatus) => {
@@ -40,15 +42,27 @@ export function BottomSheet<Sheet>({ sheet, heightOf, onClosed, children }: Prop
     return animation.onTick(slide)
   }, [animation, isInSight])
 
+  // What has opened it may lie below it now, or be gone with the sheet before it.
+  useLayoutEffect(() => {
+    if (!isInSight || sheet === undefined || panel.current?.contains(document.activeElement)) return
+    panel.current?.focus({ preventScroll: true })
+  }, [isInSight, sheet])
+
   return (
     isInSight &&
     last !== undefined && (
       <div ref={drag} className={styles.place}>
-        <div ref={panel} className={styles.sheet} inert={sheet === undefined}>
+        <section
+          ref={panel}
+          className={styles.sheet}
+          aria-label={label}
+          tabIndex={-1}
+          inert={sheet === undefined}
+        >
           <div className={styles.content} style={{ height: heightOf(last) }}>
             {children(last)}
           </div>
-        </div>
+        </section>
       </div>
     )
   )

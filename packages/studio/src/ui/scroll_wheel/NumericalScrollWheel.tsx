@@ -16,10 +16,12 @@ interface Props extends WheelOwner<number>, Omit<ComponentProps<'div'>, 'default
   defaultValue: number
   /** Takes values between the steps too, and does not snap. */
   continuous?: boolean
-  /** Digits after the point where the formatter gives no text. */
+  /** Digits after the point where the formatter gives no text. Spoken are as many as a step needs. */
   decimals: number
   labelFormatter?: ((value: number) => string | undefined) | undefined
 }
+
+const decimalsOf = (step: number) => String(step).split('.')[1]?.length ?? 0
 
 /** Chooses a number on a ruler that the user turns. */
 export function NumericalScrollWheel({
@@ -40,9 +42,8 @@ export function NumericalScrollWheel({
   const labelOf = (number: number) => labelFormatter?.(number) ?? formatDecimals(number, decimals)
   const bubble = useRef<HTMLSpanElement>(null)
   const { wheel, slider } = useWheel(value, scale, { onChanged, onChangeEnd }, (number) => {
-    const text = labelOf(number)
-    if (bubble.current) bubble.current.textContent = text
-    return [number, text]
+    if (bubble.current) bubble.current.textContent = labelOf(number)
+    return [number, labelFormatter?.(number) ?? formatDecimals(number, Math.max(decimals, decimalsOf(step)))]
   })
 
   useLayoutEffect(() => {

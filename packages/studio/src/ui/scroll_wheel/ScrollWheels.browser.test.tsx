@@ -78,6 +78,30 @@ test('a long text widens all items, and stays on one line under the middle', asy
   expect(boxOf('Projektets tonart').right).toBeLessThan(boxOf('Kromatisk').left)
 })
 
+test('each step of a wheel is spoken, also where its bubble shows whole numbers', async () => {
+  const screen = await render(
+    <NumericalScrollWheel
+      aria-label="Volume"
+      min={-20}
+      max={6}
+      step={0.1}
+      decimals={0}
+      continuous
+      value={0}
+      defaultValue={0}
+      onChanged={() => {}}
+    />,
+  )
+  const wheel = screen.getByRole('slider', { name: 'Volume' })
+  wheel.element().focus()
+  const spoken: unknown[] = []
+  for (const key of ['{ArrowLeft}', '{ArrowLeft}', '{PageUp}']) {
+    await userEvent.keyboard(key)
+    spoken.push(wheel.element().getAttribute('aria-valuetext'))
+  }
+  expect(spoken).toEqual(['-0.1', '-0.2', '0.8'])
+})
+
 test('a ruler holds only the labels in view, and its bubble tells the value', async () => {
   const onChangeEnd = vi.fn()
   const onChanged = vi.fn()

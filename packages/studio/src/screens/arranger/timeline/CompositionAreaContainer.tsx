@@ -15,6 +15,7 @@ import styles from './Timeline.module.css'
 import type { Timeline } from './Timeline.ts'
 import type { TimelineActions } from './TimelineActions.ts'
 import { TimelineCanvas } from './TimelineCanvas.tsx'
+import { TimelineSlider } from './TimelineSlider.tsx'
 import { TrackHeaders } from './TrackHeaders.tsx'
 
 interface Props {
@@ -68,6 +69,7 @@ export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutsi
         <TrackHeaders timeline={timeline} iconOf={iconOf} actions={actions} />
         <RegionHandles timeline={timeline} actions={actions} />
         <Ruler timeline={timeline} actions={actions} />
+        <TimelineSlider timeline={timeline} actions={actions} />
       </div>
     </Zoom>
   )

@@ -2,18 +2,25 @@ import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
-import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { RemoveTrack, SetTrackMute } from '@quavella/acp/project_management/commands/trackCommands'
 import { INumRange } from '@quavella/qparam/INumRange'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import {
   CompositionAreaState,
   SetJamRegionId,
   SetSelectedTrack,
 } from '../../../song/workspace/CompositionAreaState.ts'
-import { PopStudioEditor, PushStudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
+import { selectTrack } from '../../../song/workspace/composition_area_commands.ts'
+import {
+  PopStudioEditor,
+  PushStudioEditor,
+  SetStudioSheet,
+  StudioState,
+} from '../../../song/workspace/StudioState.ts'
 import { fingers, swipe } from '../../../testing/fingers.ts'
 import { notes, openSong } from '../../../testing/studioStore.ts'
 import { easeInQuad, easeOutQuad } from '../../../ui/motion/curves.ts'
@@ -166,6 +173,71 @@ test('scrolls both ways and zooms around the playhead without a render', async (
   await fingers()
   expect(timeline.seconds).toBeCloseTo(seconds)
   expect(countRenders()).toBe(renders)
+})
+
+test('keys scroll through time by steps of the grid, say where that leads, and zoom', async () => {
+  const { timeline, screen } = await openTimeline()
+  const slider = screen.getByRole('slider', { name: 'Timeline' })
+  slider.element().focus()
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowRight}{ArrowLeft}')
+  await expect.element(slider).toHaveAttribute('aria-valuetext', '1 s')
+  await userEvent.keyboard('=')
+  await expect.poll(() => timeline.viewport.viewportInSeconds).toBe(8)
+  // Zooming has ended the scroll before it.
+  await userEvent.keyboard('{ArrowRight}')
+  await expect.element(slider).toHaveAttribute('aria-valuetext', '1.5 s')
+  await userEvent.keyboard('-')
+  await expect.poll(() => timeline.viewport.viewportInSeconds).toBe(10)
+  // The last region ends at beat 14.
+  await userEvent.keyboard('{End}')
+  await expect.element(slider).toHaveAttribute('aria-valuetext', '7 s')
+  await userEvent.keyboard('{Home}{ArrowLeft}')
+  await expect.element(slider).toHaveAttribute('aria-valuetext', '0 s')
+  await expect.poll(() => timeline.horizontal.isScrolling).toBe(false)
+})
+
+test('the regions of the selected track are buttons, which show while one has the focus', async () => {
+  const { store, screen, selection } = await openTimeline()
+  await store.perform(new SetTrackMute({ trackId: 'a', mute: true }))
+  const track = screen.getByRole('button', { name: 'a, muted' })
+  await expect.element(track).toBeVisible()
+  track.element().focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(selection).toEqual(['a', undefined, 'trackInspector'])
+  const regions = screen.getByRole('button', { name: / s$/ })
+  const list = regions.first().element().closest('ul') as HTMLElement
+  const isInSight = () => getComputedStyle(list).clipPath === 'none'
+  expect(regions.elements().map(({ textContent }) => textContent?.split(', ')[1])).toEqual(['0 s', '3 s'])
+  expect(isInSight()).toBe(false)
+  await userEvent.keyboard('{Tab}{Tab}')
+  expect(isInSight()).toBe(true)
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(selection).toEqual(['a', 'a2', 'regionInspector'])
+})
+
+test('the selected track has the focus back when that was in a sheet that closes', async () => {
+  const { store, tap, selection, screen } = await openTimeline()
+  await tap(3, 'b')
+  await expect.poll(selection).toEqual(['b', undefined, 'trackInspector'])
+  const header = screen.container.querySelector<HTMLElement>('[data-track=b] button')
+  expect(document.activeElement).toBe(document.body)
+  await store.perform(selectTrack().andThen(new SetStudioSheet(undefined)))
+  await expect.poll(() => document.activeElement === header).toBe(true)
+  // Only those who work with keys see it.
+  const ring = () => getComputedStyle(header as HTMLElement).outlineStyle
+  expect(ring()).toBe('none')
+  await userEvent.keyboard('{Shift}')
+  expect(ring()).toBe('solid')
+})
+
+test('tabbing through a long list brings each track in sight', async () => {
+  const { timeline, screen } = await openLongList()
+  screen.container.querySelector<HTMLElement>('[data-track="0"] button')?.focus()
+  for (let index = 1; index <= 9; index++) await userEvent.keyboard('{Tab}')
+  const { top, height } = timeline.tracks.rows[9] as TrackRow
+  expect(top + height).toBeLessThanOrEqual(400 - 60)
+  const header = document.activeElement as HTMLElement
+  await expect.poll(() => header.getBoundingClientRect().top).toBeCloseTo(top, 0)
 })
 
 test('opens where the song stands, though that is known before there is any room', async () => {

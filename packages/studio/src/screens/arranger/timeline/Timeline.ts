@@ -14,7 +14,7 @@ import { TrackScroll } from './TrackScroll.ts'
 import type { CycleRange, TrackRow } from './trackRows.ts'
 
 /** Three hours. */
-const endInSeconds = 10_800
+export const endInSeconds = 10_800
 
 export interface TimelineContent {
   readonly project: Project

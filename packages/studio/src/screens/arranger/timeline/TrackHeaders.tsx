@@ -1,11 +1,14 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { Track } from '@quavella/qproject/tracks/Track'
-import { type CSSProperties, memo, useRef } from 'react'
+import { type CSSProperties, type KeyboardEvent, memo, useEffect, useLayoutEffect, useRef } from 'react'
+import { t } from '../../../i18n/strings.ts'
 import { previewTrackId } from '../../../song/loops/previewTrack.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import { StudioState } from '../../../song/workspace/StudioState.ts'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import { TamaroIcon } from '../../../ui/themes/TamaroIcon.tsx'
 import type { TamaroIconName } from '../../../ui/themes/TamaroIconName.ts'
+import { RegionList } from './RegionList.tsx'
 import styles from './Timeline.module.css'
 import type { Timeline } from './Timeline.ts'
 import type { TimelineActions } from './TimelineActions.ts'
@@ -53,8 +56,47 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
     }
   })
 
+  // What had the focus goes with the last sheet or editor. A track that was deleted leaves it to the first one.
+  const isCovered = useSubState(
+    StudioState,
+    ({ studioSheet, studioEditors }) => studioSheet !== undefined || studioEditors.length > 0,
+  )
+  const lastTrackId = useRef<string>(undefined)
+  useLayoutEffect(() => {
+    if (selectedTrackId !== undefined) lastTrackId.current = selectedTrackId
+  }, [selectedTrackId])
+  const wasCovered = useRef(false)
+  useLayoutEffect(() => {
+    const isUncovered = wasCovered.current && !isCovered
+    wasCovered.current = isCovered
+    const { activeElement, body } = document
+    if (!isUncovered || (activeElement !== body && !activeElement?.closest('[inert]'))) return
+    const headers = [...(list.current?.children ?? [])] as HTMLElement[]
+    const last = headers.find(({ dataset }) => dataset.track === lastTrackId.current) ?? headers[0]
+    last?.querySelector('button')?.focus({ preventScroll: true })
+  }, [isCovered])
+
+  // A browser can't tell whether the track gets the focus back from fingers or from keys.
+  useEffect(() => {
+    const connection = new AbortController()
+    const options = { capture: true, signal: connection.signal }
+    const notice = ({ type }: Event) => list.current?.toggleAttribute('data-touched', type === 'pointerdown')
+    for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, notice, options)
+    return () => connection.abort()
+  }, [])
+
+  function bringInSight({ key, target }: KeyboardEvent) {
+    const trackId = (target as Element).closest<HTMLElement>('[data-track]')?.dataset.track
+    if (key === 'Tab' && trackId !== undefined) timeline.showTrack(trackId)
+  }
+
   return (
-    <ul ref={list} className={styles.headers} style={{ '--row-height': `${rowHeight}px` } as CSSProperties}>
+    <ul
+      ref={list}
+      className={styles.headers}
+      style={{ '--row-height': `${rowHeight}px` } as CSSProperties}
+      onKeyUp={bringInSight}
+    >
       {tracks.map(([id, name, icon, silent, soloed]) => (
         <li key={id} data-track={id}>
           <TrackHeader
@@ -66,6 +108,7 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
             trackId={id}
             actions={actions}
           />
+          {selectedTrackId === id && <RegionList trackId={id} actions={actions} />}
         </li>
       ))}
     </ul>
@@ -90,6 +133,7 @@ const TrackHeader = memo(
       data-selection={selection}
       data-theme-set={selection === 'this' ? 'inverted' : undefined}
       aria-pressed={selection === 'this'}
+      aria-label={silent ? t.studio.mutedTrack({ name }) : undefined}
       onClick={() => void actions.selectTrack(trackId)}
     >
       <span className={styles.chip}>

@@ -206,7 +206,7 @@ export class TrackScroll {
   }
 
   private contentHeight(editor: number): number {
-    return this.band + this.heightOfRows(editor, this.tracks.length) + footer
+    return this.band + this.heightOfRows(editor, this.tracks.length) + (this.parts.hasRuler ? footer : 0)
   }
 
   private heightOfRows(editor: number, count: number): number {
@@ -219,7 +219,12 @@ export class TrackScroll {
     let folded = leastHeight
     if (id === this.content.area.selectedTrackId) folded = between(0, keptHeight, handover)
     else if (id === this.lastTrackId) folded = between(keptHeight, leastHeight, handover)
-    return between(rowHeight, folded, editor)
+    return between(this.parts.hasRuler ? rowHeight : this.fittingHeight, folded, editor)
+  }
+
+  /** Of a finished song one sees all tracks, as long as they can be told apart. */
+  private get fittingHeight(): number {
+    return clamp(this.height / this.tracks.length - 1, 12, 80)
   }
 }
 

@@ -1,3 +1,4 @@
+import { snapResolution, toolSnapResolution } from '../../../song/workspace/scale.ts'
 import { connectGestures } from '../../../ui/gestures/connectGestures.ts'
 import { Gestures, type Point } from '../../../ui/gestures/Gestures.ts'
 import type { Scroller } from '../../../ui/scrolling/Scroller.ts'
@@ -48,7 +49,8 @@ class Way {
   /** A wheel says nothing when it stops. */
   turn(distance: number): void {
     if (distance === 0) return
-    if (!this.quiet) this.begin()
+    // Zooming ends it.
+    if (!this.quiet || !this.scroller.isScrolling) this.begin()
     clearTimeout(this.quiet)
     this.quiet = setTimeout(() => this.stopWheel(), wheelPause)
     const { min, max, offset } = this.scroller
@@ -63,7 +65,33 @@ class Way {
   }
 }
 
-/** Lets fingers and wheels scroll the timeline freely, or only through time while an editor is open. */
+const stepsOfKeys: Record<string, number> = {
+  ArrowRight: 1,
+  ArrowUp: 1,
+  ArrowLeft: -1,
+  ArrowDown: -1,
+  PageUp: 8,
+  PageDown: -8,
+}
+
+/** How far a key scrolls through time, in pixels: by steps of the tools, or to one end of the song. */
+function distanceOf(
+  key: string,
+  { horizontal, viewport, shown, pixelsPerBeat }: Timeline,
+): number | undefined {
+  const { tempo, trackRegions } = shown.project
+  if (key === 'Home') return -horizontal.offset
+  if (key === 'End') {
+    const end = Math.max(tempo.startBeat, ...trackRegions.map(({ endBeat }) => endBeat))
+    return (end - tempo.startBeat) * pixelsPerBeat - horizontal.offset
+  }
+  const steps = stepsOfKeys[key]
+  // Where a step is less than what scrolling rests on, it would go back again.
+  const step = Math.max(toolSnapResolution(viewport, tempo), snapResolution(viewport, tempo))
+  return steps && steps * step * pixelsPerBeat
+}
+
+/** Lets fingers, wheels and the keys of a slider in it scroll the timeline freely, or only through time while an editor is open. */
 export function connectTimeline(element: HTMLElement, timeline: Timeline, input: TimelineInput): () => void {
   const { horizontal } = timeline
   const { scroller: vertical } = timeline.tracks
@@ -125,11 +153,20 @@ export function connectTimeline(element: HTMLElement, timeline: Timeline, input:
     if (!timeline.isEditorOpen && !isTurned) tracks.turn(event.deltaY * scale)
   }
   element.addEventListener('wheel', turn, { passive: false })
+  const press = (event: KeyboardEvent) => {
+    if ((event.target as Element).getAttribute('role') !== 'slider' || gestures.isDown) return
+    const distance = distanceOf(event.key, timeline)
+    if (distance === undefined || event.ctrlKey || event.metaKey || event.altKey) return
+    event.preventDefault()
+    time.turn(distance)
+  }
+  element.addEventListener('keydown', press)
   horizontal.isAttached = vertical.isAttached = true
 
   return () => {
     horizontal.isAttached = vertical.isAttached = false
     element.removeEventListener('wheel', turn)
+    element.removeEventListener('keydown', press)
     element.removeEventListener('pointerdown', notice)
     time.stopWheel()
     tracks.stopWheel()

@@ -56,6 +56,7 @@ export function FadeSheet({ tools, isFadeIn }: Props & { isFadeIn: boolean }) {
   return (
     <ValueToolSheet tools={tools} name="fade" title={isFadeIn ? t.studio.fadeIn : t.studio.fadeOut}>
       <NumericalScrollWheel
+        aria-label={isFadeIn ? t.studio.fadeIn : t.studio.fadeOut}
         min={0}
         max={Math.max(0.1, region.length / beatsPerSecond)}
         step={0.1}
@@ -80,6 +81,7 @@ export function VolumeSheet({ tools }: Props) {
   return (
     <ValueToolSheet tools={tools} name="change-volume" title={t.audioProducer.volume}>
       <NumericalScrollWheel
+        aria-label={t.audioProducer.volume}
         min={-20}
         max={6}
         step={0.1}

@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, type RefObject, useLayoutEffect } from 'react'
 import type { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
 import styles from './StudioEditorStack.module.css'
 
@@ -8,6 +8,8 @@ interface Panel {
 }
 
 interface Props {
+  /** Holds the panels, the top one last. */
+  frame: RefObject<HTMLDivElement | null>
   /** The top one first. */
   panels: readonly Panel[]
   /** Moves the top one. */
@@ -28,8 +30,7 @@ function placeOf(index: number, count: number, value: number, height: number) {
 }
 
 /** The open editors, each on the one that it was opened from. */
-export function StudioEditorStack({ panels, animation }: Props) {
-  const frame = useRef<HTMLDivElement>(null)
+export function StudioEditorStack({ frame, panels, animation }: Props) {
   useLayoutEffect(() => {
     const view = frame.current as HTMLDivElement
     const place = () => {
@@ -53,7 +54,7 @@ export function StudioEditorStack({ panels, animation }: Props) {
   return (
     <div ref={frame} className={styles.stack}>
       {panels.toReversed().map(({ key, screen }, index) => (
-        <div key={key} className={styles.panel} inert={index < panels.length - 1}>
+        <div key={key} className={styles.panel} tabIndex={-1} inert={index < panels.length - 1}>
           {screen}
         </div>
       ))}

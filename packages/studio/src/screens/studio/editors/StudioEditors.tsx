@@ -21,6 +21,7 @@ export function StudioEditors({ session }: { session: StudioSession }) {
   const controller = new StudioEditorController(session.editors, studioEditors)
   const [top] = studioEditors
   const count = useRef(0)
+  const frame = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     session.editors.restack(count.current, studioEditors.length)
     count.current = studioEditors.length
@@ -34,6 +35,9 @@ export function StudioEditors({ session }: { session: StudioSession }) {
     }
     session.needs.trackingService.logEvent('mobile studio editor', { action: 'opened', label: editor })
     await controller.expandEditorView()
+    // It could not take the focus before it was in sight.
+    const panel = frame.current?.lastElementChild as HTMLElement | null | undefined
+    if (!panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true })
   })
   useEffect(() => void showTop(top), [top])
 
@@ -47,5 +51,5 @@ export function StudioEditors({ session }: { session: StudioSession }) {
     )
     return { key: `${studioEditors.length - index} ${editor}`, screen: content }
   })
-  return <StudioEditorStack panels={panels} animation={controller.resizeAnimationController} />
+  return <StudioEditorStack frame={frame} panels={panels} animation={controller.resizeAnimationController} />
 }

@@ -1,11 +1,12 @@
 import { Project } from '@quavella/qproject/project/Project'
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import type { StudioSheet } from '../../../song/workspace/sheets.ts'
 import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
 import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
 import { Studio } from './Studio.tsx'
 
-async function renderStudio(width: number, splitView = new AnimationValue()) {
+async function renderStudio(width: number, splitView = new AnimationValue(), openSheet?: StudioSheet) {
   const ignore = vi.fn()
   const screen = await render(
     <div style={{ position: 'fixed', inset: '0 auto auto 0', width, height: 700 }}>
@@ -29,6 +30,7 @@ async function renderStudio(width: number, splitView = new AnimationValue()) {
         }
         isEmpty
         isRecording={false}
+        openSheet={openSheet}
       />
     </div>,
   )
@@ -61,4 +63,11 @@ test('what one can add stays out of sight and reach below an open editor', async
   splitView.set(0)
   await expect.element(item('Loops')).toBeVisible()
   expect(loops.getBoundingClientRect().top).toBe(top)
+})
+
+test('nothing below an open inspector takes the focus', async () => {
+  const { item } = await renderStudio(390, undefined, 'trackInspector')
+  const loops = item('Loops').element() as HTMLElement
+  loops.focus()
+  expect(document.activeElement).toBe(document.body)
 })

@@ -10,7 +10,7 @@ const describe = ({ bpm, key }: SongTitle) =>
 
 export const StudioHeader = ({ project }: { project: SongTitle }) => (
   <div className={styles.header}>
-    <div className={styles.title}>{project.title}</div>
+    <h1 className={styles.title}>{project.title}</h1>
     <div className={styles.subtitle}>{describe(project)}</div>
   </div>
 )

@@ -23,6 +23,7 @@ import { MixdownItem } from '../navigation/MixdownItem.tsx'
 import { StudioSheets } from '../sheets/StudioSheets.tsx'
 import { sheetScreens } from '../sheets/sheetScreens.tsx'
 import { ProjectMenu } from './ProjectMenu.tsx'
+import styles from './Studio.module.css'
 import { Studio } from './Studio.tsx'
 
 export function StudioScreen({ session }: { session: StudioSession }) {
@@ -49,7 +50,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
   useBackButton(studioEditors.length > 0 ? () => void editorController.collapseEditorView() : undefined)
 
   return (
-    <>
+    <main className={styles.page}>
       <Studio
         project={{ title, bpm, key }}
         splitView={editors.splitView}
@@ -103,11 +104,12 @@ export function StudioScreen({ session }: { session: StudioSession }) {
         }
         isEmpty={!hasTracks && !hasHistory && studioEditors.length === 0}
         isRecording={isRecording}
+        openSheet={studioEditors.length === 0 ? studioSheet : undefined}
       />
       <StudioSheets audioController={audioController} trackingService={trackingService}>
         {(sheet) => sheetScreens[sheet](session, sheet)}
       </StudioSheets>
       <OnboardingOverlay session={session} />
-    </>
+    </main>
   )
 }

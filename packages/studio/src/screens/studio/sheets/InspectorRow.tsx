@@ -18,6 +18,8 @@ export interface InspectorItem {
   readonly dot?: boolean
   readonly dotToken?: ColorToken
   readonly minimumDuration?: number
+  /** For what is switched on and off under one name. */
+  readonly 'aria-pressed'?: boolean
 }
 
 export const inspectorItem = (

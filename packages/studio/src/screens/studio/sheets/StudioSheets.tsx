@@ -1,8 +1,11 @@
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { type ReactNode, useEffect } from 'react'
 import type { TrackingService } from '../../../app/tracking/TrackingService.ts'
+import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { selectTrack } from '../../../song/workspace/composition_area_commands.ts'
 import { SetStudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
+import { selectedRegion, selectedTrack } from '../../../song/workspace/scale.ts'
 import { type StudioSheet, studioSheets, traitsOf } from '../../../song/workspace/sheets.ts'
 import { BottomSheet } from '../../../ui/bottom_sheet/BottomSheet.tsx'
 import { useBackButton } from '../../../ui/router/useRouter.ts'
@@ -19,6 +22,11 @@ export function StudioSheets({ audioController, trackingService, children }: Pro
   const store = useStore()
   const { studioSheet, studioEditors } = useSubState(StudioState)
   const sheet = studioEditors.length === 0 ? studioSheet : undefined
+  const area = useSubState(CompositionAreaState)
+  const selectedName = useSubState(
+    ProjectState,
+    ({ project }) => selectedRegion(area, project)?.name || selectedTrack(area, project)?.name,
+  )
   useBackButton(sheet && (() => void store.perform(new SetStudioSheet(undefined))))
   useEffect(() => {
     const { tracksOpening, pausesPlayback } = traitsOf(studioSheet)
@@ -39,6 +47,7 @@ export function StudioSheets({ audioController, trackingService, children }: Pro
       sheet={sheet}
       heightOf={(sheet) => studioSheets[sheet].height}
       onClosed={() => void forgetSelection()}
+      label={traitsOf(sheet).help?.() ?? selectedName}
     >
       {children}
     </BottomSheet>

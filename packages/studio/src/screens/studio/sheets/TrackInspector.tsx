@@ -34,6 +34,7 @@ export function TrackInspector({ actions, snackBarService, offersJam, onPaste, o
     item('headphones', studio.solo, 'solo-button', () => actions.toggleSolo(), {
       dot: track.mixerChannelState.soloed,
       dotToken: 'textSpotlight',
+      'aria-pressed': track.mixerChannelState.soloed,
     }),
     item('delete', studio.delete, 'delete-button', () => actions.delete()),
     item('copy', studio.duplicate, 'duplicate-button', () => actions.duplicate()),

@@ -1,0 +1,43 @@
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import { useSubState } from '../../../ui/store/useSubState.ts'
+import { secondsText } from './secondsText.ts'
+import styles from './Timeline.module.css'
+import { regionsOn } from './Timeline.ts'
+import type { TimelineActions } from './TimelineActions.ts'
+
+interface Props {
+  trackId: string
+  actions: TimelineActions
+}
+
+/** The regions of the selected track in the order of time, for those who can't see or touch them. */
+export function RegionList({ trackId, actions }: Props) {
+  const regions = useSubState(ProjectState, ({ project }) => {
+    const track = project.getTrack(trackId)
+    if (!track) return []
+    return regionsOn(track)
+      .toSorted((a, b) => a.startBeat - b.startBeat)
+      .map(({ id, name, startBeat }) => {
+        const start = secondsText(project.tempo.beatToPosition(startBeat), 1)
+        return [id, `${name || track.name}, ${start}`] as const
+      })
+  })
+  const selectedRegionId = useSubState(CompositionAreaState, (area) => area.selectedRegionId)
+  return (
+    <ul className={styles.regions}>
+      {regions.map(([id, text]) => (
+        <li key={id}>
+          <button
+            type="button"
+            className={styles.region}
+            aria-pressed={id === selectedRegionId}
+            onClick={() => void actions.select(trackId, id)}
+          >
+            {text}
+          </button>
+        </li>
+      ))}
+    </ul>
+  )
+}
