@@ -12,6 +12,8 @@ const minute = 60_000
 const day = 24 * 60 * minute
 /** Who sends nothing for so long keeps no space free any more; it is looked for again when they go on. */
 const patience = 10 * minute
+/** Before the first bytes, which apps send at once: nobody keeps space from others by asking alone. */
+const firstPatience = minute / 6
 
 interface Upload {
   readonly id: string
@@ -29,7 +31,7 @@ export interface ByteRange {
 interface Arrival {
   /** Bytes that are still to come. */
   readonly rest: () => number
-  readonly heard: number
+  readonly until: number
 }
 
 /** Files that users send piece by piece, until something takes them over. */
@@ -48,29 +50,25 @@ export class Uploads {
   /** Gives the id under which the pieces come. */
   async open(userId: number, name: string, size: number): Promise<string> {
     const id = this.#files.createId()
-    return this.#withSpace(
-      id,
-      () => size,
-      async () => {
-        await writeFile(this.#files.path(id), '', { mode: 0o600 })
-        this.#database.run(
-          'INSERT INTO uploads (id, user_id, name, size, created) VALUES (?, ?, ?, ?, ?)',
-          id,
-          userId,
-          name,
-          size,
-          Date.now(),
-        )
-        return id
-      },
-    )
+    return this.#withSpace(id, { rest: () => size, until: Date.now() + firstPatience }, async () => {
+      await writeFile(this.#files.path(id), '', { mode: 0o600 })
+      this.#database.run(
+        'INSERT INTO uploads (id, user_id, name, size, created) VALUES (?, ?, ?, ?, ?)',
+        id,
+        userId,
+        name,
+        size,
+        Date.now(),
+      )
+      return id
+    })
   }
 
   /** An upload for which there is no space, with all that others are still to send, makes room for them. */
-  async #withSpace<Value>(id: string, rest: () => number, work: () => Promise<Value>): Promise<Value> {
+  async #withSpace<Value>(id: string, arrival: Arrival, work: () => Promise<Value>): Promise<Value> {
     const now = Date.now()
-    for (const [other, { heard }] of this.#arriving) if (heard < now - patience) this.#arriving.delete(other)
-    this.#arriving.set(id, { rest, heard: now })
+    for (const [other, { until }] of this.#arriving) if (until < now) this.#arriving.delete(other)
+    this.#arriving.set(id, arrival)
     try {
       const rests = Array.from(this.#arriving.values(), (arrival) => arrival.rest())
       this.#checkSpace(
@@ -118,7 +116,7 @@ export class Uploads {
     if (start > present) throw new ServiceError('BadRequestException', 'The bytes before these are missing.')
     let file: WriteStream | undefined
     const rest = () => size - Math.max(present, start + (file?.bytesWritten ?? 0))
-    await this.#withSpace(id, rest, () => {
+    await this.#withSpace(id, { rest, until: Date.now() + patience }, () => {
       file = createWriteStream(path, { flags: 'r+', start, flush: true })
       // Whoever sends them can still be answered after a failure.
       return pipeline(bytes.iterator({ destroyOnReturn: false }), file)

@@ -48,6 +48,7 @@ interface RunningTake {
   readonly writer: TakeWriter
   readonly startPosition: number
   readonly startBeat: number
+  readonly before: readonly string[] | undefined
   readonly completion: PromiseWithResolvers<void>
   peaks: PeakData
 }
@@ -225,7 +226,8 @@ export class VocalSession {
     const { store, takeKeeper } = this.parts
     const { id: projectId, tempo } = this.project
     const startBeat = (this.tempo ?? tempo).positionToBeat(startPosition)
-    const place = { trackId, startPosition, startBeat, latency }
+    const before = this.project.getTrack(trackId)?.regions.map(({ id }) => id)
+    const place = { trackId, startPosition, startBeat, before, latency }
     const writer = takeKeeper.beginInSong(ideasOf(store), projectId, place, sampleRate)
     const completion = Promise.withResolvers<void>()
     return { ...place, projectId, sampleRate, writer, completion, peaks: PeakData.create() }
@@ -267,8 +269,9 @@ export class VocalSession {
     const { running, latency } = this
     this.running = undefined
     if (!running || !(audioData.blob instanceof BufferAudioBlob)) return
-    const { projectId, writer, startBeat } = running
-    const take = { id: writer.takeId, trackId, startPosition, startBeat, latency, blob: audioData.blob }
+    const { projectId, writer, startBeat, before } = running
+    const place = { trackId, startPosition, startBeat, before, latency }
+    const take = { ...place, id: writer.takeId, blob: audioData.blob }
     const isSafe = await tellFailure(snackBarService, async () => {
       const isPlaced = await commitTake(take, projectId, this.parts)
       if (isPlaced) void this.keepUntilSent(running)

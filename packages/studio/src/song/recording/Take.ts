@@ -7,6 +7,8 @@ export interface TakePlace {
   readonly startPosition: number
   /** The beat that was there then: somebody may change the tempo while others sing. Old takes don't tell. */
   readonly startBeat?: number | undefined
+  /** The regions that its track had then: it takes their place, but never that of what others sing meanwhile. */
+  readonly before?: readonly string[] | undefined
   /** In seconds: by so much the sound came in later than it was sung. */
   readonly latency: number
 }

@@ -5,7 +5,7 @@ import { UserState } from '@quavella/acp/user/UserState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { integer, number, optional, type ReadBy, record, text } from '@quavella/qutils/codecs'
+import { integer, list, number, optional, type ReadBy, record, text } from '@quavella/qutils/codecs'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Take, TakePlace } from './Take.ts'
 
@@ -16,6 +16,7 @@ const description = record({
   trackId: text,
   startPosition: number,
   startBeat: optional(number),
+  before: optional(list(text)),
   latency: number,
   sampleRate: integer,
   numberOfChannels: integer,
@@ -86,9 +87,9 @@ export class TakeWriter {
   }
 
   private describe(numberOfChannels: number): void {
-    const { trackId, startPosition, startBeat, latency } = this.place
+    const { trackId, startPosition, startBeat, before, latency } = this.place
     const { sampleRate } = this
-    const fields = { trackId, startPosition, startBeat, latency, sampleRate, numberOfChannels }
+    const fields = { trackId, startPosition, startBeat, before, latency, sampleRate, numberOfChannels }
     this.write('about', new Blob([JSON.stringify(description.write(fields))]))
   }
 

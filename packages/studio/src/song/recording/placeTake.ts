@@ -4,6 +4,7 @@ import { GetProject } from '@quavella/acp/project_management/commands/projectCom
 import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { type Command, program } from '@quavella/freedux/Command'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
+import type { Region } from '@quavella/qproject/regions/Region'
 import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import type { Track } from '@quavella/qproject/tracks/Track'
@@ -17,21 +18,25 @@ const fade = 0.001
 const type = TrackType.vocals
 
 /**
- * Puts a take where it was sung, in place of what was there. If somebody has removed its track meanwhile, it gets one
- * of its own. A take that is shorter than its latency holds nothing that was sung.
+ * Puts a take where it was sung, in place of what was there. If somebody has removed its track or sung there meanwhile,
+ * it gets one of its own. A take that is shorter than its latency holds nothing that was sung.
  */
 export const placeTake = (
   audioData: AudioData,
-  { trackId: wantedId, startPosition, latency, ...place }: TakePlace,
+  { trackId: wantedId, startPosition, latency, before, ...place }: TakePlace,
   presets: PresetsState,
 ): Command =>
   program(function* () {
     if (audioData.duration <= latency) return
     const project = yield* new GetProject()
     const wanted = project.getTrack(wantedId)
-    const { id: trackId } = wanted?.isAudio ? wanted : yield* addVocals(presets)
     const startBeat = place.startBeat ?? project.tempo.positionToBeat(startPosition)
     const length = (audioData.duration - latency) * project.tempo.beatsPerSecond
+    const isNew = ({ id }: Region) => before !== undefined && !before.includes(id)
+    const isInTheWay = (region: Region) =>
+      isNew(region) && region.startBeat < startBeat + length && region.endBeat > startBeat
+    const isFree = wanted?.isAudio && !wanted.regions.some(isInTheWay)
+    const { id: trackId } = isFree ? wanted : yield* addVocals(presets)
     yield* clearTrackSpace(new Set(), trackId, startBeat + length, startBeat)
     yield* new AddAudioRegion({
       ...plainAudioRegion,

@@ -81,6 +81,19 @@ test('a take whose singer has opened another song waits for its own, whole', asy
   expect(store.rootStateStream.value.get(PeakDataState).getByDataId(take.id)).toBeDefined()
 })
 
+test('a take goes over what was there, and not over what somebody else has sung meanwhile', async () => {
+  const { edit, spans, project } = await openSong({
+    voice: { old: recording({ startBeat: 2, length: 2 }), sung: recording({ startBeat: 3, length: 4 }) },
+  })
+  const data = new AudioData({ id: 'take', blob: BufferAudioBlob.create(96_000, 1, 48_000) })
+  await edit(placeTake(data, { ...place, before: ['old'] }, PresetsState.empty))
+  expect(spans('voice')).toHaveLength(2)
+  expect(project().tracks.size).toBe(2)
+  await edit(placeTake(data, { ...place, before: ['old', 'sung'] }, PresetsState.empty))
+  expect(project().tracks.size).toBe(2)
+  expect(spans('voice')[0]).toEqual([2, 6])
+})
+
 test('a take whose track has gone gets one of its own, also before the catalogue of sounds is here', async () => {
   const { edit, project } = await openSong({ keys: { riff: notes() } })
   const data = new AudioData({ id: 'take', blob: BufferAudioBlob.create(48_000, 1, 48_000) })
