@@ -92,6 +92,9 @@ test('a damaged database is noticed at the start and later, and a copy of it goe
   expect(refused.output()).toContain(`Copy ${join(damaged, copy)} to ${file}.`)
 
   for (const name of readdirSync(damaged)) if (name.startsWith('quavella.db')) rmSync(join(damaged, name))
+  const emptied = start(damaged)
+  expect(await emptied.ended).toEqual([1, null])
+  expect(emptied.output()).toContain('it is missing')
   copyFileSync(join(damaged, copy), file)
   const second = await startAndListen(damaged)
   const logIn = await prepareLogIn(second.origin)

@@ -77,11 +77,7 @@ export const startService = (settings: Settings): Promise<number> =>
     prepareDataFolder(settings.dataFolder)
     const care = new DatabaseCare(settings.dataFolder)
     await Promise.race([care.check(), wait(checkPatience)])
-    const isSound = () =>
-      care.check().then(
-        () => true,
-        () => false,
-      )
+    const isSound = () => care.isSound().catch(() => false)
     const service = createService(settings, isSound)
     watchDatabase(service, care, settings.dataFolder)
     await service.ready()

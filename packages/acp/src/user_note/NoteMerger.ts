@@ -125,7 +125,7 @@ export class NoteMerger implements Service {
     const areHere = [old, news, under].every(({ isLoaded }) => isLoaded)
     // Of content that is lost nothing can be kept.
     const merged = areHere ? carryNotes({ from: old, to: news, onto: under, earlier: others }, news) : to
-    this.merged.set(key, merged)
+    if (areHere) this.merged.set(key, merged)
     return merged
   }
 

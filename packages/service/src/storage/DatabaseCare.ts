@@ -21,6 +21,7 @@ export class DatabaseCare {
   readonly #closing = new AbortController()
   #checked = Number.NEGATIVE_INFINITY
   #check: Promise<void> = Promise.resolve()
+  #wasSound = false
 
   constructor(folder: string) {
     this.#folder = folder
@@ -36,10 +37,22 @@ export class DatabaseCare {
     return this.#check
   }
 
+  /** Whether all of it was looked through, and nothing was found. */
+  async isSound(): Promise<boolean> {
+    await this.check()
+    return this.#wasSound
+  }
+
   async #findDamage() {
-    if (!existsSync(databasePath(this.#folder))) return
+    this.#wasSound = false
+    if (!existsSync(databasePath(this.#folder))) {
+      // Only a new folder has neither. An empty database would let all recordings be cleaned away.
+      if (copyDates(this.#folder).length === 0) return
+      throw new SetupError(describeDamage(this.#folder, ['it is missing']))
+    }
     const damaged = await this.#run('check')
-    if (damaged.length > 0) throw new SetupError(describeDamage(this.#folder, damaged))
+    if (damaged && damaged.length > 0) throw new SetupError(describeDamage(this.#folder, damaged))
+    this.#wasSound = damaged !== undefined
   }
 
   /** Fails as `check` does: no damaged copy takes the place of a sound one. */
@@ -51,7 +64,10 @@ export class DatabaseCare {
   }
 
   /** Work that fails says so and gives nothing; the service can do without. */
-  async #run(task: keyof typeof databaseTasks, ...more: readonly string[]): Promise<readonly string[]> {
+  async #run(
+    task: keyof typeof databaseTasks,
+    ...more: readonly string[]
+  ): Promise<readonly string[] | undefined> {
     const { signal } = this.#closing
     try {
       const { stdout } = await run(process.execPath, [script, task, this.#folder, ...more], { signal })
@@ -59,7 +75,7 @@ export class DatabaseCare {
     } catch (error) {
       const { stderr, message } = error as Error & { stderr?: string }
       if (!signal.aborted) console.error(`The ${task} of the database failed: ${stderr || message}`)
-      return []
+      return undefined
     }
   }
 

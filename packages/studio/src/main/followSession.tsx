@@ -51,6 +51,11 @@ export function followSession({ authenticatedClient: client, router, snackBarSer
       if (pathOnScreen() === '/studio') await leadToStart()
       return
     }
+    // The same person has logged in again, and goes on with their song.
+    if (!client.hasOtherUser && pathOnScreen() === '/studio') {
+      await ignored(client.refreshCSRFToken())
+      return
+    }
     isAsking = true
     if (client.hasOtherUser) await showModal(otherUser())
     location.replace(import.meta.env.BASE_URL)

@@ -23,6 +23,8 @@ interface Needs {
 export interface SongContent {
   readonly project: Project
   readonly peaks: PeakDataState
+  /** Something could not be had, at least for now. */
+  readonly isPartial?: boolean
 }
 
 interface Options {
@@ -60,6 +62,10 @@ export class SongContentService {
       content = { ...content, ...changes }
       if (!signal.aborted) onChange?.(content)
     }
+    const miss = <Value>(instead: Value): Value => {
+      content = { ...content, isPartial: true }
+      return instead
+    }
     const transferOf = <Resource extends LoadableResource>(resource: Resource): Transfer<Resource> => ({
       resource,
       projectId: listed.id,
@@ -68,11 +74,11 @@ export class SongContentService {
       onProgress() {},
     })
     const loadNotes = async (data: NoteData) => {
-      const notes = await this.findNotes(transferOf(data)).catch(() => NoteBlob.of([]))
+      const notes = await this.findNotes(transferOf(data)).catch(() => miss(NoteBlob.of([])))
       change({ project: withNotes(content.project, data.id, notes) })
     }
     const loadAudio = async (data: AudioData) => {
-      const found = await this.findPeaks(transferOf(data), isFrugal).catch(() => undefined)
+      const found = await this.findPeaks(transferOf(data), isFrugal).catch(() => miss(undefined))
       const { peaks } = content.peaks
       change({ peaks: content.peaks.copy({ peaks: peaks.set(data.id, found ?? PeakData.create()) }) })
     }

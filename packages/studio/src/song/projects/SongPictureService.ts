@@ -49,9 +49,9 @@ export class SongPictureService {
 
   async init(): Promise<void> {
     const { audioEngineService, preferences } = this.needs
-    for (const key of await preferences.listKeys()) {
+    const read = async (key: StorageKey) => {
       const [parent, projectId] = key.segments
-      if (parent !== folder || projectId === undefined) continue
+      if (parent !== folder || projectId === undefined) return
       const text = await preferences.read(key)
       try {
         this.kept.set(projectId, keptPicture.read(text ?? null))
@@ -59,6 +59,7 @@ export class SongPictureService {
         await preferences.delete(key)
       }
     }
+    await Promise.all((await preferences.listKeys()).map(read))
     this.subscriptions = this.followStudio(audioEngineService.store)
   }
 
@@ -94,6 +95,7 @@ export class SongPictureService {
 
   /** Somebody has seen all of the song. */
   keepSeen({ project, version, mixDuration }: ProjectListItemData, content: SongContent): void {
+    if (content.isPartial) return
     const picture = drawSong(content.project, content.peaks, mixDuration)
     this.keep(project.id, { version, picture })
   }

@@ -5,7 +5,6 @@ import type { TrackingService } from '../../../app/tracking/TrackingService.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { selectTrack } from '../../../song/workspace/composition_area_commands.ts'
 import { SetStudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
-import { selectedRegion, selectedTrack } from '../../../song/workspace/scale.ts'
 import { type StudioSheet, studioSheets, traitsOf } from '../../../song/workspace/sheets.ts'
 import { BottomSheet } from '../../../ui/bottom_sheet/BottomSheet.tsx'
 import { useBackButton } from '../../../ui/router/useRouter.ts'
@@ -22,11 +21,12 @@ export function StudioSheets({ audioController, trackingService, children }: Pro
   const store = useStore()
   const { studioSheet, studioEditors } = useSubState(StudioState)
   const sheet = studioEditors.length === 0 ? studioSheet : undefined
-  const area = useSubState(CompositionAreaState)
-  const selectedName = useSubState(
-    ProjectState,
-    ({ project }) => selectedRegion(area, project)?.name || selectedTrack(area, project)?.name,
-  )
+  const trackId = useSubState(CompositionAreaState, (area) => area.selectedTrackId)
+  const regionId = useSubState(CompositionAreaState, (area) => area.selectedRegionId)
+  const selectedName = useSubState(ProjectState, ({ project }) => {
+    const track = project.getTrack(trackId ?? '')
+    return track?.getRegion(regionId ?? '')?.name || track?.name
+  })
   useBackButton(sheet && (() => void store.perform(new SetStudioSheet(undefined))))
   useEffect(() => {
     const { tracksOpening, pausesPlayback } = traitsOf(studioSheet)
