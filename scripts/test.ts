@@ -2,7 +2,7 @@ import { exec } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { tellMissingBrowsers } from './otherBrowsers.ts'
+import { installOtherBrowsers } from './otherBrowsers.ts'
 import { runVitest } from './runVitest.ts'
 
 const checks = {
@@ -25,7 +25,7 @@ const check = (name: string, command: string): Promise<boolean> =>
 function runTests(): [passed: number, failed: number] {
   const folder = mkdtempSync(join(tmpdir(), 'quavella-test-'))
   const report = join(folder, 'report.json')
-  tellMissingBrowsers()
+  installOtherBrowsers()
   const status = runVitest(['run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`])
   const counts = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}
   rmSync(folder, { recursive: true })
