@@ -1,12 +1,15 @@
 import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Logger } from '@quavella/qlogger/Logger'
+import { encodeJson } from '@quavella/qutils/json'
 import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import type { JournalEntryDto } from '@quavella/qv_api_client/journals/JournalEntryDto'
 import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
 import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import { findSwitches } from '../history/historyCommands.ts'
+import { AddNoteRegion } from '../project_management/commands/regionCommands.ts'
+import { findBases, findNoteChanges } from '../project_management/noteEdits.ts'
 import type { LoadedProject } from './openProject.ts'
 
 const logger = new Logger('ProjectJournal', { scope: 'ACP' })
@@ -57,10 +60,16 @@ export class ProjectJournal {
     const entries = await this.fetchEntries(id, number + 1, last)
     const unknown = new Set([...findUnknownTargets(entries), ...getOwn().map((entry) => entry.id)])
     for (const entry of entries) unknown.delete(entry.id)
-    if (unknown.size === 0) return { snapshot, entries }
-    // Something in the snapshot may have been undone since, or brought back, or would be played twice.
+    const goneRegions = findWrittenRegions([...entries, ...getOwn()])
+    if (goneRegions.size > 0) {
+      const stored = encodeJson(snapshot)
+      for (const regionId of goneRegions) if (stored.includes(regionId)) goneRegions.delete(regionId)
+    }
+    if (unknown.size + goneRegions.size === 0) return { snapshot, entries }
+    // Something in the snapshot may have been undone since, or brought back, or would be played twice. Or somebody has
+    // removed a region into which others were writing: their notes have to find their way back.
     const before = await this.fetchEntries(id, 1, number)
-    const earliest = before.findIndex((entry) => unknown.has(entry.id))
+    const earliest = before.findIndex((entry) => unknown.has(entry.id) || removesAny(entry, goneRegions))
     return earliest === -1 ? { snapshot, entries } : this.findStart(id, last, getOwn, earliest)
   }
 
@@ -87,6 +96,21 @@ export class ProjectJournal {
       })
     }
   }
+}
+
+/** The regions that these entries write notes into, and don't add. */
+function findWrittenRegions(entries: readonly JournalEntry[]): Set<string> {
+  const ops = entries.flatMap((entry) => entry.ops)
+  const written = new Set(Array.from(findNoteChanges(ops), ({ regionId }) => regionId))
+  for (const op of ops) if (op instanceof AddNoteRegion) written.delete(op.regionId)
+  return written
+}
+
+/** Whoever removes a region of notes, and only they, name its notes without giving it others. */
+function removesAny({ ops }: JournalEntry, regionIds: ReadonlySet<string>): boolean {
+  if (regionIds.size === 0) return false
+  const changed = new Set(Array.from(findNoteChanges(ops), ({ regionId }) => regionId))
+  return findBases(ops).some(({ regionId }) => regionIds.has(regionId) && !changed.has(regionId))
 }
 
 /** The ids of entries that these undo or bring back without holding them. */

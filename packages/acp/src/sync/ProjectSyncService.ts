@@ -1,16 +1,23 @@
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { BaseStore } from '@quavella/freedux/Store'
+import { ServiceNotAvailableException } from '@quavella/qapirequest/ApiException'
 import { RemoteException } from '@quavella/qapirequest/RemoteException'
 import { Logger } from '@quavella/qlogger/Logger'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { AcknowledgeEntries } from '../history/AcknowledgeEntries.ts'
 import { HistoryState } from '../history/HistoryState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
+import { failToSave } from './failToSave.ts'
+import { judgeRefusal } from './judgeRefusal.ts'
 import { failToOpen, type LoadedProject, openProject } from './openProject.ts'
 import { findUnknownTargets, type ProjectJournal } from './ProjectJournal.ts'
 import { persevere } from './pause.ts'
+import { SetLoadFailure, SyncState } from './SyncState.ts'
 
 const logger = new Logger('ProjectSyncService', { scope: 'ACP' })
+
+/** In milliseconds: who waits longer for a project is told why. */
+const patience = 3000
 
 /** Keeps the open project in step with the service: loads it, then takes in all numbered entries without gaps. */
 export class ProjectSyncService {
@@ -34,7 +41,8 @@ export class ProjectSyncService {
     this.opened = new AbortController()
     const { signal } = this.opened
     if (projectId === '') return
-    void this.sequencer.run(() => persevere(signal, () => this.load(projectId, signal)))
+    const start = performance.now()
+    void this.sequencer.run(() => persevere(signal, () => this.load(projectId, signal, start)))
   }
 
   /** Takes in entries that the service has numbered, in whatever order they come. */
@@ -80,18 +88,27 @@ export class ProjectSyncService {
     return [...findUnknownTargets(news)].every((target) => entries.some(({ id }) => id === target))
   }
 
-  private async load(projectId: string, signal: AbortSignal): Promise<boolean> {
+  private async load(projectId: string, signal: AbortSignal, start: number): Promise<boolean> {
     try {
       await this.settleEdits(projectId)
       const loaded = await this.fetchProject(projectId)
       if (!signal.aborted) await this.store.perform(openProject(loaded))
       return true
     } catch (error) {
-      if (error instanceof RemoteException) return false
+      if (error instanceof RemoteException || error instanceof ServiceNotAvailableException) {
+        if (!signal.aborted && performance.now() - start > patience) await this.explainWait(projectId, error)
+        return false
+      }
       logger.error(`Project ${projectId} could not be loaded`, error)
       if (!signal.aborted) await this.store.perform(failToOpen(projectId, error))
       return true
     }
+  }
+
+  /** Once is enough: whoever reads it is not to be disturbed by each further try. */
+  private async explainWait(projectId: string, error: unknown): Promise<void> {
+    if (this.store.rootStateStream.value.get(SyncState).loadFailure) return
+    await this.store.perform(new SetLoadFailure({ projectId, error, isWaiting: true }))
   }
 
   private fetchProject(projectId: string): Promise<LoadedProject> {
@@ -112,6 +129,10 @@ export class ProjectSyncService {
       if (!signal.aborted) await this.store.perform(change)
       return true
     } catch (error) {
+      if (judgeRefusal(error) === 'deleted') {
+        if (!signal.aborted) await this.store.perform(failToSave({ projectId, error, edits: 'dropped' }))
+        return true
+      }
       logger.warn(`Edits of others in project ${projectId} are not here yet`, error)
       return false
     }

@@ -6,7 +6,7 @@ import type { LiveCollaborationApi } from '@quavella/qv_api_client/projects/Live
 import type { Subscription } from 'rxjs'
 import type { Presence } from './JournalUploader.ts'
 import { persevere } from './pause.ts'
-import type { Message, RealtimeProvider } from './RealtimeProvider.ts'
+import type { ConnectionState, Message, RealtimeProvider } from './RealtimeProvider.ts'
 
 const logger = new Logger('RealtimeService', { scope: 'ACP' })
 
@@ -20,6 +20,7 @@ interface Options {
   readonly onGap: (projectId: string) => void
   /** The ids of those who have the project open too. */
   readonly onPresence: (userIds: ReadonlySet<string>) => void
+  readonly onConnection: (isConnected: boolean) => void
 }
 
 /** The live connection to the others in the open project. Without it the project works all the same. */
@@ -43,9 +44,7 @@ export class RealtimeService implements Presence {
         this.follow(message)
         this.notice(message.name === 'enter')
       }),
-      provider.connectionStateStream.subscribe((state) => {
-        if (state === 'connected') this.notice(true)
-      }),
+      provider.connectionStateStream.subscribe((state) => this.followConnection(state)),
     ]
   }
 
@@ -76,6 +75,7 @@ export class RealtimeService implements Presence {
     this.hasEntered = false
     this.others.clear()
     this.options.onPresence(new Set())
+    this.options.onConnection(true)
     await ignored(this.options.provider.unsubscribe())
   }
 
@@ -91,6 +91,14 @@ export class RealtimeService implements Presence {
     }
     if (!signal.aborted) this.notice(true)
     return true
+  }
+
+  private followConnection(state: ConnectionState): void {
+    if (this.projectId === '') return
+    this.options.onConnection(state === 'connected')
+    if (state === 'connected') this.notice(true)
+    // The user may no longer come in: perhaps the project has been deleted.
+    else if (state === 'failed') this.options.onGap(this.projectId)
   }
 
   private follow({ name, sender: { userId, connectionId } }: Message): void {

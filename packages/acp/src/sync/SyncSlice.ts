@@ -18,7 +18,14 @@ import { ProjectJournal } from './ProjectJournal.ts'
 import { ProjectSyncService } from './ProjectSyncService.ts'
 import type { RealtimeProvider } from './RealtimeProvider.ts'
 import { RealtimeService } from './RealtimeService.ts'
-import { EndSaveFailure, SetPresentUserIds, SyncState, syncInterpreter, syncInvariant } from './SyncState.ts'
+import {
+  EndSaveFailure,
+  SetCutOff,
+  SetPresentUserIds,
+  SyncState,
+  syncInterpreter,
+  syncInvariant,
+} from './SyncState.ts'
 
 interface Options {
   readonly client: HttpClient
@@ -81,7 +88,7 @@ export class SyncController implements Controller {
     if (project.id !== previous.id) {
       projects.open(project.id)
       void realtime.join(project.id)
-    }
+    } else if (isAskedForAgain(after, before)) projects.open(project.id)
     const [{ unacknowledged }, earlier] = [after.get(HistoryState), before.get(HistoryState)]
     if (unacknowledged === earlier.unacknowledged) return
     const known = new Set(earlier.unacknowledged)
@@ -96,6 +103,11 @@ export class SyncController implements Controller {
   }
 }
 
+function isAskedForAgain(...roots: readonly [after: RootState, before: RootState]): boolean {
+  const [failure, earlier] = roots.map((root) => root.get(SyncState).loadFailure)
+  return failure !== earlier && failure?.isWaiting === true && earlier?.isWaiting === true
+}
+
 function connect(store: BaseStore, { client, provider, storage, marshallers }: Options) {
   const serializer = new JournalEntrySerializer(new CombinedMarshaller(marshallers))
   const journal = new ProjectJournal(client, serializer)
@@ -107,6 +119,7 @@ function connect(store: BaseStore, { client, provider, storage, marshallers }: O
     onEntries: (projectId, entries) => void projects.receive(projectId, entries),
     onGap: (projectId) => void projects.catchUp(projectId),
     onPresence: (userIds) => void store.perform(new SetPresentUserIds(userIds)),
+    onConnection: (isConnected) => void store.perform(new SetCutOff(!isConnected)),
   })
   const uploader: JournalUploader = new JournalUploader({
     journalApi: journal.journalApi,

@@ -1,8 +1,9 @@
-import { ValueCommand } from '@quavella/freedux/Command'
+import { Command, ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import type { Invariant } from '@quavella/freedux/Invariant'
 import { RootState } from '@quavella/freedux/RootState'
 import { SubState } from '@quavella/freedux/SubState'
+import type { Project } from '@quavella/qproject/project/Project'
 import { data } from '@quavella/qutils/data'
 import { HistorySnapshots, HistoryState } from '../history/HistoryState.ts'
 import { commit } from '../history/historyCommands.ts'
@@ -12,6 +13,11 @@ import { UserState } from '../user/UserState.ts'
 interface ProjectFailure {
   readonly projectId: string
   readonly error: unknown
+}
+
+interface LoadFailure extends ProjectFailure {
+  /** Nobody answers. The project is asked for again and again, and opens as soon as it comes. */
+  readonly isWaiting?: boolean
 }
 
 /** The service does not take edits of a project. */
@@ -25,18 +31,24 @@ export interface SaveFailure extends ProjectFailure {
 
 export class SyncState extends data<{
   /** Why the project that was to be opened last is not open. Performing `LoadProject` again tries again. */
-  loadFailure?: ProjectFailure | undefined
+  loadFailure?: LoadFailure | undefined
   /** The latest trouble with saving. That of waiting edits ends with it; the others stay until the user knows. */
   saveFailure?: SaveFailure | undefined
   /** The ids of the users who have the open project before them, this one too once others are there. */
   presentUserIds: ReadonlySet<string>
+  /** The live connection is lost: who is there now is not known, and nobody sees this user. */
+  isCutOff: boolean
 }>(SubState) {
-  static readonly empty = new SyncState({ presentUserIds: new Set() })
+  static readonly empty = new SyncState({ presentUserIds: new Set(), isCutOff: false })
 }
 
 export class SetPresentUserIds extends ValueCommand<ReadonlySet<string>> {}
+export class SetCutOff extends ValueCommand<boolean> {}
 
-export class SetLoadFailure extends ValueCommand<ProjectFailure> {}
+export class SetLoadFailure extends ValueCommand<LoadFailure> {}
+
+/** Asks at once for the project that has been waited for. */
+export class AskAgain extends Command {}
 
 /** None when the user has been told. */
 export class SetSaveFailure extends ValueCommand<SaveFailure | undefined> {}
@@ -48,14 +60,25 @@ export const syncInterpreter = new Interpreter(RootState.lens(SyncState))
   .on(SetLoadFailure, ({ value: loadFailure }, run) =>
     run.modifySlice((state) => state.copy({ loadFailure })),
   )
+  .on(AskAgain, (_, run) =>
+    run.modifySlice((state) => {
+      const { loadFailure } = state
+      return loadFailure?.isWaiting ? state.copy({ loadFailure: { ...loadFailure } }) : state
+    }),
+  )
   .on(SetPresentUserIds, ({ value: presentUserIds }, run) =>
     run.modifySlice((state) => state.copy({ presentUserIds })),
   )
+  .on(SetCutOff, ({ value: isCutOff }, run) => run.modifySlice((state) => state.copy({ isCutOff })))
   .on(SetSaveFailure, ({ value: saveFailure }, run) =>
     run.modifySlice((state) => {
       // The user must hear of what is lost, whatever only waits since.
-      const isUntold = state.saveFailure !== undefined && state.saveFailure.edits !== 'waiting'
-      return isUntold && saveFailure?.edits === 'waiting' ? state : state.copy({ saveFailure })
+      const { saveFailure: known } = state
+      const isUntold = known !== undefined && known.edits !== 'waiting'
+      if (isUntold && saveFailure?.edits === 'waiting') return state
+      // Whoever looks for edits and whoever sends them both find out.
+      const isSameLoss = known?.edits === 'dropped' && saveFailure?.edits === 'dropped'
+      return isSameLoss && known.projectId === saveFailure.projectId ? state : state.copy({ saveFailure })
     }),
   )
   .on(EndSaveFailure, ({ value: projectId }, run) =>
@@ -75,9 +98,11 @@ export const syncInvariant: Invariant = {
       return commit(after.setAll(nothing))
     }
     const state = after.get(SyncState)
-    const isOpening = after.get(ProjectState).project.id !== ''
-    return isOpening && state.loadFailure
+    return state.loadFailure && isOver(state.loadFailure, after.get(ProjectState).project)
       ? after.set(SyncState, state.copy({ loadFailure: undefined }))
       : after
   },
 }
+
+const isOver = ({ projectId, isWaiting = false }: LoadFailure, { id, version }: Project): boolean =>
+  isWaiting ? id !== projectId || version > 0 : id !== ''

@@ -8,7 +8,13 @@ import type { Project } from '@quavella/qproject/project/Project'
 import { snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { answer503, cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
+import {
+  answer503,
+  answerPage,
+  cutAfterRequest,
+  cutBeforeRequest,
+  FaultProxy,
+} from '../testing/FaultProxy.ts'
 import { Member } from '../testing/Member.ts'
 import { Phone } from '../testing/Phone.ts'
 import { findDifferences, keepIfFailing } from '../testing/Recording.ts'
@@ -90,7 +96,7 @@ async function disturb(projectId: string, end: number, { request }: Person) {
     if (random(3) === 0) {
       await request(pathTo(snapshotCalls.makeLatest.path, { projectId }), {}).catch(() => {})
     }
-    const fault = edits.pick([answer503, cutAfterRequest, cutBeforeRequest, undefined])
+    const fault = edits.pick([answer503, answerPage, cutAfterRequest, cutBeforeRequest, undefined])
     if (fault) proxy.faults = [fault]
     else if (random(3) === 0 && performance.now() > nextKill) {
       await service.kill()

@@ -2,18 +2,26 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
-import { AddNoteRegion, SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
-import { program } from '@quavella/freedux/Command'
+import {
+  AddNoteRegion,
+  RemoveNoteRegion,
+  SetRegionData,
+} from '@quavella/acp/project_management/commands/regionCommands'
+import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { type Command, program, traverseCommand } from '@quavella/freedux/Command'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { Note } from '@quavella/qproject/content/Note'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { snapshotCalls } from '@quavella/qv_api_client/contract/journal'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
+import { cutAfterRequest, cutBeforeRequest, type Fault, FaultProxy, passOn } from '../testing/FaultProxy.ts'
 import type { Member } from '../testing/Member.ts'
 import { Phone } from '../testing/Phone.ts'
 import { createRandom, seconds, seed } from '../testing/random.ts'
@@ -157,14 +165,18 @@ test('one erases while others write, and each can undo their own notes and bring
   await Promise.all(members.map((member) => member.close()))
 })
 
+/** Without a connection, in an app that is closed before there is one. */
+async function writeAlone(member: Member, ...beats: readonly number[]) {
+  proxy.faults = Array(100_000).fill(cutBeforeRequest)
+  for (const beat of beats) await write(member, beat)
+  await wait(300)
+  await member.close()
+  proxy.faults = []
+}
+
 test('notes written without a connection, in an app that was closed since, join those of others', async () => {
   const { song, ada, ben, eve } = await open(0)
-  proxy.faults = Array(100_000).fill(cutBeforeRequest)
-  await write(ada, 5)
-  await write(ada, 6)
-  await wait(300)
-  await ada.close()
-  proxy.faults = []
+  await writeAlone(ada, 5, 6)
   await Promise.all([write(ben, 1), write(eve, 2)])
   await haveAll([ben, eve], 0, 1, 2)
   await Promise.all([ben, eve].map((member) => member.close()))
@@ -172,4 +184,114 @@ test('notes written without a connection, in an app that was closed since, join 
   const again = await phones[0].open(song)
   await haveAll([again], 0, 1, 2, 5, 6)
   await again.close()
+})
+
+/** Neither knows of the other's edit, and the service gets that of `late` second. */
+async function meet(early: () => Promise<unknown>, late: () => Promise<unknown>, { user }: Person) {
+  const keepsWaiting: Fault = async (forward, response) => {
+    const { headers, url } = response.req
+    const isTheirs = headers.cookie?.includes(`userId=${user.id}&`) && url?.endsWith('wrappedEntries')
+    if (isTheirs) response.destroy()
+    else await passOn(await forward(), response)
+  }
+  proxy.faults = Array(100_000).fill(keepsWaiting)
+  await late()
+  await early()
+  await wait(300)
+  proxy.faults = []
+}
+
+/** When which notes sound, whatever regions they are in. */
+const heard = ({ committed }: Member) =>
+  committed.tracks.values
+    .flatMap((track) => track.noteRegions.values)
+    .flatMap(({ startBeat, dataStartBeat, dataEndBeat, noteData }) =>
+      noteData.copyNotes(dataStartBeat, dataEndBeat).map(({ beat }) => startBeat + beat),
+    )
+    .sort((a, b) => a - b)
+
+const present = ({ committed }: Member) =>
+  committed.tracks.get(place.trackId)?.noteRegions.get(place.regionId) as NoteRegion
+const replace = (member: Member, ...regions: readonly NoteRegion[]) => {
+  const added = regions.map(
+    ({ id: regionId, tempo, ...fields }) =>
+      new AddNoteRegion({ ...fields, trackId: place.trackId, regionId }),
+  )
+  const commands = [new RemoveNoteRegion(place), ...added]
+  return member.store.perform(
+    traverseCommand(commands, (command: Command<unknown>) => command),
+    'persist',
+    'Replace',
+  )
+}
+const changes: Readonly<
+  Record<string, readonly [change: (member: Member) => Promise<unknown>, further: readonly number[]]>
+> = {
+  'split it': [(member) => replace(member, ...present(member).split(createUuid, 8)), []],
+  'remove it': [(member) => replace(member), []],
+  'remove its track': [(member) => member.store.perform(new RemoveTrack(place), 'persist', 'Remove'), []],
+  'play something else there': [
+    (member) =>
+      replace(
+        member,
+        present(member).copy({
+          id: createUuid(),
+          noteData: NoteData.create(createUuid(), undefined, [noteAt(7)]),
+        }),
+      ),
+    [7],
+  ],
+}
+
+test('who write in a region while others split, replace or remove it keep their notes', async () => {
+  const songs = new Map<string, readonly Member[]>()
+  const heardIn = (name: string) => songs.get(name)?.map(heard)
+  for (const [name, [change, further]] of Object.entries(changes)) {
+    for (const isFirst of [true, false]) {
+      const { members, ada, ben } = await open(0, 9)
+      const song = `${name}, ${isFirst ? 'later' : 'before'}`
+      songs.set(song, members)
+      const writeTwice = async () => {
+        await write(ada, 5)
+        await write(ada, 12)
+      }
+      if (isFirst) await meet(writeTwice, () => change(ben), people[1])
+      else await meet(() => change(ben), writeTwice, people[0])
+      const all = expect.arrayContaining([5, 12, ...further])
+      await expect.poll(() => heardIn(song), { timeout: 10_000, message: song }).toEqual([all, all, all])
+    }
+  }
+  const all = [...songs.keys()].map((name) => [name, heardIn(name)] as const)
+  // None is there twice, and nobody mends it once more.
+  for (const [name, [notes] = []] of all) expect(new Set(notes).size, name).toBe(notes?.length)
+  await wait(4000)
+  expect([...songs.keys()].map((name) => [name, heardIn(name)])).toEqual(all)
+  for (const [name, members] of songs) expect(new Set(members.map(({ stored }) => stored)).size, name).toBe(1)
+  await Promise.all([...songs.values()].flat().map((member) => member.close()))
+})
+
+test('notes written without a connection come back when the region was removed, and the song stored, meanwhile', async () => {
+  const { song, ada, ben, eve } = await open(0)
+  await writeAlone(ada, 5, 6)
+  await replace(ben)
+  await expect.poll(() => heard(eve)).toEqual([])
+  await Promise.all([ben, eve].map((member) => member.close()))
+  await people[1].request(pathTo(snapshotCalls.makeLatest.path, { projectId: song }), {})
+  await expect.poll(() => service.record(song).snapshots.length, { timeout: 10_000 }).toBeGreaterThan(0)
+
+  const again = await phones[0].open(song)
+  await expect.poll(() => heard(again), { timeout: 10_000 }).toEqual([0, 5, 6])
+  await again.close()
+})
+
+test('a note that comes back by a redo stays when somebody writes at the same moment', async () => {
+  const { members, ada, ben } = await open(0)
+  await Promise.all([write(ada, 1), write(ben, 2)])
+  await haveAll(members, 0, 1, 2)
+  await ada.store.perform(new Undo(), 'persist', 'Undo')
+  await haveAll(members, 0, 2)
+  const redo = () => ada.store.perform(new Redo(), 'persist', 'Redo')
+  await meet(() => write(ben, 3), redo, people[0])
+  await haveAll(members, 0, 1, 2, 3)
+  await Promise.all(members.map((member) => member.close()))
 })

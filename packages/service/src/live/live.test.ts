@@ -2,7 +2,7 @@ import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { SetTrackColor } from '@quavella/acp/project_management/commands/trackCommands'
-import { SyncState } from '@quavella/acp/sync/SyncState'
+import { AskAgain, SyncState } from '@quavella/acp/sync/SyncState'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/TrackType'
@@ -11,6 +11,7 @@ import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { Projects } from '../projects/Projects.ts'
+import { answer503, FaultProxy } from '../testing/FaultProxy.ts'
 import { Member } from '../testing/Member.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
 
@@ -83,6 +84,19 @@ test('an edit that cannot be published is saved, and reaches the others', async 
   await Promise.all(members.map((member) => member.close()))
 })
 
+test('a project that is deleted is closed at once for all who have it open, also if they edit nothing', async () => {
+  const kai = await studio.signIn('kai')
+  await kai.post(projectCalls.create.path, { id: 'gone', title: '', opData: '[]' })
+  const members = [await Member.signIn(kai, port), await Member.signIn(kai, port)]
+  const sync = (member: Member) => member.store.rootStateStream.value.get(SyncState)
+  await Promise.all(members.map((member) => member.open('gone')))
+  await Promise.all(members.map((member) => member.until(() => sync(member).presentUserIds.size > 0)))
+  await kai.delete(projectCalls.delete.path, { id: 'gone' })
+  await Promise.all(members.map((member) => member.until(() => member.project.id === '')))
+  expect(members.map((member) => sync(member).saveFailure?.edits)).toEqual(['dropped', 'dropped'])
+  await Promise.all(members.map((member) => member.close()))
+})
+
 test('a project that cannot be opened says so, and can be tried again', async () => {
   const visitor = await studio.signIn('eve')
   const member = await Member.signIn(visitor, port)
@@ -98,5 +112,31 @@ test('a project that cannot be opened says so, and can be tried again', async ()
   expect(failure()).toBeUndefined()
   await member.open('late')
   expect(member.project.title).toBe('Late')
+  await member.close()
+})
+
+test('a project that waits for a service without an answer says so, and opens once there is one', async () => {
+  const visitor = await studio.signIn('gil')
+  const projectId = 'patient'
+  await visitor.post(projectCalls.create.path, { id: projectId, title: 'Patient', opData: '[]' })
+  const member = await Member.signIn(visitor, port)
+  const failure = () => member.store.rootStateStream.value.get(SyncState).loadFailure
+  const proxy = new FaultProxy(() => port)
+  const { web } = Origins
+  Origins.web = await proxy.listen()
+  proxy.faults = Array(100_000).fill(answer503)
+  await member.store.perform(new LoadProject(projectId), 'persist')
+  await member.until(() => failure() !== undefined)
+  expect(failure()).toMatchObject({ projectId, error: { statusCode: 503 } })
+  // The next try would come after four seconds.
+  const { length } = proxy.faults
+  await member.store.perform(new AskAgain())
+  await expect.poll(() => proxy.faults.length, { timeout: 3000 }).toBeLessThan(length)
+  expect(failure()).toBeDefined()
+  proxy.faults = []
+  await member.until(() => member.project.version > 0)
+  expect(failure()).toBeUndefined()
+  Origins.web = web
+  proxy.close()
   await member.close()
 })

@@ -214,6 +214,13 @@ export const strings_de: Translations = {
     inviteCollaborators: 'Mitwirkende einladen',
     shareCollaborationLink: 'Einladungslink teilen',
     shareCollaborationLinkSubtitle: 'Lass andere an deinem Projekt mitmachen',
+    cutOff: 'Die Verbindung ist unterbrochen. Die anderen sehen dich erst wieder, wenn sie zurück ist.',
+    removedRegion: ({ person }) => `${person} hat die Region gelöscht, an der du gearbeitet hast.`,
+    removedTrack: ({ person, name }) => `${person} hat die Spur „${name}“ gelöscht.`,
+    somebody: 'Jemand',
+    splitRegion: ({ person }) => `${person} hat die Region geteilt, an der du gearbeitet hast.`,
+    takeKept: 'Was du bis dahin aufgenommen hast, bleibt auf einer neuen Spur erhalten.',
+    workGone: 'Deine letzten Änderungen daran sind weg.',
   },
   studio: {
     edit: 'Bearbeiten',
@@ -293,7 +300,7 @@ export const strings_de: Translations = {
     copiedRegion: 'Region kopiert',
     cutNamed: ({ name }) => `Ausgeschnitten: „${name}“`,
     removedTrack: ({ name }) => `Spur „${name}“ gelöscht`,
-    removedRegion: ({ name }) => `Region gelöscht: ${name}`,
+    removedRegion: ({ name }) => (name ? `Region gelöscht: ${name}` : 'Region gelöscht'),
     copyOf: ({ name }) => `Kopie von ${name}`,
     undoAction: ({ name }) => `Rückgängig gemacht: ${name}`,
     redoAction: ({ name }) => `Wiederhergestellt: ${name}`,
@@ -423,6 +430,7 @@ export const strings_de: Translations = {
     offline: 'Du bist anscheinend offline. Prüfe deine Internetverbindung und versuche es erneut.',
     goBackToStudio: 'Zurück zum Studio',
     goToProjects: 'Zu den Projekten',
+    othersProject: 'Dieses Projekt gehört jemand anderem. Du kannst dazu eingeladen werden.',
     changesWaiting:
       'Deine Änderungen sind noch nicht online gespeichert. Auf diesem Gerät sind sie sicher, und wir versuchen es weiter.',
     changesAtRisk:
@@ -433,8 +441,9 @@ export const strings_de: Translations = {
       'Auf diesem Gerät hat sich jemand anderes angemeldet. Deine Änderungen sind hier sicher und werden online gespeichert, sobald du dich wieder anmeldest.',
     changesSaved: 'Alle deine Änderungen sind gespeichert.',
     changeRefused: 'Eine Änderung konnte nicht gespeichert werden und wurde deshalb rückgängig gemacht.',
-    projectDeleted:
-      'Dieses Projekt wurde gelöscht. Deine letzten Änderungen konnten nicht gespeichert werden.',
+    projectDeleted: 'Dieses Projekt wurde gelöscht.',
+    projectDeletedTakeKept:
+      'Dieses Projekt wurde gelöscht. Deine Aufnahme bleibt erhalten und wartet in deiner Projektliste auf dich.',
     forgotPassword: 'Passwort vergessen?',
     silentMode: 'Schalte den Stummschalter aus.',
   },

@@ -218,6 +218,14 @@ export const strings_en = {
     inviteCollaborators: 'Invite collaborators',
     shareCollaborationLink: 'Share collaboration link',
     shareCollaborationLinkSubtitle: 'Let others join your project',
+    cutOff: "The connection is lost. The others don't see you until it is back.",
+    removedRegion: ({ person }: { person: string }) => `${person} removed the region that you worked on.`,
+    removedTrack: ({ person, name }: { person: string; name: string }) =>
+      `${person} removed the track "${name}".`,
+    somebody: 'Somebody',
+    splitRegion: ({ person }: { person: string }) => `${person} split the region that you worked on.`,
+    takeKept: 'What you recorded so far is kept on a new track.',
+    workGone: 'Your latest changes there are gone.',
   },
   studio: {
     edit: 'Edit',
@@ -296,7 +304,7 @@ export const strings_en = {
     copiedRegion: 'Copied region',
     cutNamed: ({ name }: Named) => `Cut "${name}"`,
     removedTrack: ({ name }: Named) => `Removed track "${name}"`,
-    removedRegion: ({ name }: Named) => `Removed region: ${name}`,
+    removedRegion: ({ name }: Named) => (name ? `Removed region: ${name}` : 'Removed region'),
     copyOf: ({ name }: Named) => `Copy of ${name}`,
     undoAction: ({ name }: Named) => `Undo: ${name}`,
     redoAction: ({ name }: Named) => `Redo: ${name}`,
@@ -424,6 +432,7 @@ export const strings_en = {
     offline: 'You appear to be offline. Check your internet connection and try again.',
     goBackToStudio: 'Go back to studio',
     goToProjects: 'Go to projects',
+    othersProject: 'This project belongs to somebody else. They can invite you to it.',
     changesWaiting: "Your changes aren't saved online yet. They are safe on this device, and we keep trying.",
     changesAtRisk: "Your changes aren't saved yet, and this device has no room for them. Keep the app open.",
     changesLoggedOut:
@@ -432,7 +441,9 @@ export const strings_en = {
       'Somebody else has logged in on this device. Your changes are safe here, and go online when you log in again.',
     changesSaved: 'All your changes are saved.',
     changeRefused: "A change couldn't be saved, so it was undone.",
-    projectDeleted: "This project has been deleted. Your latest changes couldn't be saved.",
+    projectDeleted: 'This project has been deleted.',
+    projectDeletedTakeKept:
+      'This project has been deleted. What you recorded is kept, and waits for you in your list of projects.',
     forgotPassword: 'Forgot your password?',
     silentMode: 'Turn off the silent mode button.',
   },

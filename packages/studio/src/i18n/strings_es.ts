@@ -214,6 +214,13 @@ export const strings_es: Translations = {
     inviteCollaborators: 'Invitar a colaboradores',
     shareCollaborationLink: 'Compartir enlace de colaboración',
     shareCollaborationLinkSubtitle: 'Deja que otros se unan a tu proyecto',
+    cutOff: 'Se ha perdido la conexión. Los demás no te verán hasta que vuelva.',
+    removedRegion: ({ person }) => `${person} ha eliminado la región en la que trabajabas.`,
+    removedTrack: ({ person, name }) => `${person} ha eliminado la pista «${name}».`,
+    somebody: 'Alguien',
+    splitRegion: ({ person }) => `${person} ha dividido la región en la que trabajabas.`,
+    takeKept: 'Lo que has grabado hasta ahora se conserva en una pista nueva.',
+    workGone: 'Tus últimos cambios en ella se han perdido.',
   },
   studio: {
     edit: 'Editar',
@@ -292,7 +299,7 @@ export const strings_es: Translations = {
     copiedRegion: 'Región copiada',
     cutNamed: ({ name }) => `Cortado: «${name}»`,
     removedTrack: ({ name }) => `Pista «${name}» eliminada`,
-    removedRegion: ({ name }) => `Región eliminada: ${name}`,
+    removedRegion: ({ name }) => (name ? `Región eliminada: ${name}` : 'Región eliminada'),
     copyOf: ({ name }) => `Copia de ${name}`,
     undoAction: ({ name }) => `Deshecho: ${name}`,
     redoAction: ({ name }) => `Rehecho: ${name}`,
@@ -421,6 +428,7 @@ export const strings_es: Translations = {
     offline: 'Parece que no tienes conexión. Comprueba tu conexión a internet e inténtalo de nuevo.',
     goBackToStudio: 'Volver al estudio',
     goToProjects: 'Ir a los proyectos',
+    othersProject: 'Este proyecto es de otra persona, que puede invitarte a él.',
     changesWaiting:
       'Tus cambios aún no se han guardado en línea. Están a salvo en este dispositivo y seguimos intentándolo.',
     changesAtRisk:
@@ -431,7 +439,9 @@ export const strings_es: Translations = {
       'Otra persona ha iniciado sesión en este dispositivo. Tus cambios están a salvo aquí y se guardarán en línea cuando vuelvas a iniciar sesión.',
     changesSaved: 'Todos tus cambios están guardados.',
     changeRefused: 'No se pudo guardar un cambio, así que se ha deshecho.',
-    projectDeleted: 'Este proyecto se ha eliminado. No se pudieron guardar tus últimos cambios.',
+    projectDeleted: 'Este proyecto se ha eliminado.',
+    projectDeletedTakeKept:
+      'Este proyecto se ha eliminado. Tu grabación se conserva y te espera en tu lista de proyectos.',
     forgotPassword: '¿Has olvidado tu contraseña?',
     silentMode: 'Desactiva el modo silencio.',
   },

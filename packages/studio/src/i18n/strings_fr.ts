@@ -214,6 +214,13 @@ export const strings_fr: Translations = {
     inviteCollaborators: 'Inviter des collaborateurs',
     shareCollaborationLink: 'Partager le lien de collaboration',
     shareCollaborationLinkSubtitle: 'Laissez d’autres personnes rejoindre votre projet',
+    cutOff: 'La connexion est interrompue. Les autres ne vous verront pas avant son retour.',
+    removedRegion: ({ person }) => `${person} a supprimé la région sur laquelle vous travailliez.`,
+    removedTrack: ({ person, name }) => `${person} a supprimé la piste “${name}”.`,
+    somebody: 'Quelqu’un',
+    splitRegion: ({ person }) => `${person} a scindé la région sur laquelle vous travailliez.`,
+    takeKept: 'Ce que vous avez enregistré jusque-là est conservé sur une nouvelle piste.',
+    workGone: 'Vos dernières modifications y sont perdues.',
   },
   studio: {
     edit: 'Modifier',
@@ -292,7 +299,7 @@ export const strings_fr: Translations = {
     copiedRegion: 'Région copiée',
     cutNamed: ({ name }) => `“${name}” coupé`,
     removedTrack: ({ name }) => `Piste “${name}” supprimée`,
-    removedRegion: ({ name }) => `Région supprimée : ${name}`,
+    removedRegion: ({ name }) => (name ? `Région supprimée : ${name}` : 'Région supprimée'),
     copyOf: ({ name }) => `Copie de ${name}`,
     undoAction: ({ name }) => `Annulé : ${name}`,
     redoAction: ({ name }) => `Rétabli : ${name}`,
@@ -422,6 +429,7 @@ export const strings_fr: Translations = {
     offline: 'Vous semblez être hors ligne. Vérifiez votre connexion Internet et réessayez.',
     goBackToStudio: 'Retour au studio',
     goToProjects: 'Voir les projets',
+    othersProject: 'Ce projet appartient à quelqu’un d’autre, qui peut vous y inviter.',
     changesWaiting:
       'Vos modifications ne sont pas encore enregistrées en ligne. Elles sont en sécurité sur cet appareil et nous continuons d’essayer.',
     changesAtRisk:
@@ -432,7 +440,9 @@ export const strings_fr: Translations = {
       'Quelqu’un d’autre s’est connecté sur cet appareil. Vos modifications y sont en sécurité et seront enregistrées en ligne quand vous vous reconnecterez.',
     changesSaved: 'Toutes vos modifications sont enregistrées.',
     changeRefused: 'Une modification n’a pas pu être enregistrée et a été annulée.',
-    projectDeleted: 'Ce projet a été supprimé. Vos dernières modifications n’ont pas pu être enregistrées.',
+    projectDeleted: 'Ce projet a été supprimé.',
+    projectDeletedTakeKept:
+      'Ce projet a été supprimé. Votre enregistrement est conservé et vous attend dans votre liste de projets.',
     forgotPassword: 'Mot de passe oublié ?',
     silentMode: 'Désactivez le mode silencieux.',
   },

@@ -213,6 +213,13 @@ export const strings_id: Translations = {
     inviteCollaborators: 'Undang kolaborator',
     shareCollaborationLink: 'Bagikan tautan kolaborasi',
     shareCollaborationLinkSubtitle: 'Ajak orang lain bergabung ke proyekmu',
+    cutOff: 'Koneksi terputus. Yang lain tidak melihatmu sampai koneksi kembali.',
+    removedRegion: ({ person }) => `${person} menghapus region yang sedang kamu kerjakan.`,
+    removedTrack: ({ person, name }) => `${person} menghapus trek “${name}”.`,
+    somebody: 'Seseorang',
+    splitRegion: ({ person }) => `${person} memisahkan region yang sedang kamu kerjakan.`,
+    takeKept: 'Rekamanmu sampai saat itu tersimpan di trek baru.',
+    workGone: 'Perubahan terakhirmu di sana hilang.',
   },
   studio: {
     edit: 'Edit',
@@ -291,7 +298,7 @@ export const strings_id: Translations = {
     copiedRegion: 'Region disalin',
     cutNamed: ({ name }) => `Memotong “${name}”`,
     removedTrack: ({ name }) => `Trek “${name}” dihapus`,
-    removedRegion: ({ name }) => `Region dihapus: ${name}`,
+    removedRegion: ({ name }) => (name ? `Region dihapus: ${name}` : 'Region dihapus'),
     copyOf: ({ name }) => `Salinan ${name}`,
     undoAction: ({ name }) => `Diurungkan: ${name}`,
     redoAction: ({ name }) => `Diulangi lagi: ${name}`,
@@ -418,6 +425,7 @@ export const strings_id: Translations = {
     offline: 'Sepertinya kamu sedang offline. Periksa koneksi internetmu, lalu coba lagi.',
     goBackToStudio: 'Kembali ke studio',
     goToProjects: 'Buka proyek',
+    othersProject: 'Proyek ini milik orang lain. Pemiliknya bisa mengundangmu.',
     changesWaiting:
       'Perubahanmu belum tersimpan secara online. Semuanya aman di perangkat ini, dan kami terus mencoba.',
     changesAtRisk:
@@ -428,7 +436,9 @@ export const strings_id: Translations = {
       'Orang lain telah masuk di perangkat ini. Perubahanmu aman di sini, dan akan tersimpan secara online saat kamu masuk lagi.',
     changesSaved: 'Semua perubahanmu sudah tersimpan.',
     changeRefused: 'Ada perubahan yang tidak dapat disimpan, jadi perubahan itu diurungkan.',
-    projectDeleted: 'Proyek ini telah dihapus. Perubahan terakhirmu tidak dapat disimpan.',
+    projectDeleted: 'Proyek ini telah dihapus.',
+    projectDeletedTakeKept:
+      'Proyek ini telah dihapus. Rekamanmu tetap tersimpan dan menunggumu di daftar proyekmu.',
     forgotPassword: 'Lupa kata sandi?',
     silentMode: 'Matikan mode senyap.',
   },

@@ -214,6 +214,13 @@ export const strings_it: Translations = {
     inviteCollaborators: 'Invita collaboratori',
     shareCollaborationLink: 'Condividi link di collaborazione',
     shareCollaborationLinkSubtitle: 'Fai partecipare altri al tuo progetto',
+    cutOff: 'La connessione è caduta. Gli altri non ti vedono finché non torna.',
+    removedRegion: ({ person }) => `${person} ha eliminato la sezione a cui stavi lavorando.`,
+    removedTrack: ({ person, name }) => `${person} ha eliminato la traccia “${name}”.`,
+    somebody: 'Qualcuno',
+    splitRegion: ({ person }) => `${person} ha diviso la sezione a cui stavi lavorando.`,
+    takeKept: 'Quello che hai registrato finora è al sicuro su una nuova traccia.',
+    workGone: 'Le tue ultime modifiche lì sono andate perse.',
   },
   studio: {
     edit: 'Modifica',
@@ -292,7 +299,7 @@ export const strings_it: Translations = {
     copiedRegion: 'Sezione copiata',
     cutNamed: ({ name }) => `Tagliato: “${name}”`,
     removedTrack: ({ name }) => `Traccia “${name}” eliminata`,
-    removedRegion: ({ name }) => `Sezione eliminata: ${name}`,
+    removedRegion: ({ name }) => (name ? `Sezione eliminata: ${name}` : 'Sezione eliminata'),
     copyOf: ({ name }) => `Copia di ${name}`,
     undoAction: ({ name }) => `Annullato: ${name}`,
     redoAction: ({ name }) => `Ripeti: ${name}`,
@@ -420,6 +427,7 @@ export const strings_it: Translations = {
     offline: 'Sembra che tu sia offline. Controlla la connessione a internet e riprova.',
     goBackToStudio: 'Torna allo studio',
     goToProjects: 'Vai ai progetti',
+    othersProject: 'Questo progetto appartiene a un’altra persona, che può invitarti.',
     changesWaiting:
       'Le tue modifiche non sono ancora salvate online. Sono al sicuro su questo dispositivo e continuiamo a provare.',
     changesAtRisk:
@@ -430,8 +438,9 @@ export const strings_it: Translations = {
       'Qualcun altro ha effettuato l’accesso su questo dispositivo. Le tue modifiche sono al sicuro qui e saranno salvate online quando accederai di nuovo.',
     changesSaved: 'Tutte le tue modifiche sono salvate.',
     changeRefused: 'Non è stato possibile salvare una modifica, quindi è stata annullata.',
-    projectDeleted:
-      'Questo progetto è stato eliminato. Non è stato possibile salvare le tue ultime modifiche.',
+    projectDeleted: 'Questo progetto è stato eliminato.',
+    projectDeletedTakeKept:
+      'Questo progetto è stato eliminato. La tua registrazione è al sicuro e ti aspetta nell’elenco dei progetti.',
     forgotPassword: 'Hai dimenticato la password?',
     silentMode: 'Disattiva la modalità silenziosa.',
   },

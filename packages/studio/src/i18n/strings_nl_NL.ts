@@ -214,6 +214,13 @@ export const strings_nl_NL: Translations = {
     inviteCollaborators: 'Medemakers uitnodigen',
     shareCollaborationLink: 'Samenwerkingslink delen',
     shareCollaborationLinkSubtitle: 'Laat anderen meedoen aan je project',
+    cutOff: 'De verbinding is verbroken. De anderen zien je pas weer als die terug is.',
+    removedRegion: ({ person }) => `${person} heeft de regio verwijderd waaraan je werkte.`,
+    removedTrack: ({ person, name }) => `${person} heeft de track ‘${name}’ verwijderd.`,
+    somebody: 'Iemand',
+    splitRegion: ({ person }) => `${person} heeft de regio gesplitst waaraan je werkte.`,
+    takeKept: 'Wat je tot dan toe hebt opgenomen, blijft bewaard op een nieuwe track.',
+    workGone: 'Je laatste wijzigingen daarin zijn weg.',
   },
   studio: {
     edit: 'Bewerken',
@@ -292,7 +299,7 @@ export const strings_nl_NL: Translations = {
     copiedRegion: 'Regio gekopieerd',
     cutNamed: ({ name }) => `Geknipt: ‘${name}’`,
     removedTrack: ({ name }) => `Track ‘${name}’ verwijderd`,
-    removedRegion: ({ name }) => `Regio verwijderd: ${name}`,
+    removedRegion: ({ name }) => (name ? `Regio verwijderd: ${name}` : 'Regio verwijderd'),
     copyOf: ({ name }) => `Kopie van ${name}`,
     undoAction: ({ name }) => `Ongedaan gemaakt: ${name}`,
     redoAction: ({ name }) => `Opnieuw uitgevoerd: ${name}`,
@@ -422,6 +429,7 @@ export const strings_nl_NL: Translations = {
     offline: 'Je lijkt offline te zijn. Controleer je internetverbinding en probeer het opnieuw.',
     goBackToStudio: 'Terug naar studio',
     goToProjects: 'Naar projecten',
+    othersProject: 'Dit project is van iemand anders. Die kan je ervoor uitnodigen.',
     changesWaiting:
       'Je wijzigingen zijn nog niet online opgeslagen. Ze zijn veilig op dit apparaat en we blijven het proberen.',
     changesAtRisk:
@@ -432,7 +440,9 @@ export const strings_nl_NL: Translations = {
       'Iemand anders heeft op dit apparaat ingelogd. Je wijzigingen zijn hier veilig en worden online opgeslagen zodra je weer inlogt.',
     changesSaved: 'Al je wijzigingen zijn opgeslagen.',
     changeRefused: 'Een wijziging kon niet worden opgeslagen en is daarom ongedaan gemaakt.',
-    projectDeleted: 'Dit project is verwijderd. Je laatste wijzigingen konden niet worden opgeslagen.',
+    projectDeleted: 'Dit project is verwijderd.',
+    projectDeletedTakeKept:
+      'Dit project is verwijderd. Je opname blijft bewaard en wacht op je in je projectenlijst.',
     forgotPassword: 'Wachtwoord vergeten?',
     silentMode: 'Zet de stille modus uit.',
   },

@@ -214,6 +214,13 @@ export const strings_no: Translations = {
     inviteCollaborators: 'Inviter medskapere',
     shareCollaborationLink: 'Del samarbeidslenke',
     shareCollaborationLinkSubtitle: 'La andre bli med i prosjektet ditt',
+    cutOff: 'Forbindelsen er brutt. De andre ser deg ikke før den er tilbake.',
+    removedRegion: ({ person }) => `${person} slettet regionen du jobbet med.`,
+    removedTrack: ({ person, name }) => `${person} slettet sporet «${name}».`,
+    somebody: 'Noen',
+    splitRegion: ({ person }) => `${person} delte regionen du jobbet med.`,
+    takeKept: 'Det du har spilt inn så langt, er tatt vare på i et nytt spor.',
+    workGone: 'De siste endringene dine der er borte.',
   },
   studio: {
     edit: 'Rediger',
@@ -292,7 +299,7 @@ export const strings_no: Translations = {
     copiedRegion: 'Kopierte regionen',
     cutNamed: ({ name }) => `Klippet ut «${name}»`,
     removedTrack: ({ name }) => `Slettet sporet «${name}»`,
-    removedRegion: ({ name }) => `Slettet region: ${name}`,
+    removedRegion: ({ name }) => (name ? `Slettet region: ${name}` : 'Slettet region'),
     copyOf: ({ name }) => `Kopi av ${name}`,
     undoAction: ({ name }) => `Angret: ${name}`,
     redoAction: ({ name }) => `Gjort om: ${name}`,
@@ -420,6 +427,7 @@ export const strings_no: Translations = {
     offline: 'Du ser ut til å være frakoblet. Sjekk internettforbindelsen og prøv igjen.',
     goBackToStudio: 'Tilbake til studio',
     goToProjects: 'Gå til prosjekter',
+    othersProject: 'Dette prosjektet tilhører noen andre. De kan invitere deg til det.',
     changesWaiting:
       'Endringene dine er ikke lagret på nett ennå. De er trygge på denne enheten, og vi fortsetter å prøve.',
     changesAtRisk:
@@ -430,7 +438,9 @@ export const strings_no: Translations = {
       'Noen andre har logget inn på denne enheten. Endringene dine er trygge her og lagres på nett når du logger inn igjen.',
     changesSaved: 'Alle endringene dine er lagret.',
     changeRefused: 'En endring kunne ikke lagres og ble derfor angret.',
-    projectDeleted: 'Dette prosjektet er slettet. De siste endringene dine kunne ikke lagres.',
+    projectDeleted: 'Dette prosjektet er slettet.',
+    projectDeletedTakeKept:
+      'Dette prosjektet er slettet. Opptaket ditt er tatt vare på og venter på deg i prosjektlisten.',
     forgotPassword: 'Har du glemt passordet?',
     silentMode: 'Slå av lydløs modus.',
   },

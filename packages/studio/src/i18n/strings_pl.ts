@@ -214,6 +214,13 @@ export const strings_pl: Translations = {
     inviteCollaborators: 'Zaproś współtwórców',
     shareCollaborationLink: 'Udostępnij link do współpracy',
     shareCollaborationLinkSubtitle: 'Pozwól innym dołączyć do projektu',
+    cutOff: 'Połączenie zostało przerwane. Inni nie zobaczą Cię, dopóki nie wróci.',
+    removedRegion: ({ person }) => `${person}: usunięto region, nad którym pracujesz.`,
+    removedTrack: ({ person, name }) => `${person}: usunięto ścieżkę „${name}”.`,
+    somebody: 'Ktoś',
+    splitRegion: ({ person }) => `${person}: podzielono region, nad którym pracujesz.`,
+    takeKept: 'To, co udało Ci się nagrać, jest zachowane na nowej ścieżce.',
+    workGone: 'Twoje ostatnie zmiany w nim przepadły.',
   },
   studio: {
     edit: 'Edytuj',
@@ -292,7 +299,7 @@ export const strings_pl: Translations = {
     copiedRegion: 'Skopiowano region',
     cutNamed: ({ name }) => `Wycięto „${name}”`,
     removedTrack: ({ name }) => `Usunięto ścieżkę „${name}”`,
-    removedRegion: ({ name }) => `Usunięto region: ${name}`,
+    removedRegion: ({ name }) => (name ? `Usunięto region: ${name}` : 'Usunięto region'),
     copyOf: ({ name }) => `Kopia ${name}`,
     undoAction: ({ name }) => `Cofnięto: ${name}`,
     redoAction: ({ name }) => `Ponowiono: ${name}`,
@@ -423,6 +430,7 @@ export const strings_pl: Translations = {
     offline: 'Wygląda na to, że jesteś offline. Sprawdź połączenie z internetem i spróbuj ponownie.',
     goBackToStudio: 'Wróć do studia',
     goToProjects: 'Przejdź do projektów',
+    othersProject: 'Ten projekt należy do kogoś innego. Ta osoba może Cię do niego zaprosić.',
     changesWaiting:
       'Twoje zmiany nie są jeszcze zapisane online. Są bezpieczne na tym urządzeniu, a my wciąż próbujemy.',
     changesAtRisk:
@@ -433,7 +441,9 @@ export const strings_pl: Translations = {
       'Na tym urządzeniu zalogował się ktoś inny. Twoje zmiany są tu bezpieczne i zostaną zapisane online, gdy zalogujesz się ponownie.',
     changesSaved: 'Wszystkie Twoje zmiany są zapisane.',
     changeRefused: 'Jednej zmiany nie udało się zapisać, więc została cofnięta.',
-    projectDeleted: 'Ten projekt został usunięty. Nie udało się zapisać Twoich ostatnich zmian.',
+    projectDeleted: 'Ten projekt został usunięty.',
+    projectDeletedTakeKept:
+      'Ten projekt został usunięty. Twoje nagranie jest zachowane i czeka na Ciebie na liście projektów.',
     forgotPassword: 'Nie pamiętasz hasła?',
     silentMode: 'Wyłącz tryb cichy.',
   },

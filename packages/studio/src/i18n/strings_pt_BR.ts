@@ -213,6 +213,13 @@ export const strings_pt_BR: Translations = {
     inviteCollaborators: 'Convidar colaboradores',
     shareCollaborationLink: 'Compartilhar link de colaboração',
     shareCollaborationLinkSubtitle: 'Deixe outras pessoas participarem do seu projeto',
+    cutOff: 'A conexão caiu. As outras pessoas só verão você quando ela voltar.',
+    removedRegion: ({ person }) => `${person} excluiu a região em que você estava trabalhando.`,
+    removedTrack: ({ person, name }) => `${person} excluiu a faixa “${name}”.`,
+    somebody: 'Alguém',
+    splitRegion: ({ person }) => `${person} dividiu a região em que você estava trabalhando.`,
+    takeKept: 'O que você gravou até agora está guardado em uma nova faixa.',
+    workGone: 'Suas últimas alterações nela foram perdidas.',
   },
   studio: {
     edit: 'Editar',
@@ -291,7 +298,7 @@ export const strings_pt_BR: Translations = {
     copiedRegion: 'Região copiada',
     cutNamed: ({ name }) => `Recortado: “${name}”`,
     removedTrack: ({ name }) => `Faixa “${name}” excluída`,
-    removedRegion: ({ name }) => `Região excluída: ${name}`,
+    removedRegion: ({ name }) => (name ? `Região excluída: ${name}` : 'Região excluída'),
     copyOf: ({ name }) => `Cópia de ${name}`,
     undoAction: ({ name }) => `Desfeito: ${name}`,
     redoAction: ({ name }) => `Refeito: ${name}`,
@@ -420,6 +427,7 @@ export const strings_pt_BR: Translations = {
     offline: 'Parece que você está offline. Verifique sua conexão com a internet e tente novamente.',
     goBackToStudio: 'Voltar ao estúdio',
     goToProjects: 'Ir para os projetos',
+    othersProject: 'Este projeto é de outra pessoa, que pode convidar você.',
     changesWaiting:
       'Suas alterações ainda não foram salvas on-line. Elas estão seguras neste dispositivo e continuamos tentando.',
     changesAtRisk:
@@ -430,7 +438,9 @@ export const strings_pt_BR: Translations = {
       'Outra pessoa entrou neste dispositivo. Suas alterações estão seguras aqui e serão salvas on-line quando você entrar novamente.',
     changesSaved: 'Todas as suas alterações foram salvas.',
     changeRefused: 'Não foi possível salvar uma alteração, então ela foi desfeita.',
-    projectDeleted: 'Este projeto foi excluído. Não foi possível salvar suas últimas alterações.',
+    projectDeleted: 'Este projeto foi excluído.',
+    projectDeletedTakeKept:
+      'Este projeto foi excluído. Sua gravação está guardada e espera por você na sua lista de projetos.',
     forgotPassword: 'Esqueceu sua senha?',
     silentMode: 'Desative o modo silencioso.',
   },

@@ -214,6 +214,13 @@ export const strings_sv: Translations = {
     inviteCollaborators: 'Bjud in medskapare',
     shareCollaborationLink: 'Dela samarbetslänk',
     shareCollaborationLinkSubtitle: 'Låt andra vara med i ditt projekt',
+    cutOff: 'Anslutningen bröts. De andra ser dig inte förrän den är tillbaka.',
+    removedRegion: ({ person }) => `${person} tog bort regionen som du arbetade med.`,
+    removedTrack: ({ person, name }) => `${person} tog bort spåret ”${name}”.`,
+    somebody: 'Någon',
+    splitRegion: ({ person }) => `${person} delade regionen som du arbetade med.`,
+    takeKept: 'Det du har spelat in hittills finns kvar på ett nytt spår.',
+    workGone: 'Dina senaste ändringar där är borta.',
   },
   studio: {
     edit: 'Redigera',
@@ -292,7 +299,7 @@ export const strings_sv: Translations = {
     copiedRegion: 'Kopierade regionen',
     cutNamed: ({ name }) => `Klippte ut ”${name}”`,
     removedTrack: ({ name }) => `Tog bort spåret ”${name}”`,
-    removedRegion: ({ name }) => `Tog bort region: ${name}`,
+    removedRegion: ({ name }) => (name ? `Tog bort region: ${name}` : 'Tog bort region'),
     copyOf: ({ name }) => `Kopia av ${name}`,
     undoAction: ({ name }) => `Ångrade: ${name}`,
     redoAction: ({ name }) => `Gjorde om: ${name}`,
@@ -421,6 +428,7 @@ export const strings_sv: Translations = {
     offline: 'Du verkar vara offline. Kontrollera internetanslutningen och försök igen.',
     goBackToStudio: 'Tillbaka till studion',
     goToProjects: 'Gå till projekt',
+    othersProject: 'Det här projektet tillhör någon annan, som kan bjuda in dig.',
     changesWaiting:
       'Dina ändringar är inte sparade online än. De är säkra på den här enheten och vi fortsätter att försöka.',
     changesAtRisk:
@@ -431,7 +439,9 @@ export const strings_sv: Translations = {
       'Någon annan har loggat in på den här enheten. Dina ändringar är säkra här och sparas online när du loggar in igen.',
     changesSaved: 'Alla dina ändringar är sparade.',
     changeRefused: 'En ändring kunde inte sparas och ångrades därför.',
-    projectDeleted: 'Projektet har raderats. Dina senaste ändringar kunde inte sparas.',
+    projectDeleted: 'Projektet har raderats.',
+    projectDeletedTakeKept:
+      'Projektet har raderats. Din inspelning finns kvar och väntar på dig i projektlistan.',
     forgotPassword: 'Har du glömt lösenordet?',
     silentMode: 'Stäng av ljudlöst läge.',
   },

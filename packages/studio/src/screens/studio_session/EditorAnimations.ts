@@ -6,6 +6,8 @@ import { easeInQuad, easeOutQuad } from '../../ui/motion/curves.ts'
 export class EditorAnimations {
   readonly splitView = new AnimationValue()
   readonly stack = new AnimationValue()
+  /** Where they are on screen. */
+  readonly frame: { current: HTMLDivElement | null } = { current: null }
 
   /** Calls back whenever an editor is out of sight. Answers how to stop. */
   onCollapsed(listener: () => void): () => void {

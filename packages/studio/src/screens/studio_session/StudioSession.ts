@@ -7,6 +7,7 @@ import { ResetLoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
 import { ClearPeakData } from '../../song/peaks/PeakDataState.ts'
 import { ResetPresetBrowserState } from '../../song/presets/PresetBrowserState.ts'
 import { commitTake } from '../../song/recording/commitTake.ts'
+import { followRedoneTakes } from '../../song/recording/settleTake.ts'
 import { PopStudioEditor, StudioState } from '../../song/workspace/StudioState.ts'
 import { snapIntervalInPixels } from '../../song/workspace/scale.ts'
 import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
@@ -100,6 +101,7 @@ export class StudioSession {
       this.collaboration.connect(),
       this.editors.onCollapsed(() => void this.store.perform(new PopStudioEditor())),
       closeWithSelection(this.store, this.editors),
+      followRedoneTakes(this.store),
     ]
     const projects = this.store
       .stateStream(ProjectState)

@@ -1,10 +1,15 @@
+import { ComposedPlayheadPositionState } from '@quavella/acp/audio/state/ComposedPlayheadPositionState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
-import { distinctUntilChanged, filter, map } from 'rxjs'
-import { CompositionAreaState } from '../../song/workspace/CompositionAreaState.ts'
+import type { Region } from '@quavella/qproject/regions/Region'
+import { filter, pairwise, startWith } from 'rxjs'
+import { findRemoval } from '../../song/collaboration/removals.ts'
+import { CompositionAreaState, SetSelectedRegion } from '../../song/workspace/CompositionAreaState.ts'
+import { StudioState } from '../../song/workspace/StudioState.ts'
 import { selectedRegion, selectedTrack } from '../../song/workspace/scale.ts'
 import { clearStudio } from '../../song/workspace/studio_commands.ts'
+import { coverPlace } from '../../ui/gestures/coverPlace.ts'
 import type { EditorAnimations } from './EditorAnimations.ts'
 
 /** Whether the selected track or region is no longer in the song: an undo or somebody else may have removed it. */
@@ -15,16 +20,31 @@ function hasLostSelection(root: RootState): boolean {
   return !selectedTrack(area, project) || !hasRegion
 }
 
+/** What somebody works on goes on in the part at the playhead. */
+function partAtPlayhead(root: RootState, parts: readonly Region[]): Region | undefined {
+  const beat = ComposedPlayheadPositionState.of(root).getCurrentPositionBeats()
+  return parts.find(({ startBeat, endBeat }) => startBeat <= beat && beat < endBeat) ?? parts[0]
+}
+
 /** Puts away the editors and sheets of what is no longer there. Answers how to stop. */
 export function closeWithSelection(store: BaseStore, editors: EditorAnimations): () => void {
   const losses = store.rootStateStream
     .pipe(
-      map(hasLostSelection),
-      distinctUntilChanged(),
-      filter((isLost) => isLost),
+      startWith(undefined),
+      pairwise(),
+      filter(([before, now]) => hasLostSelection(now as RootState) && !(before && hasLostSelection(before))),
     )
-    .subscribe(async () => {
-      await editors.collapseAll()
+    .subscribe(async ([before, now]) => {
+      const root = now as RootState
+      const removal = before && findRemoval(before, root)
+      const part = partAtPlayhead(root, removal?.parts ?? [])
+      if (part && root.get(StudioState).studioEditors.length > 0) {
+        await store.perform(new SetSelectedRegion(part.id))
+        return
+      }
+      const gone = editors.collapseAll()
+      if (removal && editors.frame.current) void coverPlace(editors.frame.current, gone)
+      await gone
       // An undo can bring it back meanwhile.
       if (hasLostSelection(store.rootStateStream.value)) await store.perform(clearStudio)
     })

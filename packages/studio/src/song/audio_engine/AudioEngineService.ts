@@ -9,6 +9,7 @@ import { toAcpUser } from '../../app/user/toAcpUser.ts'
 import type { UserService } from '../../app/user/UserService.ts'
 import type { Router } from '../../ui/router/Router.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
+import { TakeKeeper } from '../recording/TakeKeeper.ts'
 import { LifecycleService } from '../saving/LifecycleService.ts'
 import { SyncFailureService } from '../saving/SyncFailureService.tsx'
 import { createPlatform, type PlatformNeeds } from './createPlatform.ts'
@@ -31,8 +32,7 @@ export class AudioEngineService {
   }
 
   async init(): Promise<void> {
-    const { httpClient, router, sessionCookies, snackBarService, studioToggleService, userService } =
-      this.needs
+    const { httpClient, router, studioToggleService, userService } = this.needs
     if (!studioToggleService.isNativeStudio) throw new Error('Only the native studio has a sound engine')
     // The engine starts while the service looks for the user.
     const user = userService.currentUser()
@@ -41,7 +41,8 @@ export class AudioEngineService {
     await whenFailed(this.setUser(user), () => void ignored(this.dispose()))
     const lifecycleService = new LifecycleService(this.platform, new DefaultSnapshotApi(httpClient), router)
     this.disconnect = lifecycleService.connect()
-    new SyncFailureService({ lifecycleService, router, sessionCookies, snackBarService, store: this.store })
+    const takeKeeper = new TakeKeeper(this.needs)
+    new SyncFailureService({ ...this.needs, lifecycleService, takeKeeper, store: this.store })
   }
 
   get store(): BaseStore {

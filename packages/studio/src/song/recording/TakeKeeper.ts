@@ -176,6 +176,12 @@ export class TakeKeeper {
     }
   }
 
+  /** Whether the device has something that was sung in a song, and isn't safe elsewhere. */
+  async hasTakes(projectId: string): Promise<boolean> {
+    const keys = await this.filesOf(projectId).listKeys()
+    return keys.some(({ segments: [first] }) => first === folder)
+  }
+
   /** Keeps what the singer calls a take that is still on the device. */
   async name(projectId: string, takeId: string, name: string): Promise<void> {
     const key = new StorageKey(folder, takeId, 'name')

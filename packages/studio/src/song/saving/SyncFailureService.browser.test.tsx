@@ -3,6 +3,8 @@ import { failToSave } from '@quavella/acp/sync/failToSave'
 import {
   EndSaveFailure,
   type SaveFailure,
+  SetCutOff,
+  SetPresentUserIds,
   SetSaveFailure,
   SyncState,
   syncInterpreter,
@@ -35,7 +37,15 @@ async function open() {
   const lifecycleService = { isAnythingAtRisk: false }
   const sessionCookies: { userId: string | undefined } = { userId: '7' }
   const snackBarService = { showSnackBar, hideCurrentSnackBar: () => {} }
-  new SyncFailureService({ lifecycleService, router: { go }, sessionCookies, snackBarService, store })
+  const takeKeeper = { hasTakes: async () => false }
+  new SyncFailureService({
+    lifecycleService,
+    router: { go },
+    sessionCookies,
+    snackBarService,
+    store,
+    takeKeeper,
+  })
   const screen = await render(<ModalHost />)
   const fail = (edits: SaveFailure['edits']) =>
     store.perform(new SetSaveFailure({ projectId: 'p', error, edits }))
@@ -84,6 +94,21 @@ test('nobody who has lost a change hears that all are saved', async () => {
   await vi.waitFor(() => expect(store.stateStream(SyncState).value.saveFailure).toBeUndefined())
   vi.advanceTimersByTime(10_000)
   expect(messages).toEqual([expect.stringContaining("aren't saved online yet")])
+})
+
+test.each([
+  ['others are there', ['7', '8'], 4000, 1],
+  ['nobody else is there', ['7'], 4000, 0],
+  ['the connection is back in a moment', ['7', '8'], 2000, 0],
+])('whoever loses the live connection while %s may hear of it', async (_, userIds, duration, count) => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const { store, messages } = await open()
+  await store.perform(new SetPresentUserIds(new Set(userIds)))
+  await store.perform(new SetCutOff(true))
+  vi.advanceTimersByTime(duration)
+  await store.perform(new SetCutOff(false))
+  vi.advanceTimersByTime(10_000)
+  expect(messages).toHaveLength(count)
 })
 
 test('what is lost is told until the user has read it', async () => {

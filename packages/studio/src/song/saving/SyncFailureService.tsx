@@ -1,9 +1,10 @@
 import { SetSaveFailure, SyncState } from '@quavella/acp/sync/SyncState'
 import { UserState } from '@quavella/acp/user/UserState'
+import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import type { ReactNode } from 'react'
-import { debounce, distinctUntilChanged, map, pairwise, startWith, timer } from 'rxjs'
+import { debounce, debounceTime, distinctUntilChanged, filter, map, pairwise, startWith, timer } from 'rxjs'
 import type { SessionCookies } from '../../app/client/SessionCookies.ts'
 import { t } from '../../i18n/strings.ts'
 import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
@@ -12,6 +13,8 @@ import { CtaDialog } from '../../ui/modal/Modal.ts'
 import { showModal } from '../../ui/modal/showModal.ts'
 import type { Router } from '../../ui/router/Router.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
+import { findRemoval } from '../collaboration/removals.ts'
+import type { TakeKeeper } from '../recording/TakeKeeper.ts'
 import type { LifecycleService } from './LifecycleService.ts'
 
 interface Needs {
@@ -20,16 +23,21 @@ interface Needs {
   readonly store: BaseStore
   readonly router: Pick<Router, 'go'>
   readonly snackBarService: Pick<SnackBarService, 'hideCurrentSnackBar' | 'showSnackBar'>
+  readonly takeKeeper: Pick<TakeKeeper, 'hasTakes'>
 }
 
 /** In milliseconds. A short break in the connection is nobody's concern. */
 const patience = 3000
+/** In pixels, from the bottom of the screen: clear of the controls that an editor leaves free when it goes. */
+const aboveControls = 136
 
-/** Tells the user, wherever they are, that edits are not saved. */
+/** Tells the user, wherever they are, that edits are not saved, or that others have taken away what they were at. */
 export class SyncFailureService {
   private readonly needs: Needs
   /** One after the other, each until the user has read it. */
   private readonly notices = new Sequencer()
+  /** Others have removed something that the user was at since edits began to wait. */
+  private isWorkGone = false
 
   constructor(needs: Needs) {
     this.needs = needs
@@ -47,17 +55,41 @@ export class SyncFailureService {
       .subscribe(([before, edits]) => {
         if (edits === 'waiting') this.tellOfWaiting()
         // After a loss that would not be true.
-        else if (before === 'waiting' && !edits) this.mention(t.common.changesSaved)
+        else if (before === 'waiting' && !edits && !this.isWorkGone) this.mention(t.common.changesSaved)
       })
+    states
+      .pipe(
+        map(({ isCutOff, presentUserIds }) => isCutOff && this.hasOthers(presentUserIds)),
+        distinctUntilChanged(),
+        debounceTime(patience),
+        filter((isMissed) => isMissed),
+      )
+      .subscribe(() => this.mention(t.collaborator.cutOff))
+    needs.store.rootStateStream.pipe(pairwise()).subscribe((change) => this.tellOfRemoval(...change))
+  }
+
+  private hasOthers(userIds: ReadonlySet<string>): boolean {
+    const own = String(this.needs.store.stateStream(UserState).value.user?.id)
+    return [...userIds].some((id) => id !== own)
+  }
+
+  private tellOfRemoval(before: RootState, after: RootState): void {
+    const removal = findRemoval(before, after)
+    if (!removal) return
+    this.isWorkGone = true
+    // An editor stays open on a part.
+    this.mention(removal.message, removal.parts.length > 0 ? {} : { bottomMargin: aboveControls })
   }
 
   /** Edits wait for the network, or for the user who has made them. */
   private tellOfWaiting(): void {
+    this.isWorkGone = false
     const { lifecycleService, sessionCookies, store } = this.needs
     const { changesAtRisk, changesLoggedOut, changesOfOther, changesWaiting } = t.common
     const { userId } = sessionCookies
     if (lifecycleService.isAnythingAtRisk) this.mention(changesAtRisk)
-    else if (userId === undefined) this.mention(changesLoggedOut, this.logInButton())
+    else if (userId === undefined)
+      this.mention(changesLoggedOut, { duration: 10_000, trailing: this.logInButton() })
     else if (userId !== `${store.stateStream(UserState).value.user?.id}`) this.mention(changesOfOther)
     else this.mention(changesWaiting)
   }
@@ -70,9 +102,8 @@ export class SyncFailureService {
     return <AsyncTextButton onPress={logIn}>{t.user.login.logIn}</AsyncTextButton>
   }
 
-  private mention(message: string, trailing?: ReactNode): void {
-    const duration = trailing ? 10_000 : 5000
-    void this.needs.snackBarService.showSnackBar(message, { duration, trailing })
+  private mention(message: string, options: Parameters<SnackBarService['showSnackBar']>[1] = {}): void {
+    void this.needs.snackBarService.showSnackBar(message, { duration: 5000, ...options })
   }
 
   private async tell(): Promise<void> {
@@ -81,11 +112,17 @@ export class SyncFailureService {
     const { saveFailure } = states.value
     if (!saveFailure || saveFailure.edits === 'waiting') return
     const isDeleted = saveFailure.edits === 'dropped'
-    await showNotice(isDeleted ? t.common.projectDeleted : t.common.changeRefused)
+    await showNotice(isDeleted ? await this.findDeletion(saveFailure.projectId) : t.common.changeRefused)
     // It has been closed, so there is nothing left to see of it.
     if (isDeleted && states.value.loadFailure?.projectId === saveFailure.projectId) await router.go('/')
     // There may be a newer one.
     if (states.value.saveFailure === saveFailure) await store.perform(new SetSaveFailure(undefined))
+  }
+
+  /** What was sung there waits to become a song of its own. */
+  private async findDeletion(projectId: string): Promise<string> {
+    const hasTakes = await this.needs.takeKeeper.hasTakes(projectId).catch(() => false)
+    return hasTakes ? t.common.projectDeletedTakeKept : t.common.projectDeleted
   }
 }
 

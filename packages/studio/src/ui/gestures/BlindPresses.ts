@@ -1,5 +1,5 @@
 /** Milliseconds in which nobody can have seen what has just come under their finger. */
-const reaction = 400
+export const reaction = 400
 
 interface Press {
   readonly control: HTMLElement | undefined

@@ -21,7 +21,7 @@ export function StudioEditors({ session }: { session: StudioSession }) {
   const controller = new StudioEditorController(session.editors, studioEditors)
   const [top] = studioEditors
   const count = useRef(0)
-  const frame = useRef<HTMLDivElement>(null)
+  const { frame } = session.editors
   useLayoutEffect(() => {
     session.editors.restack(count.current, studioEditors.length)
     count.current = studioEditors.length

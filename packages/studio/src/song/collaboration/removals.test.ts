@@ -1,0 +1,118 @@
+import { TrackRoutingState } from '@quavella/acp/audio/routing/TrackRoutingState'
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { AcknowledgeEntries } from '@quavella/acp/history/AcknowledgeEntries'
+import { SetJournalEntryEnabled, Undo } from '@quavella/acp/history/historyCommands'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { LoadProject, SetProjectVersion } from '@quavella/acp/project_management/commands/projectCommands'
+import {
+  AddNoteRegion,
+  RemoveNoteRegion,
+  SetRegionName,
+} from '@quavella/acp/project_management/commands/regionCommands'
+import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import type { Command } from '@quavella/freedux/Command'
+import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
+import { Slice } from '@quavella/freedux/Slice'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/TrackType'
+import { pairwise } from 'rxjs'
+import { expect, test } from 'vitest'
+import { notes } from '../../testing/studioStore.ts'
+import { CompositionAreaSlice } from '../workspace/CompositionAreaSlice.ts'
+import { setSelectedTrackAndRegion } from '../workspace/composition_area_commands.ts'
+import { CollaboratorSlice } from './CollaboratorState.ts'
+import { findRemoval, type Removal } from './removals.ts'
+
+class Silence extends Slice {
+  override readonly subStates = [new AudioState(), TrackRoutingState.empty]
+}
+
+const addNotes = (regionId: string, startBeat: number, length: number) => {
+  const { id, tempo, ...fields } = notes({ startBeat, length })
+  return new AddNoteRegion({ ...fields, trackId: 'beat', regionId })
+}
+const removeNotes = new RemoveNoteRegion({ regionId: 'notes' })
+const rename = new SetRegionName({ trackId: 'beat', regionId: 'notes', name: 'Mine' })
+
+/** Four beats of notes on a track, made and then changed by others. */
+async function openSong() {
+  const { store } = await createHistoryStore(
+    new CompositionAreaSlice(),
+    new CollaboratorSlice(),
+    new Silence(),
+  )
+  await store.perform(new LoadProject('song'), 'persist')
+  await store.perform(new SetProjectVersion({ version: 1 }), 'local')
+  let sequenceNumber = 0
+  const hear = (...ops: readonly Command<unknown>[]) => {
+    sequenceNumber++
+    const originator = new Originator({ userId: 2, name: 'Ben' })
+    const id = `entry ${sequenceNumber}`
+    const entry = new JournalEntry({
+      id,
+      originator,
+      name: '',
+      ops,
+      sequenceNumber,
+      locallyCreated: new Date(0),
+    })
+    return store.perform(new AcknowledgeEntries('song', [entry]))
+  }
+  await hear(new AddTrack('Beat ', Preset.empty, TrackType.keyboard, { trackId: 'beat' }))
+  await hear(addNotes('notes', 0, 4))
+  const removals: Removal[] = []
+  store.rootStateStream.pipe(pairwise()).subscribe(([before, after]) => {
+    const removal = findRemoval(before, after)
+    if (removal) removals.push(removal)
+  })
+  const told = () => removals.map(({ message, parts }) => [message, parts.map(({ id }) => id)])
+  return { store, hear, told }
+}
+
+const isGone = 'Your latest changes there are gone.'
+
+test.each<[string, readonly Command<unknown>[], string, string[]]>([
+  ['a track', [new RemoveTrack({ trackId: 'beat' })], 'Ben removed the track "Beat".', []],
+  ['a region', [removeNotes], 'Ben removed the region that you worked on.', []],
+  [
+    'what made a region',
+    [new SetJournalEntryEnabled({ journalEntryId: 'entry 2', enabled: false })],
+    'Ben removed the region that you worked on.',
+    [],
+  ],
+  [
+    'a region for its parts',
+    [removeNotes, addNotes('right', 1, 3), addNotes('left', 0, 1)],
+    'Ben split the region that you worked on.',
+    ['left', 'right'],
+  ],
+  [
+    'a region for another one',
+    [removeNotes, addNotes('new', 0, 4)],
+    'Ben removed the region that you worked on.',
+    [],
+  ],
+])('whoever has selected it hears who has removed %s', async (_, ops, message, parts) => {
+  const { store, hear, told } = await openSong()
+  await store.perform(setSelectedTrackAndRegion('beat', 'notes'))
+  await hear(...ops)
+  expect(told()).toEqual([[message, parts]])
+})
+
+test('whoever has edits on their way hears that they are gone', async () => {
+  const { store, hear, told } = await openSong()
+  await store.perform(rename, 'persist', 'Rename')
+  await hear(removeNotes)
+  expect(told()).toEqual([[`Ben removed the region that you worked on. ${isGone}`, []]])
+})
+
+test('nobody hears of what they remove themselves, nor of what they have nothing to do with', async () => {
+  const { store, hear, told } = await openSong()
+  await hear(addNotes('other', 8, 4))
+  await hear(new RemoveNoteRegion({ regionId: 'other' }))
+  await store.perform(addNotes('own', 8, 4), 'persist', 'Add')
+  await store.perform(setSelectedTrackAndRegion('beat', 'own'))
+  await store.perform(new Undo(), 'persist', 'Undo')
+  expect(told()).toEqual([])
+})

@@ -1,0 +1,109 @@
+import { TrackRoutingState } from '@quavella/acp/audio/routing/TrackRoutingState'
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { findSwitches } from '@quavella/acp/history/historyCommands'
+import { RemoveAudioRegion, RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { Command } from '@quavella/freedux/Command'
+import type { RootState } from '@quavella/freedux/RootState'
+import type { Project } from '@quavella/qproject/project/Project'
+import type { Region } from '@quavella/qproject/regions/Region'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { t } from '../../i18n/strings.ts'
+import { CompositionAreaState } from '../workspace/CompositionAreaState.ts'
+import { CollaboratorState, nameOf } from './CollaboratorState.ts'
+
+interface Loss {
+  readonly track: Track
+  /** None when the whole track is gone. */
+  readonly region?: Region
+}
+
+/** Somebody else has taken out of the song what the user was at work on. */
+export interface Removal extends Loss {
+  /** What the region was split into, in order. */
+  readonly parts: readonly Region[]
+  /** Says who did what, and what became of the user's work. */
+  readonly message: string
+}
+
+/** Looks at one change of the state, which may bring many edits of others at once. */
+export function findRemoval(before: RootState, after: RootState): Removal | undefined {
+  const [{ project: old }, { project }] = [before.get(ProjectState), after.get(ProjectState)]
+  if (project === old || project.id !== old.id || project.version === 0) return undefined
+  const [{ lastSequenceNumber, unacknowledged }, news] = [before.get(HistoryState), after.get(HistoryState)]
+  if (news.lastSequenceNumber <= lastSequenceNumber) return undefined
+
+  const { selectedTrackId: trackId, selectedRegionId: regionId } = before.get(CompositionAreaState)
+  const unsent = unacknowledged.flatMap(({ ops }) => ops as readonly Place[])
+  for (const place of [{ trackId, regionId }, ...unsent]) {
+    const loss = findLoss(place, old, project)
+    if (!loss) continue
+    const { track, region } = loss
+    const person = whoRemoved(region ?? track, before, after)
+    const parts = region ? partsOf(region, old, project.getTrack(track.id)) : []
+    const fate = region
+      ? unsent.some((edit) => edit.regionId === region.id) && t.collaborator.workGone
+      : isSungOn(track, before) && t.collaborator.takeKept
+    const message = [tellOf(loss, person, parts.length > 0), fate].filter(Boolean).join(' ')
+    return { ...loss, parts, message }
+  }
+  return undefined
+}
+
+/** Most edits name one. */
+interface Place {
+  readonly trackId?: string | undefined
+  readonly regionId?: string | undefined
+}
+
+function findLoss({ trackId, regionId }: Place, old: Project, project: Project): Loss | undefined {
+  const track = trackId === undefined ? undefined : old.tracks.get(trackId)
+  if (!track) return undefined
+  if (!project.tracks.has(track.id)) return { track }
+  const region = regionId === undefined ? undefined : track.getRegion(regionId)
+  return region && !project.maybeGetRegion(region.id) ? { track, region } : undefined
+}
+
+function tellOf({ track, region }: Loss, person: string, isSplit: boolean): string {
+  if (!region) return t.collaborator.removedTrack({ person, name: track.name.trim() })
+  return isSplit ? t.collaborator.splitRegion({ person }) : t.collaborator.removedRegion({ person })
+}
+
+/** New regions that together fill the place of one that is gone. */
+function partsOf({ startBeat, endBeat, length }: Region, old: Project, track: Track | undefined): Region[] {
+  const parts = (track?.regions ?? [])
+    .filter((region) => region.startBeat >= startBeat - tolerance && region.endBeat <= endBeat + tolerance)
+    .filter(({ id }) => !old.maybeGetRegion(id))
+    .sort((a, b) => a.startBeat - b.startBeat)
+  const filled = parts.reduce((sum, part) => sum + part.length, 0)
+  return parts.length > 1 && Math.abs(filled - length) < tolerance ? parts : []
+}
+
+/** In beats: those of parts are rounded. */
+const tolerance = 1e-6
+
+/** The editor closes, which ends the take. */
+function isSungOn({ id }: Track, root: RootState): boolean {
+  const isRecording = root.get(AudioState).recordingState.status === 'recording'
+  return isRecording && root.get(TrackRoutingState).getArmedTracks('record').includes(id)
+}
+
+function whoRemoved({ id }: Track | Region, before: RootState, after: RootState): string {
+  const known = new Set(before.get(HistoryState).entries.map((entry) => entry.id))
+  const news = after.get(HistoryState).entries.filter((entry) => !known.has(entry.id))
+  // It may also be gone since somebody has undone what made it.
+  const entry =
+    news.findLast(({ ops }) => ops.some((op) => removes(op, id))) ??
+    news.findLast((each) => findSwitches([each]).length > 0)
+  const { userId, name } = entry?.originator ?? {}
+  const { collaborators } = after.get(CollaboratorState)
+  const person = collaborators.find(({ user }) => user && user.id === userId)
+  return (person && nameOf(person)) || name || t.collaborator.somebody
+}
+
+const removes = (op: Command<unknown>, id: string): boolean =>
+  op instanceof RemoveTrack
+    ? op.trackId === id
+    : (op instanceof RemoveNoteRegion || op instanceof RemoveAudioRegion) && op.regionId === id

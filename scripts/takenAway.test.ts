@@ -1,0 +1,159 @@
+import { randomUUID } from 'node:crypto'
+import { journalCalls } from '@quavella/qv_api_client/contract/journal'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
+import { folderCalls, projectCalls } from '@quavella/qv_api_client/contract/projects'
+import { Journal } from '@quavella/service/journal/Journal'
+import { Projects } from '@quavella/service/projects/Projects'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { WholeApp } from './testing/WholeApp.ts'
+
+vi.setConfig({ testTimeout: 300_000, expect: { poll: { timeout: 60_000 } } })
+
+let app: WholeApp
+beforeAll(async () => {
+  app = await WholeApp.start()
+  app.studio.database.run("UPDATE flags SET enabled = 0 WHERE name = 'mobile-studio-loop-onboarding'")
+}, 60_000)
+afterAll(() => app.close())
+
+type Person = Awaited<ReturnType<typeof app.studio.signIn>>
+
+/** A song of two people, in which she begins with an instrument. */
+async function openSong([her, him]: readonly [string, string], instrument: string) {
+  const [ada, ben] = [await app.studio.signIn(her), await app.studio.signIn(him)]
+  const hers = await app.enter(ada, 'home')
+  await hers.getByTestId('new-project-button').tap()
+  await hers.waitForURL(/studio/)
+  const [{ projects }] = (await ada.get(folderCalls.searchSkeleton.path)).json()
+  const projectId: string = projects[0].id
+  new Projects(app.studio.database).join(projectId, ben.user.id, '')
+  await hers.getByText(instrument, { exact: true }).tap()
+  return { ada, ben, hers, projectId }
+}
+
+async function openBeatMaker(people: readonly [string, string]) {
+  const song = await openSong(people, 'Drums')
+  await song.hers.getByRole('button', { name: 'Beat maker' }).tap()
+  await expect.poll(() => song.hers.locator('[data-note]').count()).toBe(4)
+  await song.hers.getByTestId('pause-button').tap()
+  await song.hers.getByTestId('play-button').waitFor()
+  return song
+}
+
+/** Where the only track begins on the timeline of somebody who hasn't scrolled yet. */
+const track = { x: 200, y: 410 }
+
+async function pressItem(page: Page, testId: string) {
+  const item = page.getByTestId(testId)
+  await item.scrollIntoViewIfNeeded()
+  await item.tap()
+}
+
+async function openFromList(person: Person) {
+  const page = await app.enter(person, 'home')
+  await page.getByRole('button', { name: /^Project: / }).tap()
+  await page.getByTestId('play-button').waitFor()
+  return page
+}
+
+/** Somebody opens the song, and removes its only track. */
+async function removeTrack(person: Person) {
+  const his = await openFromList(person)
+  await his.touchscreen.tap(track.x, track.y)
+  await pressItem(his, 'delete-button')
+}
+
+test('whoever writes a beat hears who has removed its track', async () => {
+  const { hers, ben } = await openBeatMaker(['ada', 'ben'])
+  await removeTrack(ben)
+  await hers.getByText('ben removed the track "Drums".').waitFor()
+  await expect.poll(() => hers.getByTestId('sequencer-cells').count()).toBe(0)
+})
+
+test('whoever writes a beat goes on in a part of it, and nobody calls notes saved that are gone', async () => {
+  const { hers, ben: dan, projectId } = await openBeatMaker(['cleo', 'dan'])
+  const notes = hers.locator('[data-note]')
+  const write = (y: number) => hers.getByTestId('sequencer-cells').tap({ position: { x: 80, y } })
+  const his = await openFromList(dan)
+  const edit = (...ops: readonly object[]) =>
+    dan.post(pathTo(journalCalls.save.path, { projectId }), {
+      projectId,
+      connectionKey: '',
+      entries: [
+        {
+          projectId,
+          opData: JSON.stringify(ops),
+          clientUuid: randomUUID(),
+          name: '',
+          externalUserId: dan.user.id,
+        },
+      ],
+      publish: true,
+    })
+  const remove = (regionId: string) => ({ type: 'RemoveNoteRegion', regionId })
+  const journal = () => {
+    const all = new Journal(app.studio.database)
+    const last = all.highestNumber(projectId)
+    return all.entries(projectId, 1, last, last).flatMap(({ opData }) => JSON.parse(opData))
+  }
+  // What the notes are called on the service is told once they are there.
+  await expect.poll(() => journal().at(-1).data?.serverId).toBeTruthy()
+  const region = journal().find(({ type }) => type === 'AddNoteRegion')
+  const noteData = journal().at(-1).data
+  const left = { ...region, noteData, regionId: 'left', length: 2, dataEndBeat: 2 }
+  const right = { ...region, noteData, regionId: 'right', length: 2, startBeat: 2, dataStartBeat: 2 }
+  await edit(remove(region.regionId), left, right)
+  await hers.getByText('dan split the region that you worked on.').waitFor()
+  await write(80)
+  const contentOfLeft = async () =>
+    (await app.songOf(projectId)).noteRegions.find(({ id }) => id === 'left')?.noteData.id
+  await expect.poll(contentOfLeft).not.toBe(noteData.clientId)
+
+  const others = (page: Page) => page.locator('[data-testid=avatar-pile-button] [data-present]')
+  await others(his).waitFor({ state: 'attached' })
+  await others(hers).waitFor({ state: 'attached' })
+  await hers.context().setOffline(true)
+  await hers.getByText(/^The connection is lost/).waitFor()
+  expect(await others(hers).count()).toBe(0)
+  const before = await notes.count()
+  await write(120)
+  await expect.poll(() => notes.count()).toBe(before + 1)
+  await hers.getByText(/^Your changes aren't saved online yet/).waitFor()
+  await edit(remove('left'))
+  await expect.poll(() => others(his).count()).toBe(0)
+  await hers.context().setOffline(false)
+  await hers
+    .getByText('dan removed the region that you worked on. Your latest changes there are gone.')
+    .waitFor()
+  await hers.waitForTimeout(4000)
+  expect(await hers.getByText('All your changes are saved.').count()).toBe(0)
+})
+
+test('what somebody sings outlives its track, and its song', async () => {
+  const { ada, ben, hers, projectId } = await openSong(['eve', 'fay'], 'Voice')
+  const sing = async () => {
+    await hers.getByRole('button', { name: 'Start recording' }).tap()
+    await hers.getByRole('button', { name: 'Stop recording' }).waitFor()
+    await hers.waitForTimeout(3000)
+  }
+  await sing()
+  await removeTrack(ben)
+  await hers
+    .getByText('fay removed the track "Vocals". What you recorded so far is kept on a new track.')
+    .waitFor()
+  const takes = async () => [...(await app.songOf(projectId)).tracks.values].flatMap(({ regions }) => regions)
+  await expect.poll(takes).toHaveLength(1)
+
+  // Where an editor has just gone, no press counts.
+  await hers.waitForTimeout(2000)
+  await hers.touchscreen.tap(track.x, track.y)
+  await pressItem(hers, 'record-button')
+  await sing()
+  await ada.delete(projectCalls.delete.path, { id: projectId })
+  await hers.getByRole('dialog', { name: /deleted. What you recorded is kept/ }).waitFor({ timeout: 10_000 })
+  await hers.getByRole('button', { name: 'OK' }).tap()
+  await hers.getByText('Not now').tap()
+  await hers.getByText('Quick recording').waitFor()
+  await hers.getByRole('button', { name: 'Save' }).waitFor()
+})
