@@ -91,6 +91,16 @@ test('a song is saved as well when the app is closed right after an edit', async
   await expect.poll(saved).toMatchObject({ title: 'Last Train', entries: 2 })
 })
 
+test('a song that the service does not give says so, and opens by itself once it does', async () => {
+  const { page } = await openSong('gus')
+  const requests = '**/api/projectjournals/**'
+  await page.route(requests, (route) => route.fulfill({ status: 503, body: 'Back soon' }))
+  await page.reload()
+  await page.getByRole('heading', { name: "Quavella doesn't answer" }).waitFor()
+  await page.unroute(requests)
+  await page.getByRole('button', { name: 'Project menu' }).waitFor()
+})
+
 test('an error that takes somebody out of their song offers the way back', async () => {
   const { page, rename } = await openSong('dora')
   await rename('Night Ferry')

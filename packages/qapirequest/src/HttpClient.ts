@@ -156,7 +156,7 @@ export class HttpClient {
         throw toException(request, response, new TextDecoder().decode(bytes))
       }
       // The service has its pages for browsers. One that comes here is the log-in of a network, or the like.
-      if (response.headers.get('content-type')?.startsWith('text/html')) {
+      if (/^text\/html/i.test(response.headers.get('content-type') ?? '')) {
         throw new OfflineException({ message: 'A page came', uri: request.url, statusCode: response.status })
       }
       return { status: response.status, headers: response.headers, data: decoders[responseType](bytes) }

@@ -66,6 +66,19 @@ test('goes on with the chunk whose connection broke', async () => {
   expect(ranges.slice(1)).toEqual(['bytes 0-2097151/3145728', 'bytes 2097152-3145727/3145728'])
 })
 
+test('nothing counts as sent that only the log-in page of a network has answered', async () => {
+  const pages = [1, 3, 5]
+  let calls = 0
+  const { stored, ranges } = await startStorage((_, response) => {
+    const isPage = pages.includes(++calls)
+    if (isPage) response.setHeader('Content-Type', 'Text/HTML').end('<html>{"name":"a.ogg"}')
+    return isPage
+  })
+  await upload(3 * mebibyte, { retry: new ForeverRetry({ delay: 1 }) })
+  expect(ranges.slice(1)).toEqual(['bytes 0-2097151/3145728', 'bytes 2097152-3145727/3145728'])
+  expect(Buffer.concat(stored).equals(content(3 * mebibyte))).toBe(true)
+})
+
 test.each([
   ['no session is opened', (_: IncomingMessage, response: ServerResponse) => !!response.end()],
   [

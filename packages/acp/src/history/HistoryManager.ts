@@ -19,6 +19,7 @@ import { UserState } from '../user/UserState.ts'
 import { findTargets } from './AcknowledgeEntries.ts'
 import { HistorySnapshots, HistoryState, LastCommittedUndoableState } from './HistoryState.ts'
 import { commit, findSwitches, SetHistoryFreeze, type SetJournalEntryEnabled } from './historyCommands.ts'
+import { committedProject } from './projectsOfHistory.ts'
 import { replay } from './replay.ts'
 
 /** Decides what becomes of each performed command: a preview, a commit, a journal entry, an undo. */
@@ -97,7 +98,7 @@ function record(
     id: createUuid(),
     originator: new Originator({ userId: user?.id, name: user?.fullName }),
     name: undoName,
-    ops: isShared && before ? nameBases(ops, before.project) : ops,
+    ops: isShared && before ? nameBases(ops, before.project, committedProject(state)) : ops,
     sequenceNumber: undefined,
     locallyCreated: new Date(),
   })

@@ -7,7 +7,7 @@ import { HistorySnapshots, type HistoryState } from './HistoryState.ts'
 import { findSwitches, RestoreUndoableStates, SetHistory } from './historyCommands.ts'
 
 /** The entries that the last word on them says are undone. */
-function findDisabled(entries: readonly JournalEntry[]): ReadonlySet<string> {
+export function findDisabled(entries: readonly JournalEntry[]): ReadonlySet<string> {
   const disabled = new Set<string>()
   for (const { enabled, journalEntryId } of findSwitches(entries)) {
     if (enabled) disabled.delete(journalEntryId)

@@ -9,6 +9,7 @@ import { ignored } from '@quavella/qutils/promises'
 import type { Subscription } from 'rxjs'
 import { HistoryState } from '../history/HistoryState.ts'
 import { findSwitches } from '../history/historyCommands.ts'
+import { committedProject } from '../history/projectsOfHistory.ts'
 import { GetProject } from '../project_management/commands/projectCommands.ts'
 import { SetRegionData } from '../project_management/commands/regionCommands.ts'
 import type { RegionRef } from '../project_management/editing.ts'
@@ -17,8 +18,10 @@ import { ProjectState } from '../project_management/ProjectState.ts'
 import type { DownloadKind } from '../resources/ResourceKind.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
 import { ResourcesState } from '../resources/ResourcesState.ts'
+import { bringBack, findHeirs } from './bringBack.ts'
 import { type Change, carryNotes } from './carryNotes.ts'
-import { committedProject, findOverwritten, type Overwritten } from './overwrittenNotes.ts'
+import { findEdits, findOverwritten, type Merge, type Overwritten } from './overwrittenNotes.ts'
+import { findStrayNotes, type StrayNotes } from './strayNotes.ts'
 
 /** Changes that come together are looked at together, after so many milliseconds. */
 const gathering = 10
@@ -95,7 +98,13 @@ export class NoteMerger implements Service {
 
   private check(): void {
     this.missing = new Map()
-    const found = findOverwritten(this.store.rootStateStream.value, (...change) => this.merge(...change))
+    const root = this.store.rootStateStream.value
+    const edits = findEdits(root)
+    const merge: Merge = (...change) => this.merge(...change)
+    const found = [
+      ...findOverwritten(root, edits, merge).map((notes) => ({ ...notes, mend: restore(notes) })),
+      ...findStrayNotes(root, edits, merge).flatMap((notes) => this.collect(notes) ?? []),
+    ]
     this.loader.setPendingDownloads(this.download, this.projectId, [...this.missing.values()])
     const now = performance.now()
     // Others take over when whoever should is gone. Most often somebody is about to.
@@ -105,11 +114,25 @@ export class NoteMerger implements Service {
         this.own.has(entryId) ? now : (this.patience.get(id) ?? now + 1000 + 2000 * Math.random()),
       ]),
     )
-    for (const overwritten of found) {
-      if ((this.patience.get(overwritten.present.id) ?? 0) <= now) this.send(restore(overwritten))
+    for (const { present, mend } of found) {
+      if ((this.patience.get(present.id) ?? 0) <= now) this.send(mend)
     }
     const next = Math.min(...[...this.patience.values()].filter((time) => time > now))
     if (Number.isFinite(next)) this.checkSoon(next - now)
+  }
+
+  /** None while notes are missing that are to come together. */
+  private collect(stray: StrayNotes) {
+    const { region, track, latest: present, entryId } = stray
+    const place = { trackId: track.id, regionId: region.id }
+    const heirs = findHeirs(committedProject(this.store.rootStateStream.value), stray)
+    const [from, to] = this.findAll([stray.from, stray.to], place) ?? []
+    const waiting = heirs.filter(({ noteData }) => noteData.isLoading)
+    for (const { noteData } of waiting) this.missing.set(noteData.id, noteData)
+    if (waiting.length > 0) return undefined
+    // Of content that is lost nothing can be kept.
+    if (!from?.isLoaded || !to?.isLoaded) return undefined
+    return { present, entryId, mend: bringBack({ ...stray, from, to }) }
   }
 
   private merge({ from, to, onto, earlier = [] }: Change, place: RegionRef): NoteData | undefined {
@@ -117,16 +140,22 @@ export class NoteMerger implements Service {
     const key = parts.map(({ id }) => id).join()
     const present = this.merged.get(key)
     if (present) return present
-    const found = parts.map((part) => this.find(part, place))
-    const missing = found.filter(({ isLoading }) => isLoading)
-    for (const part of missing) this.missing.set(part.id, part)
-    if (missing.length > 0) return undefined
+    const found = this.findAll(parts, place)
+    if (!found) return undefined
     const [old, news, under, ...others] = found as [NoteData, NoteData, NoteData, ...NoteData[]]
     const areHere = [old, news, under].every(({ isLoaded }) => isLoaded)
     // Of content that is lost nothing can be kept.
     const merged = areHere ? carryNotes({ from: old, to: news, onto: under, earlier: others }, news) : to
     if (areHere) this.merged.set(key, merged)
     return merged
+  }
+
+  /** With their notes; none while some are still to come. */
+  private findAll(parts: readonly NoteData[], place: RegionRef): readonly NoteData[] | undefined {
+    const found = parts.map((part) => this.find(part, place))
+    const missing = found.filter(({ isLoading }) => isLoading)
+    for (const part of missing) this.missing.set(part.id, part)
+    return missing.length > 0 ? undefined : found
   }
 
   /** With its notes, if they are here. */

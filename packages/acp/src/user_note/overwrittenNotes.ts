@@ -1,11 +1,11 @@
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { NoteData } from '@quavella/qproject/content/NoteData'
-import type { Project } from '@quavella/qproject/project/Project'
-import { HistorySnapshots, HistoryState, LastCommittedUndoableState } from '../history/HistoryState.ts'
+import { HistoryState } from '../history/HistoryState.ts'
+import { findSwitches } from '../history/historyCommands.ts'
+import { committedProject, projectBefore } from '../history/projectsOfHistory.ts'
 import type { RegionRef } from '../project_management/editing.ts'
 import { findNoteChanges, type NoteChange, notesOf } from '../project_management/noteEdits.ts'
-import { ProjectState } from '../project_management/ProjectState.ts'
 import type { Change } from './carryNotes.ts'
 
 /** A region whose latest edit wrote over notes that its author didn't know. */
@@ -21,15 +21,21 @@ export interface Overwritten {
 /** Brings a change to where `onto` lies; none while content is still to come. */
 export type Merge = (change: Change, place: RegionRef) => NoteData | undefined
 
-interface Edit extends NoteChange {
+export interface Edit extends NoteChange {
   readonly entry: JournalEntry
+  /** That of the entry in the history. */
+  readonly index: number
   /** The notes of the region right before and after the entry. */
   readonly before: NoteData
   readonly after: NoteData
+  /** Somebody has just brought back an earlier edit of these notes, and meant it. */
+  readonly followsRedo: boolean
 }
 
-export function findOverwritten(root: RootState, merge: Merge): readonly Overwritten[] {
-  const edits = Map.groupBy(findEdits(root), ({ regionId }) => regionId)
+/** By the region, in order. */
+export type Edits = ReadonlyMap<string, readonly Edit[]>
+
+export function findOverwritten(root: RootState, edits: Edits, merge: Merge): readonly Overwritten[] {
   return [...edits.values()].flatMap((ofRegion) => {
     const { trackId, regionId, entry, after: present } = ofRegion.at(-1) as Edit
     const place = { trackId, regionId }
@@ -45,11 +51,12 @@ export function findOverwritten(root: RootState, merge: Merge): readonly Overwri
 const latest = 50
 
 /** None while content is missing. */
-function follow(edits: readonly Edit[], merge: Merge): NoteData | undefined {
+export function follow(edits: readonly Edit[], merge: Merge): NoteData | undefined {
   let [wanted, last]: (NoteData | undefined)[] = []
   let earlier: readonly NoteData[] = []
   for (const edit of edits) {
-    const { before, after, base = before, data, entry } = edit
+    const { before, after, base = before, data, entry, followsRedo } = edit
+    if (followsRedo) earlier = []
     if (last?.id !== before.id) {
       // Something else has changed them since, such as a stretch: that holds.
       wanted = before
@@ -67,23 +74,21 @@ function follow(edits: readonly Edit[], merge: Merge): NoteData | undefined {
   return wanted
 }
 
+export const findEdits = (root: RootState): Edits => Map.groupBy(listEdits(root), ({ regionId }) => regionId)
+
 /** Those whose region is there. What was undone changes nothing. */
-function* findEdits(root: RootState): Generator<Edit> {
-  const { before } = root.get(HistorySnapshots)
-  const projectBefore = (index: number) => {
-    const state = before[index]?.find((state) => state instanceof ProjectState)
-    return state?.project ?? committedProject(root)
-  }
-  for (const [index, entry] of root.get(HistoryState).entries.entries()) {
+function* listEdits(root: RootState): Generator<Edit> {
+  const { entries } = root.get(HistoryState)
+  const redone = new Set<string>()
+  for (const [index, entry] of entries.entries()) {
+    for (const { journalEntryId, enabled } of findSwitches([entry])) {
+      const switched = enabled ? entries.find(({ id }) => id === journalEntryId) : undefined
+      for (const { regionId } of findNoteChanges(switched?.ops ?? [])) redone.add(regionId)
+    }
     for (const change of findNoteChanges(entry.ops)) {
-      const [old, after] = [index, index + 1].map((place) => notesOf(projectBefore(place), change))
-      if (old && after) yield { ...change, entry, before: old, after }
+      const [old, after] = [index, index + 1].map((place) => notesOf(projectBefore(root, place), change))
+      if (!old || !after) continue
+      yield { ...change, entry, index, before: old, after, followsRedo: redone.delete(change.regionId) }
     }
   }
-}
-
-export function committedProject(root: RootState): Project {
-  const { states } = root.get(LastCommittedUndoableState)
-  const committed = states.find((state) => state instanceof ProjectState) ?? root.get(ProjectState)
-  return committed.project
 }

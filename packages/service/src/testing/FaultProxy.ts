@@ -17,6 +17,11 @@ export const answer503: Fault = async (_, response) => {
   response.writeHead(503).end('Back soon')
 }
 
+/** As a network does that wants its guests to log in first. */
+export const answerPage: Fault = async (_, response) => {
+  response.setHeader('Content-Type', 'text/html').end('<html>Log in</html>')
+}
+
 /** Answers saves in the service's place when it is their turn, as if it would never take them or otherwise. */
 export const refuseSaving =
   (isRefused: () => boolean, status = 400, body = '{"name":"BadRequestException"}'): Fault =>

@@ -1,5 +1,6 @@
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
 import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import { SyncState } from '@quavella/acp/sync/SyncState'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
@@ -7,6 +8,7 @@ import { projectOf } from '@quavella/acp/testing/projectStore'
 import { SetUser, type User } from '@quavella/acp/user/UserState'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { Slice } from '@quavella/freedux/Slice'
+import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { Project } from '@quavella/qproject/project/Project'
 import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
@@ -241,4 +243,32 @@ test('an idea goes into no other song that is opened while it is saved', async (
   await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
   expect(projectOf(store).audioRegions).toHaveLength(1)
   expect(forget).toHaveBeenCalledTimes(1)
+})
+
+test('an idea for which the device has no room is in its song all the same, and stays here until it is sent', async () => {
+  const { open, store, storageManagerFactory, onSaved, snackBarService } = await openPage()
+  const storage = storageManagerFactory.getProjectStorageManager('idea')
+  const full = new DOMException('The quota is exceeded', 'QuotaExceededError')
+  vi.spyOn(storage, 'storeAudioBytes').mockRejectedValue(full)
+  await record()
+  await hasLevels()
+  await press('Stop recording')
+  await press('Save')
+  await expect.poll(() => projectOf(store).id).toBe('idea')
+  await open(song('idea'))
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
+  const told = [expect.stringMatching(/full/), full]
+  expect(snackBarService.showSnackBarAndReportError.mock.calls).toEqual([told])
+  const [region] = projectOf(store).audioRegions
+  expect(region?.audioData.blob.memorySize).toBeGreaterThan(0)
+
+  const findIdeas = async () => {
+    const files = storageManagerFactory.getProjectStorageManager('ideas-5').getFileStorage('project')
+    return (await files.listKeys()).length
+  }
+  expect(await findIdeas()).toBeGreaterThan(0)
+  const sent = region?.audioData.setServerId('s1') as AudioData
+  const place = { trackId: projectOf(store).tracks.values[0]?.id ?? '', regionId: region?.id ?? '' }
+  await store.perform(new SetRegionData({ ...place, data: sent, ignoreOnClientIdMismatch: true }), 'persist')
+  await expect.poll(findIdeas).toBe(0)
 })

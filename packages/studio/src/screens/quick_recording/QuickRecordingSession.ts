@@ -114,7 +114,7 @@ export class QuickRecordingSession {
    * everything for another try.
    */
   async save(title: string): Promise<string | undefined> {
-    const { take, writer } = this
+    const { settle, take, writer } = this
     if (!take || this.state.value.stage === 'saving') return undefined
     const isWanted = () => this.take === take
     this.show('saving')
@@ -124,11 +124,20 @@ export class QuickRecordingSession {
       const projectId = await this.findProject(title)
       if (!isWanted()) return
       this.projectId = projectId
-      await this.fill(projectId, take.blob)
+      const idea = new AudioData({ id: createUuid(), blob: take.blob })
+      const isKept = await this.fill(projectId, idea)
       if (isWanted()) this.writer = undefined
+      if (!isKept) {
+        // An idea that was found is not done with yet.
+        if (this.settle === settle) this.settle = undefined
+        void this.untilSent(projectId, idea).then((isSent) => {
+          settle?.(isSent)
+          return isSent ? writer?.forget() : writer?.leave()
+        })
+      }
       // Neither is a reason to save the take once more.
       await Promise.allSettled([
-        writer?.forget(),
+        isKept && writer?.forget(),
         this.services.projectListService.refreshFolderSearchSkeletons(),
       ])
       if (isWanted()) saved = projectId
@@ -248,16 +257,17 @@ export class QuickRecordingSession {
     return projectId
   }
 
-  private async fill(projectId: string, blob: BufferAudioBlob): Promise<void> {
+  /** Answers whether the idea also lies among the files of its song. On a full device it is sent from memory. */
+  private async fill(projectId: string, idea: AudioData): Promise<boolean> {
     const { store } = this
-    const { storageManagerFactory } = this.services
+    const { snackBarService, storageManagerFactory } = this.services
     await store.perform(new LoadProject(projectId), 'persist')
     const opened = store
       .stateStream(ProjectState)
       .pipe(filter(({ project }) => project.id === projectId && project.version > 0))
     await firstValueFrom(opened.pipe(timeout(longestOpening)))
-    const idea = new AudioData({ id: createUuid(), blob })
-    const data = await keepWithProject(idea, storageManagerFactory.getProjectStorageManager(projectId))
+    const kept = keepWithProject(idea, storageManagerFactory.getProjectStorageManager(projectId))
+    const data = await kept.catch(() => idea)
     const preset = store.rootStateStream.value.get(PresetsState).getDefaultOrEmpty(TrackType.vocals)
     const edit = program(function* () {
       const { tempo } = yield* new GetProject()
@@ -277,6 +287,19 @@ export class QuickRecordingSession {
     })
     const isAdded = await store.perform(onlyIn(projectId, edit), 'persist')
     if (!isAdded) throw new Error('Another song was opened before the idea was in its own')
+    return tellFailure(snackBarService, () => kept)
+  }
+
+  /** Answers false when the song is closed before the service has the idea. */
+  private async untilSent(projectId: string, { id }: AudioData): Promise<boolean> {
+    const isSent = ({ project }: ProjectState) =>
+      project.id === projectId
+        ? project.audioRegions.some(
+            ({ audioData }) => audioData.id === id && audioData.serverId !== undefined,
+          )
+        : undefined
+    const answers = this.store.stateStream(ProjectState).pipe(map(isSent))
+    return (await firstValueFrom(answers.pipe(filter((answer) => answer !== false)))) === true
   }
 }
 

@@ -1,33 +1,46 @@
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import { SyncState } from '@quavella/acp/sync/SyncState'
+import { AskAgain, SyncState } from '@quavella/acp/sync/SyncState'
+import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
+import { AccessDeniedException } from '@quavella/qapirequest/ApiException'
 import { useEffect, useState } from 'react'
+import { filter, firstValueFrom } from 'rxjs'
 import type { Named } from '../../services/Services.ts'
 import { clearStudio } from '../../song/workspace/studio_commands.ts'
 import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
 import { LoadFailed } from '../../ui/pages/LoadFailed.tsx'
 import { StoreContext, useStore, useSubState } from '../../ui/store/useSubState.ts'
 import { type StudioNeeds, StudioSession } from '../studio_session/StudioSession.ts'
+import { OthersProject } from './page/OthersProject.tsx'
 import { StudioScreen } from './page/StudioScreen.tsx'
 
 interface Props extends StudioNeeds, Named<'StudioService'> {
   projectId: string
 }
 
-/** Opens one project, and shows it as soon as it is here. */
+/** Done when the project is here, when it is known why not, or when another one is opened instead. */
+export async function prepareStudio(store: BaseStore, projectId: string): Promise<void> {
+  await openProject(store, projectId)
+  const isComing = (root: RootState) => {
+    const { id, version } = root.get(ProjectState).project
+    return id === projectId && version === 0 && !root.get(SyncState).loadFailure
+  }
+  await firstValueFrom(store.rootStateStream.pipe(filter((root) => !isComing(root))))
+}
+
+/** Shows the project that was prepared. */
 export function StudioContainer({ projectId, studioService, ...needs }: Props) {
   const { store } = needs.audioEngineService
   useEffect(() => {
     studioService.projectId = projectId
     needs.trackingService.projectId = projectId
     needs.trackingService.logEvent('Enter Studio')
-    void openProject(store, projectId)
     return () => {
       studioService.projectId = undefined
       needs.trackingService.projectId = undefined
     }
-  }, [store, projectId, studioService, needs.trackingService])
+  }, [projectId, studioService, needs.trackingService])
   return (
     <StoreContext value={store}>
       <OpenProject projectId={projectId} needs={needs} />
@@ -49,11 +62,12 @@ function OpenProject({ projectId, needs }: { projectId: string; needs: StudioNee
   )
   if (isOpen) return <OpenStudio key={projectId} needs={needs} />
   if (!failure) return <LoadIndicator />
+  if (failure.error instanceof AccessDeniedException) return <OthersProject />
   return (
     <LoadFailed
       error={failure.error}
       errorReporting={needs.errorReportingService}
-      onRetry={() => openProject(store, projectId)}
+      onRetry={() => (failure.isWaiting ? store.perform(new AskAgain()) : openProject(store, projectId))}
     />
   )
 }

@@ -4,7 +4,9 @@ import { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import { AcknowledgeEntries } from '@quavella/acp/history/AcknowledgeEntries'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { SetBpm, SetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { Project } from '@quavella/qproject/project/Project'
 import { expect, test, vi } from 'vitest'
 import type { Take } from '../../song/recording/Take.ts'
@@ -138,6 +140,33 @@ test('a take stays on the device until the service has it: somebody may have del
     .toEqual([['sung']])
   await takeKeeper.recover('ideas-undefined', look)
   expect(found).toMatchObject([{ isPlaced: false, blob: { sampleRate: 48_000 } }])
+})
+
+test('a take makes way for what others have sung there before the service had it', async () => {
+  const { vocals, store, project } = await openEditor()
+  vocals.arm('voice')
+  await vocals.toggleRecording()
+  await wait(50)
+  await vocals.toggleRecording()
+  const history = () => store.rootStateStream.value.get(HistoryState)
+  await expect.poll(() => history().unacknowledged.length).toBe(1)
+  const [own] = history().unacknowledged as [JournalEntry]
+  const theirs = new AddAudioRegion({
+    ...recording(),
+    trackId: 'voice',
+    regionId: 'theirs',
+    data: recording().audioData,
+  })
+  const entries = [own.copy({ id: 'theirs', ops: [theirs] }), own]
+  const numbered = entries.map((entry, index) => entry.copy({ sequenceNumber: index + 1 }))
+  await store.perform(new AcknowledgeEntries('sung', numbered))
+  await expect
+    .poll(() =>
+      project()
+        .tracks.values.map(({ regions }) => regions.length)
+        .sort(),
+    )
+    .toEqual([1, 2])
 })
 
 test('a take that ends since its microphone is gone says so', async () => {

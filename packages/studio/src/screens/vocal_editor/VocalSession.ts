@@ -25,6 +25,7 @@ import { t } from '../../i18n/strings.ts'
 import { PeakData } from '../../song/peaks/PeakData.ts'
 import { RemovePeakData, SetPeakData } from '../../song/peaks/PeakDataState.ts'
 import { commitTake, untilSent } from '../../song/recording/commitTake.ts'
+import { settleTake } from '../../song/recording/settleTake.ts'
 import { ideasOf, type TakeKeeper, type TakeWriter } from '../../song/recording/TakeKeeper.ts'
 import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
@@ -283,10 +284,13 @@ export class VocalSession {
   }
 
   /** Somebody may have deleted the song while the take was sung: then what the device has of it is all there is. */
-  private async keepUntilSent({ projectId, writer }: RunningTake): Promise<void> {
+  private async keepUntilSent(take: RunningTake): Promise<void> {
+    const { projectId, writer } = take
+    const { store } = this.parts
     writer.markPlaced()
-    const isSent = await untilSent(writer.takeId, projectId, this.parts.store)
-    await (isSent ? writer.forget() : writer.leave())
+    const isSent = await untilSent(writer.takeId, projectId, store)
+    const isSafe = isSent && (await settleTake({ ...take, id: writer.takeId }, projectId, store))
+    await (isSafe ? writer.forget() : writer.leave())
   }
 
   private async close(unsubscribe: () => void): Promise<void> {

@@ -14,6 +14,7 @@ import { onlyIn } from '../edit/onlyIn.ts'
 import { PeakData } from '../peaks/PeakData.ts'
 import { SetPeakData } from '../peaks/PeakDataState.ts'
 import { placeTake } from './placeTake.ts'
+import { settleTake } from './settleTake.ts'
 import type { Take } from './Take.ts'
 
 interface Parts {
@@ -31,7 +32,10 @@ export async function commitTake(
   { store, storageManagerFactory }: Parts,
 ): Promise<boolean> {
   const { id, blob } = take
-  if (take.isPlaced) return isSent(id, projectId, store) === true
+  if (take.isPlaced) {
+    if (isSent(id, projectId, store) !== true) return false
+    if (await settleTake(take, projectId, store)) return true
+  }
   const sung = new AudioData({ id, blob })
   const kept = keepWithProject(sung, storageManagerFactory.getProjectStorageManager(projectId))
   const audioData = await kept.catch(() => sung)

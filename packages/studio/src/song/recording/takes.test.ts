@@ -1,14 +1,21 @@
+import { AcknowledgeEntries } from '@quavella/acp/history/AcknowledgeEntries'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
+import { compareRegions } from '@quavella/qproject/regions/Region'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { expect, test, vi } from 'vitest'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { PeakDataState } from '../peaks/PeakDataState.ts'
 import { commitTake } from './commitTake.ts'
 import { placeTake } from './placeTake.ts'
+import { followRedoneTakes } from './settleTake.ts'
 import { TakeKeeper } from './TakeKeeper.ts'
 
 const place = { trackId: 'voice', startPosition: 1, latency: 0 }
@@ -100,4 +107,81 @@ test('a take whose track has gone gets one of its own, also before the catalogue
   await edit(placeTake(data, place, PresetsState.empty))
   const track = project().tracks.values.find(({ audioRegions }) => audioRegions.size > 0)
   expect(track).toMatchObject({ name: 'Vocals ', type: TrackType.vocals })
+})
+
+/** Two people sing on one track, and neither hears of the other before the service has both takes. */
+async function singApart(first: number, second: number) {
+  const song = { voice: { old: recording({ length: 16, seconds: 8 }) } }
+  const [ada, ben] = [await openSong(song), await openSong(song)]
+  const sing = async ({ store }: typeof ada, id: string, startBeat: number) => {
+    const blob = BufferAudioBlob.create(4 * 48_000, 1, 48_000)
+    const take = { ...place, startBeat, before: ['old'], id, blob }
+    const storageManagerFactory = new MemoryFiles()
+    const commit = (isPlaced = false) =>
+      commitTake({ ...take, isPlaced }, '', { store, storageManagerFactory })
+    await commit()
+    return () => commit(true)
+  }
+  await sing(ben, 'his', first)
+  const his = ben.store.rootStateStream.value.get(HistoryState).entries.at(-1) as JournalEntry
+  const settle = await sing(ada, 'hers', second)
+  const hear = async (...entries: readonly JournalEntry[]) => {
+    const { lastSequenceNumber: last, unacknowledged: own } =
+      ada.store.rootStateStream.value.get(HistoryState)
+    const numbered = [...own.slice(0, -1), ...entries, ...own.slice(-1)]
+    const arrived = numbered.map((entry, index) => entry.copy({ sequenceNumber: last + index + 1 }))
+    await ada.store.perform(new AcknowledgeEntries('', arrived))
+  }
+  const lanes = () =>
+    ada
+      .project()
+      .tracks.values.toSorted((a, b) => a.index - b.index)
+      .map(({ regions }) =>
+        regions
+          .toSorted(compareRegions)
+          .map(({ data, startBeat, endBeat }) => [data.id.replace(/.*-audio/, 'old'), startBeat, endBeat]),
+      )
+  return { ada, his, hear, settle, lanes }
+}
+
+test('of two takes that were sung apart on one track, the one that comes later gets a track of its own', async () => {
+  const { his, hear, settle, lanes } = await singApart(4, 0)
+  for (const others of [[his], []]) {
+    await hear(...others)
+    expect(await settle()).toBe(true)
+    expect(lanes()).toEqual([
+      [
+        ['old', 0, 4],
+        ['his', 4, 12],
+        ['old', 12, 16],
+      ],
+      [['hers', 0, 8]],
+    ])
+  }
+})
+
+test.each([
+  ['gets one of its own', false, [[['hers', 0, 8]]]],
+  ['stays away when its singer has taken it back', true, []],
+])('a take whose track somebody removed before the service had it %s', async (_, isUndone, expected) => {
+  const { ada, his, hear, settle, lanes } = await singApart(4, 0)
+  if (isUndone) await ada.store.perform(new Undo(), 'persist', 'Undo')
+  await hear(his.copy({ ops: [new RemoveTrack({ trackId: 'voice' })] }))
+  expect(lanes()).toEqual([])
+  expect(await settle()).toBe(true)
+  expect(lanes()).toEqual(expected)
+})
+
+test('a take that was undone comes back on a track of its own when somebody has sung there since', async () => {
+  const { ada, his, hear, lanes } = await singApart(4, 0)
+  await hear()
+  await ada.store.perform(new Undo(), 'persist', 'Undo')
+  await hear()
+  const stop = followRedoneTakes(ada.store)
+  await ada.store.perform(new Redo(), 'persist', 'Redo')
+  await hear(his)
+  await expect.poll(() => lanes().length).toBe(2)
+  expect(lanes()[1]).toEqual([['hers', 0, 8]])
+  expect(lanes()[0]).toContainEqual(['his', 4, 12])
+  stop()
 })
