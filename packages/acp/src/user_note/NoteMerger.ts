@@ -20,7 +20,14 @@ import type { ResourceLoaderService } from '../resources/ResourceLoaderService.t
 import { ResourcesState } from '../resources/ResourcesState.ts'
 import { bringBack, findHeirs } from './bringBack.ts'
 import { type Change, carryNotes } from './carryNotes.ts'
-import { findEdits, findOverwritten, type Merge, type Overwritten } from './overwrittenNotes.ts'
+import {
+  type Edit,
+  type Edits,
+  findEdits,
+  findOverwritten,
+  type Merge,
+  type Overwritten,
+} from './overwrittenNotes.ts'
 import { findStrayNotes, type StrayNotes } from './strayNotes.ts'
 
 /** Changes that come together are looked at together, after so many milliseconds. */
@@ -105,6 +112,7 @@ export class NoteMerger implements Service {
       ...findOverwritten(root, edits, merge).map((notes) => ({ ...notes, mend: restore(notes) })),
       ...findStrayNotes(root, edits, merge).flatMap((notes) => this.collect(notes) ?? []),
     ]
+    this.missLater(edits)
     this.loader.setPendingDownloads(this.download, this.projectId, [...this.missing.values()])
     const now = performance.now()
     // Others take over when whoever should is gone. Most often somebody is about to.
@@ -119,6 +127,15 @@ export class NoteMerger implements Service {
     }
     const next = Math.min(...[...this.patience.values()].filter((time) => time > now))
     if (Number.isFinite(next)) this.checkSoon(next - now)
+  }
+
+  /** One that is missing holds up all later ones of its region. Together they take one journey, not one each. */
+  private missLater(edits: Edits): void {
+    const isHeldUp = (ofRegion: readonly Edit[]) =>
+      ofRegion.some(({ base, data }) => [base, data].some((part) => part && this.missing.has(part.id)))
+    for (const edit of [...edits.values()].filter(isHeldUp).flat()) {
+      this.findAll(edit.base ? [edit.base, edit.data] : [edit.data], edit)
+    }
   }
 
   /** None while notes are missing that are to come together. */
