@@ -1,7 +1,13 @@
+import { generateKeyPairSync } from 'node:crypto'
+import { rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
+import { keepCertificate } from '@quavella/service/phones/keepCertificate'
+import { OutsideProvider } from '@quavella/service/testing/OutsideProvider'
 import { testPassword } from '@quavella/service/testing/TestStudio'
-import type { Page, Route } from 'playwright-core'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { chromium, type Page, type Route } from 'playwright-core'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { provideChromium } from './chromium.ts'
 import { WholeApp } from './testing/WholeApp.ts'
 
 let app: WholeApp
@@ -36,9 +42,14 @@ test('a newcomer signs up, and is in from then on', async () => {
   await page.keyboard.type('example.org')
   await page.keyboard.press('Enter')
 
-  await field(page, 'Password').fill('abcdefgh')
-  await press(page, 'Sign up')
-  await isShown(page, 'At least one number.')
+  for (const [password, fault] of [
+    ['abc defg1', 'May not contain spaces.'],
+    ['abcdefgh', 'At least one number.'],
+  ] as const) {
+    await field(page, 'Password').fill(password)
+    await press(page, 'Sign up')
+    await isShown(page, fault)
+  }
   await field(page, 'Password').fill('abcdefg1')
   expect(await field(page, 'Country').inputValue()).toBe('Austria')
   await field(page, 'Country').fill('swi')
@@ -104,15 +115,12 @@ test('somebody logs in, once per press, and finds what they typed after a mistak
   expect(logins).toHaveLength(failed + 1)
 })
 
-test('who logs in after somebody else begins anew', async () => {
-  const [before, user] = [await app.studio.signIn('karl'), await app.studio.createUser('lena')]
-  const page = await app.takePhone('login', { storageState: app.memoryOf(before) })
-  await page.evaluate(() => Object.assign(globalThis, { isKarls: true }))
-  await field(page, 'Email or username').fill(user.email)
-  await field(page, 'Password').fill(testPassword)
-  await press(page, 'Log in')
+test('who is signed in goes on from the log-in page, also after a moment’s failure', async () => {
+  const storageState = app.memoryOf(await app.studio.signIn('karl'))
+  const page = await app.takePhone('about:blank', { storageState })
+  await page.route('**/getMe1/', (route) => route.fulfill({ status: 500 }), { times: 1 })
+  await page.goto('login')
   await isIn(page)
-  expect(await page.evaluate(() => 'isKarls' in globalThis)).toBe(false)
 })
 
 test('the app is dark on demand, and begins anew when somebody logs out', async () => {
@@ -205,6 +213,35 @@ describe('what somebody has just done', () => {
       await expect.poll(isRenamed, { timeout: 40_000 }).toBe(when === 'in the song')
     },
   )
+
+  test('is no longer there for somebody else who logs in after them', async () => {
+    const { page, endSession } = await openSong('lars')
+    const lena = await app.studio.createUser('lena')
+    await page.evaluate(() => Object.assign(globalThis, { isLars: true }))
+    endSession()
+    await rename(page)
+    await isShown(page, 'Your changes are safe on this device')
+    await page.keyboard.press('Escape')
+    await press(page, 'Log in')
+    await isShown(page, 'Make music together!')
+    await press(page, 'Log in')
+    await field(page, 'Email or username').fill(lena.email)
+    await field(page, 'Password').fill(testPassword)
+    await press(page, 'Log in')
+    await isIn(page)
+    expect(await page.evaluate(() => 'isLars' in globalThis)).toBe(false)
+  })
+
+  test('is not shown to somebody who has logged in elsewhere and reloads the page', async () => {
+    const { page } = await openSong('nora')
+    const { cookies } = app.memoryOf(await app.studio.signIn('otto'))
+    await page.context().clearCookies()
+    await page.context().addCookies(cookies)
+    await page.reload()
+    await isShown(page, 'This project belongs to somebody else.')
+    await press(page, 'Go to projects')
+    await isIn(page)
+  })
 
   test('is sent before a log-out', async () => {
     const { page } = await openSong('olaf')
@@ -332,6 +369,49 @@ describe('a provider', () => {
     await press(page, 'Sign up')
     await isShown(page, 'There is already an account associated with this email.')
     expect(page.url()).toMatch(/signup$/)
+  })
+
+  test('signs in on its own pages, when the studio has a client there', async () => {
+    const apple = new OutsideProvider({
+      issuer: 'https://appleid.apple.com',
+      clientId: 'studio',
+      returnAddress: `${app.origin}/signin/apple/answer`,
+      claims: { sub: '1', email: 'ulla@example.org', email_verified: 'true' },
+    })
+    await apple.listen()
+    const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
+    const { folder } = app.studio
+    writeFileSync(join(folder, 'apple.p8'), privateKey.export({ type: 'pkcs8', format: 'pem' }))
+    const client = { id: 'studio', team: 'TEAM', keyId: 'KEY', keyFile: 'apple.p8' }
+    writeFileSync(join(folder, 'settings.json'), JSON.stringify({ appleClient: client }))
+    const { fetch } = globalThis
+    vi.stubGlobal(
+      'fetch',
+      async (address: string, init?: RequestInit) =>
+        (await apple.fetch(new URL(address), init)) ?? fetch(address, init),
+    )
+    onTestFinished(() => {
+      vi.unstubAllGlobals()
+      apple.close()
+      rmSync(join(folder, 'settings.json'))
+    })
+
+    const { certificate } = await keepCertificate(folder, ['appleid.apple.com'])
+    const port = await apple.listenToBrowsers(certificate)
+    const browser = await chromium.launch({
+      executablePath: provideChromium(),
+      args: [`--host-resolver-rules=MAP appleid.apple.com 127.0.0.1:${port}`, '--ignore-certificate-errors'],
+    })
+    onTestFinished(() => browser.close())
+    const page = await browser.newPage({ hasTouch: true, isMobile: true })
+    await page.goto(`${app.origin}/app/login`)
+    // As it is behind another window.
+    await page.evaluate(() => Object.assign(document, { hasFocus: () => false }))
+    await press(page, 'Log in with Apple')
+    await expect.poll(() => heading(page).last().textContent()).toBe('Age check')
+    await press(page, 'Sign up')
+    await isIn(page)
+    expect(app.studio.database.get('SELECT 1 FROM users WHERE email = ?', 'ulla@example.org')).toBeDefined()
   })
 
   test('is only believed in its own window, and when it was asked', async () => {

@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process'
 import { join, resolve } from 'node:path'
 import { addFirstUser } from '@quavella/service/administer'
-import { readSettings } from '@quavella/service/Settings'
+import { originOf, readSettings } from '@quavella/service/Settings'
 import { prepareDataFolder } from '@quavella/service/storage/prepareDataFolder'
+import { notePublicOrigin } from '@quavella/service/storage/publicOrigin'
 import { createServer } from 'vite'
 
 const packages = resolve(import.meta.dirname, '../packages')
@@ -11,6 +12,7 @@ const { port, dataFolder } = settings
 const servicePort = port + 1
 
 prepareDataFolder(dataFolder)
+notePublicOrigin(dataFolder, originOf(settings))
 const firstUser = await addFirstUser(settings)
 
 const service = spawn(process.execPath, ['--watch', join(packages, 'service/src/main.ts')], {

@@ -109,6 +109,9 @@ test('a phone learns to trust the studio, and somebody new makes music on it wit
 
   const settings = { port, hosts: [name], dataFolder, appFolder: '' }
   await administer(['pair', 'nina@example.org', 'musician@example.org'], settings)
+  expect(await administer(['launch', 'school', 'ida'], settings)).toMatch(
+    new RegExp(`\nhttps://[\\d.]+:${port}/app/launch\\?`),
+  )
   const friends = await (await takePhone()).newPage()
   await friends.addInitScript(`globalThis.hear = (${listenToEngine})()`)
   await friends.goto(`https://${name}:${port}/app/login`)

@@ -1,16 +1,19 @@
 import { addFirstUser } from '@quavella/service/administer'
 import { originOf, readSettings } from '@quavella/service/Settings'
 import { startService } from '@quavella/service/startService'
+import { notePublicOrigin } from '@quavella/service/storage/publicOrigin'
 import { orExplain } from '@quavella/service/storage/SetupError'
 import { updateApp } from './build.ts'
 
 const settings = await orExplain(() => readSettings(process.env))
 await updateApp()
 const port = await startService(settings)
+const origin = originOf({ ...settings, port })
+notePublicOrigin(settings.dataFolder, origin)
 const firstUser = await addFirstUser(settings)
 console.log(
   [
-    `Quavella Studio is ready at ${originOf({ ...settings, port })}/app/ (Ctrl-C stops it).`,
+    `Quavella Studio is ready at ${origin}/app/ (Ctrl-C stops it).`,
     ...(firstUser ? [`${firstUser} (shown only this once).`] : []),
   ].join('\n'),
 )

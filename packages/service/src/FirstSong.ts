@@ -32,12 +32,14 @@ export class FirstSong {
 
   /** A part of the transaction that makes the user. */
   give(user: User) {
-    const { title, commands, notes, recordings } = this.#song
+    const { title, commands, notes, recordings, mixDuration } = this.#song
     const projectId = randomBytes(16).toString('base64url')
     this.#projects.create(projectId, title, user)
     // Every project begins with an empty entry; what follows is worth a mix.
     this.#journal.begin(projectId, user, '[]', JSON.stringify(commands))
-    this.#mixes.begin(projectId, this.#journal.highestNumber(projectId), this.#version)
+    const number = this.#journal.highestNumber(projectId)
+    this.#mixes.begin(projectId, number, this.#version)
+    this.#mixes.bring(projectId, { number, files: this.#version, duration: mixDuration }, mixPath)
     for (const [id, written] of Object.entries(notes)) {
       const content = { projectId, kind: 'notes', reference: toUrlSafeUuid(id) } as const
       this.#contents.keep(content, this.#files.createId(), JSON.stringify(written))
@@ -49,11 +51,13 @@ export class FirstSong {
   }
 }
 
+const mixPath = join(songFolder, 'mix.mp3')
+
 const recordingPath = (id: string) => join(songFolder, `${id}.ogg`)
 
 /** Tells songs apart that newcomers were given at different times. */
 function findVersion(song: SeedSong): string {
   const hash = createHash('sha256').update(JSON.stringify(song))
-  for (const id of song.recordings) hash.update(readFileSync(recordingPath(id)))
+  for (const path of [mixPath, ...song.recordings.map(recordingPath)]) hash.update(readFileSync(path))
   return hash.digest('hex')
 }

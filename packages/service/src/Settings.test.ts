@@ -1,10 +1,13 @@
+import { once } from 'node:events'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { connect, createServer } from 'node:tls'
 import { accountCalls } from '@quavella/qv_api_client/contract/account'
 import { appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { keepCertificate } from './phones/keepCertificate.ts'
+import { issueCertificate, keepCertificate } from './phones/keepCertificate.ts'
 import { originOf, readSettings } from './Settings.ts'
 import { TestStudio } from './testing/TestStudio.ts'
 
@@ -66,6 +69,38 @@ test('a certificate stays until the machine has another address, and phones go o
   const authority = readFileSync(pem('phones-authority'), 'utf8')
   expect((await keep('10.0.0.7', 'studio.local')).certificate.cert).not.toBe(before)
   expect(readFileSync(pem('phones-authority'), 'utf8')).toBe(authority)
+})
+
+test('who steals the key of the authority can pass for no website with it', async () => {
+  const { authority } = await keepCertificate(folder, ['10.0.0.5'])
+  const issuer = readFileSync(pem('phones-authority'), 'utf8')
+  const isTrusted = async (...names: string[]) => {
+    const key = await issueCertificate(issuer, names)
+    const server = createServer({ key, cert: key }).listen(0, '127.0.0.1')
+    await once(server, 'listening')
+    const { port } = server.address() as AddressInfo
+    const socket = connect({
+      port,
+      host: '127.0.0.1',
+      ca: `${authority}`,
+      checkServerIdentity: () => undefined,
+    })
+    const isTrusted = await once(socket, 'secureConnect').then(
+      () => true,
+      () => false,
+    )
+    socket.destroy()
+    server.close()
+    return isTrusted
+  }
+  expect(await isTrusted('10.0.0.9', '192.168.1.7', '172.31.0.1', 'studio.local')).toBe(true)
+  for (const name of ['198.51.100.7', '172.32.0.1', '2001:db8::1', 'studio.example.org']) {
+    expect(await isTrusted(name), name).toBe(false)
+  }
+  // Some schools give public addresses to their machines.
+  const another = await keepCertificate(folder, ['198.51.100.7', 'studio.local'])
+  expect(`${another.authority}`).not.toBe(`${authority}`)
+  expect(await keepCertificate(folder, ['10.0.0.5'])).toMatchObject({ authority: another.authority })
 })
 
 const forwarded = {

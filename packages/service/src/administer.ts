@@ -11,6 +11,7 @@ import { originOf, type Settings } from './Settings.ts'
 import { LearningPlatforms } from './signin/LearningPlatforms.ts'
 import { Database } from './storage/Database.ts'
 import { prepareDataFolder } from './storage/prepareDataFolder.ts'
+import { readPublicOrigin } from './storage/publicOrigin.ts'
 import { SetupError } from './storage/SetupError.ts'
 
 const day = 24 * 60 * 60 * 1000
@@ -60,7 +61,8 @@ function makeLaunchLink(settings: Settings, database: Database, platform: string
   const launch = { user, name: user, path: '/home/creator/projects' }
   const token = new LearningPlatforms(database, settings.dataFolder).launch(platform, launch)
   const sessionData = JSON.stringify({ loginType: platform, token })
-  return `Good for ten minutes, once:\n${originOf(settings)}/app/launch?${new URLSearchParams({ sessionData })}`
+  const origin = readPublicOrigin(settings.dataFolder) ?? originOf(settings)
+  return `Good for ten minutes, once:\n${origin}/app/launch?${new URLSearchParams({ sessionData })}`
 }
 
 async function addPair(database: Database, accounts: Accounts, names: readonly string[]): Promise<string> {

@@ -13,7 +13,7 @@ import { PushMessages } from './messages/PushMessages.ts'
 import { drawWindow } from './pages/drawDocument.ts'
 import { describeFailure, sendPage } from './pages/showing.ts'
 import { AttemptLimit } from './requests/AttemptLimit.ts'
-import { checkOrigin } from './requests/checkOrigin.ts'
+import { checkOrigin, isOwnConnection } from './requests/checkOrigin.ts'
 import { countRequests } from './requests/countRequests.ts'
 import { ServiceError, sendError } from './ServiceError.ts'
 import { originOf, type Settings } from './Settings.ts'
@@ -84,10 +84,17 @@ export function createService(settings: Settings, isSound = async () => true): F
     const entrance = new Entrance(sessions, new KnownDevices(deviceKey))
     const passwords = new PasswordGuard()
     const site = { entrance, frame: siteFrame(database) }
-    const namesAskedFor = new AttemptLimit(100, 5)
+    const namesAskedFor = new AttemptLimit(100, 60)
     const common = { database, dataFolder, pushMessages }
     serveAccounts(service, { ...common, entrance, passwords, namesAskedFor })
-    serveProjects(service, { ...common, accounts: new Accounts(database), sessions, namesAskedFor, isSound })
+    serveProjects(service, {
+      ...common,
+      accounts: new Accounts(database),
+      sessions,
+      namesAskedFor,
+      isSound,
+      isOwnConnection: (request) => isOwnConnection(request, settings),
+    })
     serveWebsite(service, { ...common, site, sessions, passwords, findOrigin })
     service.register(serveContent, { database, dataFolder, site, isSound })
   })

@@ -41,7 +41,7 @@ interface Parts {
   readonly entrance: Entrance
   readonly passwords: PasswordGuard
   readonly pushMessages: PushMessages
-  /** By the visitor's address. */
+  /** By the visitor's network. */
   readonly namesAskedFor: AttemptLimit
 }
 
@@ -71,6 +71,7 @@ export function serveAccounts(service: FastifyInstance, parts: Parts) {
   })
   addPages(service, signinRoutes, {
     site: { entrance, frame: drawWindow },
+    dataFolder,
     providers,
     passwords: new PasswordGuard(),
     newAccounts: new AttemptLimit(100, 60),

@@ -1,3 +1,4 @@
+import type { IncomingMessage } from 'node:http'
 import fastifyStatic from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from './accounts/Accounts.ts'
@@ -29,11 +30,13 @@ interface Parts {
   readonly database: Database
   readonly accounts: Accounts
   readonly sessions: Sessions
-  /** By the visitor's address. */
+  /** By the visitor's network. */
   readonly namesAskedFor: AttemptLimit
   readonly pushMessages: PushMessages
   readonly dataFolder: string
   readonly isSound: () => Promise<boolean>
+  /** Whether a live connection comes from a page of the service, or from no page at all. */
+  readonly isOwnConnection: (request: IncomingMessage) => boolean
 }
 
 /** Milliseconds after which mixes that nobody has wanted to hear make room. */
@@ -41,14 +44,15 @@ const unwantedMixes = 90 * 24 * 60 * 60 * 1000
 
 /** Projects, their journals, and those who work on them together. */
 export function serveProjects(service: FastifyInstance, parts: Parts) {
-  const { database, accounts, sessions, namesAskedFor, pushMessages, dataFolder, isSound } = parts
+  const { database, accounts, sessions, namesAskedFor, pushMessages, dataFolder, isSound, isOwnConnection } =
+    parts
   const projects = new Projects(database)
   const journal = new Journal(database)
   const tokens = new ChannelTokens(projects, sessions)
   const realtime = new RealtimeHost((token) => tokens.read(token))
   sessions.ended.add((ids) => realtime.endSessions(ids))
   service.server.on('upgrade', (request, socket, head) => {
-    if (request.url?.split('?')[0] === '/') realtime.accept(request, socket, head)
+    if (request.url?.split('?')[0] === '/' && isOwnConnection(request)) realtime.accept(request, socket, head)
     else socket.destroy()
   })
   service.addHook('preClose', async () => realtime.close())

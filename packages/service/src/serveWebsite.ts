@@ -16,6 +16,7 @@ import { Projects } from './projects/Projects.ts'
 import { AttemptLimit } from './requests/AttemptLimit.ts'
 import { LinkedAccounts } from './signin/LinkedAccounts.ts'
 import type { Database } from './storage/Database.ts'
+import { readChoices } from './storage/readChoices.ts'
 import { accountPages } from './website/accountPages.ts'
 import { messagePages } from './website/messagePages.ts'
 import { projectPages } from './website/projectPages.ts'
@@ -39,6 +40,9 @@ export function serveWebsite(service: FastifyInstance, parts: Parts) {
   const { site, database, dataFolder, sessions, passwords, pushMessages, findOrigin } = parts
   const accounts = new Accounts(database)
   const projects = new Projects(database)
+  const outbox = new Outbox(join(dataFolder, 'outbox'), () => readChoices(dataFolder).mailServer)
+  service.addHook('onListen', async () => void outbox.open())
+  service.addHook('preClose', async () => outbox.close())
 
   assetRoutes(service)
   addPages(service, textPages, {
@@ -53,10 +57,10 @@ export function serveWebsite(service: FastifyInstance, parts: Parts) {
     passwords,
     resets: new PasswordResets(database),
     links: new LinkedAccounts(database),
-    outbox: new Outbox(join(dataFolder, 'outbox')),
+    outbox,
     findOrigin,
     mails: new AttemptLimit(5, 60),
-    mailsFromAddress: new AttemptLimit(100, 60),
+    mailsFromNetwork: new AttemptLimit(100, 60),
   })
   addPages(service, projectPages, {
     site,

@@ -4,6 +4,7 @@ import { keepCertificate } from './phones/keepCertificate.ts'
 import type { Settings } from './Settings.ts'
 import { listen, startService } from './startService.ts'
 import { prepareDataFolder } from './storage/prepareDataFolder.ts'
+import { notePublicOrigin } from './storage/publicOrigin.ts'
 import { orExplain } from './storage/SetupError.ts'
 
 /** Runs the service for all devices in the network. Answers where it is, and where phones begin. */
@@ -13,10 +14,12 @@ export const startForPhones = ({ port, dataFolder, appFolder }: Settings) =>
     prepareDataFolder(dataFolder)
     const { certificate, authority } = await keepCertificate(dataFolder, hosts)
     const studioPort = await startService({ port, hosts, certificate, dataFolder, appFolder })
+    const origin = `https://${hosts[0]}:${studioPort}`
+    notePublicOrigin(dataFolder, origin)
     const trustPages = createTrustPages(hosts, studioPort, authority)
     const trustPort = await listen(trustPages, { port: port && port + 1, hosts })
     return {
-      studio: `https://${hosts[0]}:${studioPort}/app/`,
+      studio: `${origin}/app/`,
       beginning: `http://${hosts[0]}:${trustPort}/`,
     }
   })

@@ -1,6 +1,15 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { closeSync, copyFileSync, mkdtempSync, openSync, readdirSync, rmSync, writeSync } from 'node:fs'
+import {
+  closeSync,
+  copyFileSync,
+  mkdtempSync,
+  openSync,
+  readdirSync,
+  rmSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
@@ -73,6 +82,21 @@ test('a service finishes its answers before it stops, and has the data folder fo
   expect((await answer).status).toBe(200)
   expect(await ended).toEqual([0, null])
   expect(output()).toMatch(/^The service listens .*\nThe service has stopped\.\n$/)
+})
+
+test('a wrong setting is told at the start', async () => {
+  const file = join(folder, 'settings.json')
+  const appleClient = { id: 'studio', team: 'TEAM', keyId: 'KEY', keyFile: 'settings.json' }
+  for (const [choices, sentence] of [
+    [{ mailServer: { host: 'mail.example.org' } }, /^The file .* cannot be used: "mailServer" must be .*\n$/],
+    [{ appleClient }, /^The file settings\.json.* holds no key of Apple\.\n$/],
+  ] as const) {
+    writeFileSync(file, JSON.stringify(choices))
+    const refused = start(folder)
+    expect(await refused.ended).toEqual([1, null])
+    expect(refused.output()).toMatch(sentence)
+  }
+  rmSync(file)
 })
 
 test('a damaged database is noticed at the start and later, and a copy of it goes on', async () => {

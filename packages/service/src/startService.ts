@@ -4,9 +4,11 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { FastifyInstance } from 'fastify'
 import { createService } from './createService.ts'
 import { isLocalAddress, isLocalName, type Settings } from './Settings.ts'
+import { readAppleKey } from './signin/outsideProviders.ts'
 import { DatabaseCare } from './storage/DatabaseCare.ts'
 import { describeDamage, isDamage } from './storage/damage.ts'
 import { prepareDataFolder } from './storage/prepareDataFolder.ts'
+import { readChoices } from './storage/readChoices.ts'
 import { orExplain, SetupError } from './storage/SetupError.ts'
 
 /** How long a stop waits for answers in flight. */
@@ -75,6 +77,9 @@ function watchDatabase(service: FastifyInstance, care: DatabaseCare, dataFolder:
 export const startService = (settings: Settings): Promise<number> =>
   orExplain(async () => {
     prepareDataFolder(settings.dataFolder)
+    // What is wrong there is said now, and not when somebody needs it.
+    const { appleClient } = readChoices(settings.dataFolder)
+    if (appleClient) readAppleKey(appleClient, settings.dataFolder)
     const care = new DatabaseCare(settings.dataFolder)
     await Promise.race([care.check(), wait(checkPatience)])
     const isSound = () => care.isSound().catch(() => false)

@@ -1,24 +1,36 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { ignored } from '@quavella/qutils/promises'
+import type { MailServer } from '../storage/readChoices.ts'
+import { checkMailServer, describeMailFailure, type Letter, sendLetter } from './sendLetter.ts'
 
-interface Mail {
-  readonly to: string
-  readonly subject: string
-  readonly text: string
-}
+const minute = 60_000
+/** Milliseconds. The links in letters are good for as long. */
+const life = 60 * minute
 
 const toLine = (text: string) => text.replaceAll(/\s+/g, ' ')
 
-/** A folder of letters for whoever runs the service to send: it reaches no other machine by itself. */
+/** A folder of letters. Each stays until the mail server has it; without one, whoever runs the service sends them. */
 export class Outbox {
   readonly #folder: string
+  readonly #findServer: () => MailServer | undefined
+  readonly #firstPause: number
+  readonly #closing = new AbortController()
 
-  constructor(folder: string) {
+  /** What can't be sent is tried again after a pause, and then after longer and longer ones. */
+  constructor(folder: string, findServer: () => MailServer | undefined, firstPause = minute) {
     this.#folder = folder
+    this.#findServer = findServer
+    this.#firstPause = firstPause
   }
 
-  write({ to, subject, text }: Mail) {
+  get hasServer(): boolean {
+    return this.#findServer() !== undefined
+  }
+
+  write({ to, subject, text }: Pick<Letter, 'to' | 'subject' | 'text'>) {
     mkdirSync(this.#folder, { recursive: true, mode: 0o700 })
     const now = new Date()
     const lines = [
@@ -32,5 +44,56 @@ export class Outbox {
     ]
     const name = `${now.toISOString().replaceAll(':', '.')} ${randomUUID()}.eml`
     writeFileSync(join(this.#folder, name), lines.join('\r\n'), { mode: 0o600 })
+    void this.#deliver(name)
+  }
+
+  /** Sends what has been left from before the service began, and says so when the mail server takes nothing. */
+  async open(): Promise<void> {
+    const server = this.#findServer()
+    if (!server) return
+    const names = existsSync(this.#folder) ? readdirSync(this.#folder) : []
+    for (const name of names) void this.#deliver(name)
+    await checkMailServer(server).catch((error) =>
+      console.error(
+        `No letters go out: ${describeMailFailure(error)}. Look at "mailServer" in settings.json.`,
+      ),
+    )
+  }
+
+  close() {
+    this.#closing.abort()
+  }
+
+  async #deliver(name: string) {
+    const file = join(this.#folder, name)
+    const { signal } = this.#closing
+    for (let pause = this.#firstPause; !signal.aborted; pause *= 2) {
+      const letter = readLetter(file)
+      if (!letter || Date.now() - letter.date.getTime() > life) return
+      try {
+        const server = this.#findServer()
+        if (!server) return
+        await sendLetter(server, letter)
+        return rmSync(file, { force: true })
+      } catch (error) {
+        console.error(`A letter waits in ${this.#folder}: ${describeMailFailure(error)}.`)
+      }
+      await ignored(wait(pause, undefined, { signal, ref: false }))
+    }
+  }
+}
+
+/** None when somebody has taken it away, or it is no letter of the service. */
+function readLetter(file: string): Letter | undefined {
+  const id = / ([\da-f-]{36})\.eml$/.exec(file)?.[1]
+  if (!id || !existsSync(file)) return undefined
+  const [head = '', ...paragraphs] = readFileSync(file, 'utf8').split('\r\n\r\n')
+  const field = (name: string) => new RegExp(`^${name}: (.*)$`, 'm').exec(head)?.[1]?.trim() ?? ''
+  return {
+    id,
+    date: new Date(field('Date')),
+    to: field('To'),
+    subject: field('Subject'),
+    text: paragraphs.join('\n\n').replaceAll('\r\n', '\n'),
   }
 }

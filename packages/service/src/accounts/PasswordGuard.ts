@@ -3,9 +3,9 @@ import { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { isPassword } from './passwords.ts'
 
 interface Attempt {
-  /** The address that it comes from. */
-  readonly ip: string
-  /** The account, as it was typed. */
+  /** Where it comes from. */
+  readonly network: string
+  /** The account, or what was typed when there is none. */
   readonly name: string
   readonly password: string
   /** Gives null for an account that has no password, undefined when there is no such account. */
@@ -16,31 +16,39 @@ interface Attempt {
 
 /** Checks the passwords of one kind of accounts, but not as often as somebody who guesses would need. */
 export class PasswordGuard {
-  readonly #mistakes = new AttemptLimit(10, 5)
-  readonly #mistakesFromAddress = new AttemptLimit(100, 5)
+  /**
+   * By the account and where they come from: nobody alone can lock owners out, not even where these were never signed
+   * in.
+   */
+  readonly #mistakes = new AttemptLimit(10, 30)
+  /** By the account, but for its owner's devices: many networks together may guess hardly more than one. */
+  readonly #mistakesOfStrangers = new AttemptLimit(100, 60)
+  readonly #mistakesFromNetwork = new AttemptLimit(100, 60)
   /** Milliseconds that the latest password took. */
   #checkingTime = 0
 
   /** Whether the password is right. A wrong name takes as long as a wrong password, so that nobody can try names. */
-  async isRight({ ip, name, password, readHash, device = '' }: Attempt): Promise<boolean> {
+  async isRight({ network, name, password, readHash, device }: Attempt): Promise<boolean> {
     const hash = readHash()
-    // Nobody can lock owners out: their devices have mistakes of their own.
-    const account = `${device} ${name.trim().toLowerCase()}`
-    // Others behind the same address may have been wrong: whoever knows a password still gets in.
-    const isAddressTrusted = this.#mistakesFromAddress.tryTake(ip)
-    if (!isAddressTrusted && hash === undefined) {
+    const account = name.trim().toLowerCase()
+    // Others in the same network may have been wrong: whoever knows a password still gets in.
+    const isNetworkTrusted = this.#mistakesFromNetwork.tryTake(network)
+    if (!isNetworkTrusted && hash === undefined) {
       await wait(this.#checkingTime)
-      throw this.#mistakesFromAddress.refusal
+      throw this.#mistakesFromNetwork.refusal
     }
-    this.#mistakes.take(account)
+    const place = `${device ?? network} ${account}`
+    this.#mistakes.take(place)
+    if (!device) this.#mistakesOfStrangers.take(account)
     const start = performance.now()
     // Meanwhile another password may have taken its place.
     const isRight = (await isPassword(password, hash)) && readHash() === hash
     this.#checkingTime = performance.now() - start
     if (isRight) {
-      if (isAddressTrusted) this.#mistakesFromAddress.giveBack(ip)
-      this.#mistakes.giveBack(account)
-    } else if (!isAddressTrusted) throw this.#mistakesFromAddress.refusal
+      if (isNetworkTrusted) this.#mistakesFromNetwork.giveBack(network)
+      this.#mistakes.giveBack(place)
+      if (!device) this.#mistakesOfStrangers.giveBack(account)
+    } else if (!isNetworkTrusted) throw this.#mistakesFromNetwork.refusal
     return isRight
   }
 }

@@ -228,6 +228,9 @@ test('few names can be tried, by whichever way', async () => {
 test('a request that changes something needs the token of its own session', async () => {
   const [finn, other] = [await studio.signIn('finn'), await studio.visitor()]
   const property = { propertyKey: 'favouriteLoops', propertyValue: '["a"]' }
+  const favourites = async () =>
+    (await finn.get(calls.userProperty.path, { propertyKey: 'favouriteLoops' })).json()
+  expect(await favourites()).toEqual({ ...property, propertyValue: '{}' })
   const own = finn.authToken
   for (const [token, status] of [
     ['', 403],
@@ -237,9 +240,7 @@ test('a request that changes something needs the token of its own session', asyn
     finn.authToken = token
     expect((await finn.put(calls.setUserProperty.path, property)).statusCode).toBe(status)
   }
-  expect((await finn.get(calls.userProperty.path, { propertyKey: 'favouriteLoops' })).json()).toEqual(
-    property,
-  )
+  expect(await favourites()).toEqual(property)
   expect((await finn.get(calls.userProperty.path, { propertyKey: 'other' })).statusCode).toBe(404)
   finn.authToken = ''
   expect((await finn.post(calls.logout.path)).statusCode).toBe(403)

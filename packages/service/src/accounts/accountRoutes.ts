@@ -21,13 +21,16 @@ interface AccountParts {
   readonly captchas: Captchas
   /** Makes what partners know a user by. */
   readonly partnerKey: string
-  /** By the visitor's address, as `signups` is. */
+  /** By the visitor's network, as `signups` is. */
   readonly namesAskedFor: AttemptLimit
   readonly signups: AttemptLimit
 }
 
 const toUsers = answering<AccountParts>()
 const toAnybody = answering<AccountParts>({ bodyLimit: 16_384, config: { access: 'anybody' } })
+
+/** What the app asks for before anybody has set it. */
+const firstProperties = new Map([['favouriteLoops', '{}']])
 
 export const accountRoutes = [
   answering<AccountParts>({ config: { access: 'anybody', tokenOptional: 'always' } })(
@@ -41,8 +44,8 @@ export const accountRoutes = [
   toAnybody(calls.login, async ({ email, password }, request, { accounts, passwords, entrance }, reply) => {
     const user = accounts.find(email)
     const isRight = await passwords.isRight({
-      ip: request.ip,
-      name: email,
+      network: request.network,
+      name: user?.username ?? email,
       password,
       readHash: () => user && accounts.passwordOf(user),
       device: user && entrance.findDevice(request, user),
@@ -62,8 +65,8 @@ export const accountRoutes = [
     },
   ),
 
-  toAnybody(calls.loginAccountExists, async ({ loginName }, { ip }, { accounts, namesAskedFor }) => {
-    namesAskedFor.take(ip)
+  toAnybody(calls.loginAccountExists, async ({ loginName }, { network }, { accounts, namesAskedFor }) => {
+    namesAskedFor.take(network)
     return accounts.find(loginName) !== undefined
   }),
 
@@ -75,17 +78,17 @@ export const accountRoutes = [
   toAnybody(calls.signup, async ({ captchaCode, ...fields }, request, parts, reply) => {
     const { accounts, entrance, captchas, namesAskedFor, signups } = parts
     refuse(signupErrors(fields))
-    namesAskedFor.take(request.ip)
+    namesAskedFor.take(request.network)
     const taken = { email: ['There is an account with this address.'] }
     if (accounts.find(fields.email)) refuse(taken)
     if (!request.session || !captchas.use(request.session, captchaCode)) {
       refuse({ captchaCode: ['This is not the text of the picture.'] })
     }
-    signups.take(request.ip)
+    signups.take(request.network)
     const user = await accounts.create({ ...fields, country: fields.countryCode })
     if (user) {
       console.log(`User ${user.id} has signed up.`)
-      namesAskedFor.giveBack(request.ip)
+      namesAskedFor.giveBack(request.network)
       entrance.signIn(request, reply, user)
     } else refuse(taken)
     return {}
@@ -109,7 +112,7 @@ export const accountRoutes = [
   })),
 
   toUsers(calls.userProperty, async ({ propertyKey }, { user }, { accounts }) => {
-    const value = accounts.property(user, propertyKey)
+    const value = accounts.property(user, propertyKey) ?? firstProperties.get(propertyKey)
     return { propertyKey, propertyValue: found(value, `The property ${propertyKey} is not set.`) }
   }),
 

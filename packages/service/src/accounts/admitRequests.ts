@@ -1,6 +1,7 @@
 import { isObject } from '@quavella/qutils/json'
 import { csrfHeader, sessionCookie } from '@quavella/qv_api_client/contract/account'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { networkOf } from '../requests/networkOf.ts'
 import { ServiceError } from '../ServiceError.ts'
 import { isAuthToken, type Session, type Sessions } from './Sessions.ts'
 import type { User } from './User.ts'
@@ -11,6 +12,8 @@ declare module 'fastify' {
     access?: 'anybody'
     /** When a POST, PUT or DELETE may do without the session's token. */
     tokenOptional?: 'always' | 'signed out' | 'left empty' | 'in the form'
+    /** Pages of any site may send forms there, since nothing comes of them but another address. */
+    changesNothing?: true
   }
   interface FastifyRequest {
     /** That of the visitor, signed in or not. */
@@ -19,10 +22,13 @@ declare module 'fastify' {
     readonly user: User
     /** The web origin as the visitor knows it; addresses in answers begin with it. */
     readonly origin: string
+    /** Where the visitor comes from, for counts of what they try. */
+    readonly network: string
   }
 }
 
-const isChange = ({ method }: FastifyRequest) => ['POST', 'PUT', 'DELETE', 'PATCH'].includes(method)
+const isChange = ({ method, routeOptions }: FastifyRequest) =>
+  ['POST', 'PUT', 'DELETE', 'PATCH'].includes(method) && !routeOptions.config.changesNothing
 
 function needsToken({ session, headers, routeOptions }: FastifyRequest): boolean {
   const { tokenOptional } = routeOptions.config
@@ -43,6 +49,11 @@ export function admitRequests(service: FastifyInstance, sessions: Sessions) {
   service.decorateRequest('origin', {
     getter() {
       return `${this.protocol}://${this.host}`
+    },
+  })
+  service.decorateRequest('network', {
+    getter() {
+      return networkOf(this.ip)
     },
   })
   service.addHook('onRequest', async (request) => {

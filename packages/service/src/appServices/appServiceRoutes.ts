@@ -9,7 +9,7 @@ import {
   type UsageEvent,
   usageEvents,
 } from '@quavella/qv_api_client/contract/appServices'
-import { id } from '@quavella/qv_api_client/contract/fields'
+import { id, type SigninProvider } from '@quavella/qv_api_client/contract/fields'
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
 import { type Session, sessionIdOf } from '../accounts/Sessions.ts'
@@ -19,9 +19,9 @@ import type { PushMessages } from '../messages/PushMessages.ts'
 import { answering } from '../requests/answering.ts'
 import { read } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
-import { hasProviders, signinClientId } from '../signin/authorization.ts'
+import { findWay, signinClientId } from '../signin/authorization.ts'
+import { readChoices } from '../storage/readChoices.ts'
 import type { FeatureFlags } from './FeatureFlags.ts'
-import { readChoices } from './readChoices.ts'
 import type { SizedLog } from './SizedLog.ts'
 
 interface AppServiceParts {
@@ -59,10 +59,10 @@ export const appServiceRoutes = [
     const { origin, hostname, protocol, port } = request
     const tls = protocol === 'https'
     const chosen = readChoices(dataFolder)
-    const provider = (name: string) =>
-      hasProviders(request)
-        ? { clientId: signinClientId, authorizeUrl: `${origin}/signin/${name}/authorize` }
-        : null
+    const provider = (name: SigninProvider) => {
+      const way = findWay(name, request, chosen)
+      return way ? { clientId: signinClientId, authorizeUrl: origin + way } : null
+    }
     return {
       webOrigin: origin,
       staticOrigin: `${origin}/static`,
@@ -109,7 +109,7 @@ export const appServiceRoutes = [
       permissions: permissions.filter((permission) => accounts.hasPermission(user, permission)),
       exp: Math.floor(Date.now() / 1000) + 3600,
     }
-    return makeWebToken('RS256', claims, (content) => sign('sha256', content, permissionsKey))
+    return makeWebToken({ alg: 'RS256' }, claims, (content) => sign('sha256', content, permissionsKey))
   }),
 
   toAnybody(calls.flags, async (_, { headers }, { flags, appKey }) => {

@@ -228,7 +228,21 @@ test.each([
   expect((await request()).statusCode).toBe(status)
 })
 
-test('an upgrade elsewhere is cut off', async () => {
-  const socket = new WebSocket(`ws://localhost:${port}/elsewhere`)
-  expect(await once(socket, 'error')).toHaveLength(1)
+test.each([
+  ['elsewhere', {}, false],
+  ['', {}, true],
+  ['', { origin: 'http://localhost:5000' }, true],
+  ['', { origin: 'https://evil.test' }, false],
+  ['', { origin: 'null' }, false],
+  ['', { host: 'evil.test' }, false],
+  ['', { host: 'evil.test', 'x-forwarded-host': 'localhost' }, false],
+])('an upgrade at "/%s" with %o is heard: %s', async (path, headers, isHeard) => {
+  const socket = new WebSocket(`ws://localhost:${port}/${path}`, { headers })
+  const heard = once(socket, 'message')
+  expect(
+    await heard.then(
+      () => true,
+      () => false,
+    ),
+  ).toBe(isHeard)
 })

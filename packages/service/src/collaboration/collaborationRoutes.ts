@@ -19,7 +19,7 @@ interface CollaborationParts {
   readonly projects: Projects
   readonly invites: Invites
   readonly pushMessages: PushMessages
-  /** By the visitor's address: whoever is invited is known to have an account. */
+  /** By the visitor's network: whoever is invited is known to have an account. */
   readonly namesAskedFor: AttemptLimit
 }
 
@@ -54,11 +54,11 @@ export const collaborationRoutes = [
     }),
   ),
 
-  answer(calls.inviteGroup, async ({ id, recipients, roles }, { user, ip }, parts) => {
+  answer(calls.inviteGroup, async ({ id, recipients, roles }, { user, network }, parts) => {
     const { database, accounts, projects, invites, pushMessages, namesAskedFor } = parts
     const project = projects.open(id, user.id)
     const invite = (name: string) => {
-      if (!mayInvite(project) || !namesAskedFor.tryTake(ip)) return false
+      if (!mayInvite(project) || !namesAskedFor.tryTake(network)) return false
       const invited = accounts.find(name)
       if (!invited || projects.isMember(id, invited.id)) return false
       const inviteId = invites.send(id, user, invited, roles)

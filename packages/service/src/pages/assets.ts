@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { FastifyInstance } from 'fastify'
 import { ServiceError } from '../ServiceError.ts'
-import { connectPage, openSong, returnToOpener, takeOnTheme } from './browserScript.ts'
+import { connectPage, openSong, returnToApp, takeOnTheme } from './browserScript.ts'
 
 /** The pages look like the app. */
 const themes = join(import.meta.dirname, '../../../studio/src/ui/themes')
@@ -27,7 +27,7 @@ const assets: Readonly<Record<string, readonly [type: string, content: string | 
   ],
   'theme.js': [scripts, run(takeOnTheme)],
   'site.js': [scripts, run(connectPage)],
-  'return.js': [scripts, run(returnToOpener)],
+  'return.js': [scripts, run(returnToApp)],
   'open.js': [scripts, run(openSong)],
   'icons.svg': ['image/svg+xml', style(join(themes, 'icons.svg'))],
   'files/figtree-latin-wght-normal.woff2': [fonts, font('files/figtree-latin-wght-normal.woff2')],

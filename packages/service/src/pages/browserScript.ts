@@ -6,8 +6,8 @@ export function takeOnTheme() {
   if (mode === 'light' || mode === 'dark') document.documentElement.style.colorScheme = mode
 }
 
-/** Hands a provider's answer to the page that opened this window. */
-export function returnToOpener() {
+/** Hands a provider's answer to the app, and closes the window that the app opened for it. */
+export function returnToApp() {
   const { hash, search, origin, pathname } = location
   const { provider, ...params } = Object.fromEntries([
     ...new URLSearchParams(search),
@@ -15,8 +15,10 @@ export function returnToOpener() {
   ])
   // The answer is as good as a password for a while: it stays out of the browser's history.
   history.replaceState(null, '', pathname)
-  if (!window.opener) return
-  window.opener.postMessage({ source: 'signin', provider, params }, origin)
+  const answer = { source: 'signin', provider, params }
+  if (window.opener) window.opener.postMessage(answer, origin)
+  // Some providers' pages part their window from the one that opened it.
+  else new BroadcastChannel('signin').postMessage(answer)
   window.close()
 }
 

@@ -2,7 +2,7 @@
 import 'reflect-metadata'
 import { createPrivateKey, randomBytes, X509Certificate } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
-import { isIP } from 'node:net'
+import { BlockList, isIP } from 'node:net'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 import {
@@ -32,9 +32,39 @@ const life = { authority: 3650, certificate: 800 }
 /** A certificate with its key, in one PEM text. */
 type KeyedCertificate = string
 
-/** Of all names, only those that end in ".local". Nobody who gets hold of the key can pass for a website with it. */
-const localNamesOnly = () =>
-  new Extension('2.5.29.30', true, Buffer.from('300ba009300782056c6f63616c', 'hex'))
+/** Addresses that belong to nobody in the internet: networks at home and at school give them to their devices. */
+const privateNetworks = [
+  ['10.0.0.0', 8],
+  ['172.16.0.0', 12],
+  ['192.168.0.0', 16],
+  ['169.254.0.0', 16],
+  ['100.64.0.0', 10],
+] as const
+const privateAddresses = new BlockList()
+for (const [address, bits] of privateNetworks) privateAddresses.addSubnet(address, bits)
+
+const isPrivate = (name: string): boolean => isIP(name) === 0 || privateAddresses.check(name)
+
+/** ASN.1, for less than 128 bytes. */
+const asn = (tag: number, content: Uint8Array) => Buffer.concat([Buffer.from([tag, content.length]), content])
+const subtree = (tag: number, base: Uint8Array) => asn(0x30, asn(tag, base))
+const localNames = subtree(0x82, Buffer.from('local'))
+const localAddresses = Buffer.concat(
+  privateNetworks.map(([address, bits]) => {
+    const mask = Buffer.alloc(4)
+    mask.writeUInt32BE((2 ** 32 - 2 ** (32 - bits)) >>> 0)
+    return subtree(0x87, Buffer.concat([Buffer.from(address.split('.').map(Number)), mask]))
+  }),
+)
+
+/**
+ * Of all names, only those that end in ".local", and of all addresses only private ones, unless this machine has
+ * another. Nobody who gets hold of the key can pass for a website with it.
+ */
+const localOnly = (names: readonly string[]) => {
+  const permitted = names.every(isPrivate) ? [localNames, localAddresses] : [localNames]
+  return new Extension('2.5.29.30', true, asn(0x30, asn(0xa0, Buffer.concat(permitted))))
+}
 
 interface Order {
   readonly name: string
@@ -80,18 +110,18 @@ async function readIssuer(issuer: KeyedCertificate) {
   }
 }
 
-const issueAuthority = () =>
+const issueAuthority = (names: readonly string[]) =>
   issue({
     name: `Quavella Studio on ${hostname()}`.slice(0, 64),
     days: life.authority,
     extensions: [
       new BasicConstraintsExtension(true, 0, true),
       new KeyUsagesExtension(KeyUsageFlags.keyCertSign, true),
-      localNamesOnly(),
+      localOnly(names),
     ],
   })
 
-const issueCertificate = (issuer: KeyedCertificate, names: readonly string[]) =>
+export const issueCertificate = (issuer: KeyedCertificate, names: readonly string[]) =>
   issue({
     name: 'Quavella Studio',
     days: life.certificate,
@@ -130,7 +160,9 @@ export async function keepCertificate(
   dataFolder: string,
   names: readonly string[],
 ): Promise<{ certificate: Certificate; authority: X509Certificate }> {
-  const issuer = await keep(join(dataFolder, 'phones-authority.pem'), isFresh, issueAuthority)
+  const mayVouch = (kept: X509Certificate) =>
+    isFresh(kept) && (names.every(isPrivate) || !kept.raw.includes(localAddresses))
+  const issuer = await keep(join(dataFolder, 'phones-authority.pem'), mayVouch, () => issueAuthority(names))
   const authority = new X509Certificate(issuer)
   const isGood = (kept: X509Certificate) =>
     isFresh(kept) &&

@@ -1,32 +1,35 @@
 import { ServiceError } from '../ServiceError.ts'
 
-/** Refuses whoever tries something too often. All counts begin anew together, so that they never pile up. */
+/**
+ * Refuses whoever tries something too often: so many attempts may come at once, and as many again in the course of so
+ * many minutes, one after the other.
+ */
 export class AttemptLimit {
   readonly #limit: number
-  readonly #minutes: number
-  readonly #counts = new Map<string, number>()
-  #end = 0
+  /** Milliseconds after which another attempt is free. */
+  readonly #pause: number
+  /** From when on each of them has all attempts again. */
+  readonly #rested = new Map<string, number>()
+  #nextCleaning = 0
 
   constructor(limit: number, minutes: number) {
     this.#limit = limit
-    this.#minutes = minutes
+    this.#pause = (minutes * 60_000) / limit
   }
 
   get refusal(): ServiceError {
-    const message = `Too many attempts. Try again in ${this.#minutes} minutes.`
+    const minutes = Math.ceil(this.#pause / 60_000)
+    const message = `Too many attempts. Try again in ${minutes === 1 ? 'a minute' : `${minutes} minutes`}.`
     return new ServiceError('AccessDeniedException', message)
   }
 
   /** Counts an attempt before it is made, since many may run at once. False when there were too many. */
   tryTake(who: string): boolean {
-    const now = performance.now()
-    if (now >= this.#end) {
-      this.#counts.clear()
-      this.#end = now + this.#minutes * 60_000
-    }
-    const count = this.#counts.get(who) ?? 0
-    if (count >= this.#limit) return false
-    this.#counts.set(who, count + 1)
+    const now = Math.floor(performance.now())
+    this.#forgetRested(now)
+    const rested = Math.max(now, this.#rested.get(who) ?? 0) + this.#pause
+    if (rested > now + this.#limit * this.#pause) return false
+    this.#rested.set(who, rested)
     return true
   }
 
@@ -36,7 +39,13 @@ export class AttemptLimit {
 
   /** Takes back an attempt that has succeeded. */
   giveBack(who: string) {
-    const count = this.#counts.get(who)
-    if (count) this.#counts.set(who, count - 1)
+    const rested = this.#rested.get(who)
+    if (rested) this.#rested.set(who, rested - this.#pause)
+  }
+
+  #forgetRested(now: number) {
+    if (now < this.#nextCleaning) return
+    this.#nextCleaning = now + this.#limit * this.#pause
+    for (const [who, rested] of this.#rested) if (rested <= now) this.#rested.delete(who)
   }
 }

@@ -54,8 +54,8 @@ export const answering =
           const sent = sends === 'query' ? request.query : request.body
           const all = isObject(sent) ? { ...sent, ...(request.params as object) } : request.params
           const answer: unknown = await handle(read(codec, all), request, parts, reply)
-          // A text by itself would be taken for the whole body.
-          return typeof answer === 'string'
+          // A text by itself would be taken for the whole body, and null for none.
+          return typeof answer === 'string' || answer === null
             ? reply.type('application/json').send(JSON.stringify(answer))
             : answer
         },

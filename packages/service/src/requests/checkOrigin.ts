@@ -1,5 +1,10 @@
+import type { IncomingMessage } from 'node:http'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { ServiceError } from '../ServiceError.ts'
+import type { Settings } from '../Settings.ts'
+
+// Nothing but a port may follow the name.
+const nameOf = (host: string): string => /^([^:]+)(?::\d+)?$/.exec(host)?.[1] ?? ''
 
 /**
  * Refuses requests that call the service by another name: a stranger's page could have had that lead here. Links in
@@ -7,9 +12,7 @@ import { ServiceError } from '../ServiceError.ts'
  */
 export function checkOrigin(service: FastifyInstance, hosts: readonly string[]) {
   service.addHook('onRequest', async ({ host, protocol }: FastifyRequest) => {
-    // Nothing but a port may follow the name.
-    const [, name = ''] = /^([^:]+)(?::\d+)?$/.exec(host) ?? []
-    if (!hosts.includes(name)) {
+    if (!hosts.includes(nameOf(host))) {
       throw new ServiceError('BadRequestException', `This service is not called "${host}".`)
     }
     // A proxy may pass on whatever a visitor has written there.
@@ -17,4 +20,16 @@ export function checkOrigin(service: FastifyInstance, hosts: readonly string[]) 
       throw new ServiceError('BadRequestException', 'The proxy says neither http nor https.')
     }
   })
+}
+
+/** The same for live connections, which are no requests. Browsers say whose page opens one. */
+export function isOwnConnection(
+  { headers }: IncomingMessage,
+  { hosts, proxies }: Pick<Settings, 'hosts' | 'proxies'>,
+): boolean {
+  const { host, origin, 'x-forwarded-host': forwarded } = headers
+  // No page can write that header, so it needs no proof that it comes from a proxy.
+  const called = String((proxies && forwarded) || host).replace(/.*, */, '')
+  const isOwn = (name: string) => hosts.includes(name)
+  return isOwn(nameOf(called)) && (!origin || isOwn(URL.parse(origin)?.hostname ?? ''))
 }

@@ -9,6 +9,7 @@ import type { Database } from '../storage/Database.ts'
 export interface ProviderAccount {
   readonly id: string
   readonly provider: SigninProvider
+  /** Empty when nobody knows whether it is theirs. */
   readonly email: string
   readonly name: string
 }
@@ -27,7 +28,7 @@ const claims = record({
   exp: only(integer, 'a time to come', (seconds) => seconds * 1000 > Date.now()),
 })
 
-/** The accounts of Google, Apple, Facebook and Microsoft, whose part the service plays on this machine. */
+/** The accounts of Google, Apple, Facebook and Microsoft. Those with a password live here, and nowhere else. */
 export class SigninProviders {
   readonly #database: Database
   readonly #key: string
@@ -38,9 +39,10 @@ export class SigninProviders {
     this.#key = key
   }
 
+  /** Among those with a password. */
   find(provider: SigninProvider, email: string): ProviderAccount | undefined {
     return this.#database.get<ProviderAccount>(
-      `SELECT ${columns} FROM provider_accounts WHERE provider = ? AND email = ?`,
+      `SELECT ${columns} FROM provider_accounts WHERE provider = ? AND email = ? AND password IS NOT NULL`,
       provider,
       email.trim(),
     )
@@ -66,6 +68,20 @@ export class SigninProviders {
       await hashPassword(account.password),
     )
     return changes === 1 ? this.find(provider, email) : undefined
+  }
+
+  /** Takes in what a provider itself tells of an account of its own. */
+  keep(provider: SigninProvider, { id, email, name }: Omit<ProviderAccount, 'provider'>): ProviderAccount {
+    return this.#database.get<ProviderAccount>(
+      `INSERT INTO provider_accounts (id, provider, email, name) VALUES (?, ?, ?, ?)
+        ON CONFLICT (id) DO UPDATE SET email = excluded.email, name = iif(excluded.name = '', name, excluded.name)
+        RETURNING ${columns}`,
+      // Two providers may give the same id.
+      `${provider}-${id}`,
+      provider,
+      email,
+      name,
+    ) as ProviderAccount
   }
 
   /** A token or a code by which an app may sign the account's owner in, once and within an hour. */
@@ -95,7 +111,7 @@ export class SigninProviders {
   /** Tells who somebody is, but signs nobody in. */
   identify({ id, email }: ProviderAccount, aud: Audience, seconds = 3600): string {
     const exp = Math.floor(Date.now() / 1000) + seconds
-    return makeWebToken('HS256', { sub: id, email, aud, exp }, (content) => this.#sign(content))
+    return makeWebToken({ alg: 'HS256' }, { sub: id, email, aud, exp }, (content) => this.#sign(content))
   }
 
   /** The account of a token that `identify` has made for the same audience. */

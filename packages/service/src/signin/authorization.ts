@@ -1,9 +1,11 @@
 import { oneOf, or, record } from '@quavella/qutils/codecs'
-import { line, type SigninProvider } from '@quavella/qv_api_client/contract/fields'
+import { line, type SigninProvider, signinProvider } from '@quavella/qv_api_client/contract/fields'
 import type { FastifyRequest } from 'fastify'
 import { read } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
 import { isLocalAddress, isLocalName } from '../Settings.ts'
+import { type Choices, readChoices } from '../storage/readChoices.ts'
+import { clientOf } from './outsideProviders.ts'
 import type { ProviderAccount, SigninProviders } from './SigninProviders.ts'
 
 /** The one app that the providers know. */
@@ -26,6 +28,9 @@ export const returnPaths = new Set(Object.values(ways).map(({ path }) => path))
 
 const question = record({ client_id: oneOf(signinClientId), redirect_uri: line, state: or(line, '') })
 
+export const providerOf = ({ params }: FastifyRequest): SigninProvider =>
+  read(signinProvider, (params as { provider: string }).provider)
+
 /** An app's question who somebody is. */
 interface Authorization {
   readonly provider: SigninProvider
@@ -38,15 +43,28 @@ interface Authorization {
  * Whether the pages that stand in for the providers may serve somebody: only at this machine itself. Whoever came from
  * elsewhere could make an account there in anybody's name.
  */
-export const hasProviders = ({ ip, hostname }: FastifyRequest): boolean =>
-  isLocalAddress(ip) && isLocalName(hostname)
+const hasStandIns = ({ ip, hostname }: FastifyRequest): boolean => isLocalAddress(ip) && isLocalName(hostname)
+
+/** The page where somebody begins who signs in with a provider; none where that isn't set up. */
+export function findWay(
+  provider: SigninProvider,
+  request: FastifyRequest,
+  choices: Choices,
+): string | undefined {
+  if (clientOf(provider, choices)) return `/signin/${provider}/ask`
+  return hasStandIns(request) ? `/signin/${provider}/authorize` : undefined
+}
 
 /** Refuses whoever isn't the app, and never sends anybody to a page that isn't its own. */
-export function readAuthorization(provider: SigninProvider, request: FastifyRequest): Authorization {
-  if (!hasProviders(request)) {
+export function readAuthorization(
+  provider: SigninProvider,
+  request: FastifyRequest,
+  dataFolder: string,
+): Authorization {
+  const { query, origin, url } = request
+  if (findWay(provider, request, readChoices(dataFolder)) !== url.replace(/\?.*/, '')) {
     throw new ServiceError('AccessDeniedException', 'This way in isn’t set up here.')
   }
-  const { query, origin } = request
   const { redirect_uri, state } = read(question, query)
   if (redirect_uri === origin + ways[provider].path) return { provider, state, origin }
   throw new ServiceError('BadRequestException', 'The address to return to is not one of the app.')

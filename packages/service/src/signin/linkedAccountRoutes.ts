@@ -114,8 +114,8 @@ async function findOwner(
     throw new ServiceError('AccountMergeException', 'There is an account with this address.')
   }
   const isRight = await passwords.isRight({
-    ip: request.ip,
-    name: email,
+    network: request.network,
+    name: owner.username,
     password,
     readHash: () => accounts.passwordOf(owner),
     device: entrance.findDevice(request, owner),

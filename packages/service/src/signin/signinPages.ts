@@ -41,7 +41,7 @@ ${drawWarning(provider)}
 ${view.form(html`
 ${view.field({ name: 'name', label: 'Name', autocomplete: 'name' })}
 ${view.field(email)}
-${view.field({ ...password, autocomplete: 'new-password', hint: 'At least eight characters, with a letter and a number.' })}
+${view.field({ ...password, autocomplete: 'new-password', hint: 'At least eight characters, with a letter and a number, and without spaces.' })}
 ${button('create', 'Create account', true)}
 ${button('cancel', 'Cancel')}`)}`
 

@@ -1,14 +1,15 @@
 import { oneOf, or } from '@quavella/qutils/codecs'
-import { line, type SigninProvider, signinProvider } from '@quavella/qv_api_client/contract/fields'
+import { line, type SigninProvider } from '@quavella/qv_api_client/contract/fields'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { PasswordGuard } from '../accounts/PasswordGuard.ts'
 import { signupErrors } from '../accounts/signupRules.ts'
 import { html } from '../pages/html.ts'
 import { type PageParts, showing } from '../pages/showing.ts'
 import type { AttemptLimit } from '../requests/AttemptLimit.ts'
-import { read, refuse } from '../requests/read.ts'
+import { refuse } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
-import { answerTo, readAuthorization, returnPaths } from './authorization.ts'
+import { answerTo, providerOf, readAuthorization, returnPaths } from './authorization.ts'
+import { answerOutsideRoute, askOutsideRoute } from './outsideRoutes.ts'
 import type { ProviderAccount, SigninProviders } from './SigninProviders.ts'
 import { drawConsent, drawNewAccount, drawSignIn, providerNames } from './signinPages.ts'
 
@@ -19,27 +20,28 @@ const cookie = 'signin_account'
 const cookieOf = (provider: SigninProvider) =>
   ({ path: `/signin/${provider}/`, sameSite: 'lax', secure: 'auto', httpOnly: true }) as const
 
-const providerOf = ({ params }: FastifyRequest) =>
-  read(signinProvider, (params as { provider: string }).provider)
-
 interface SigninParts extends PageParts {
+  readonly dataFolder: string
   readonly providers: SigninProviders
   readonly passwords: PasswordGuard
-  /** By the visitor's address. */
+  /** By the visitor's network. */
   readonly newAccounts: AttemptLimit
 }
 
 const show = showing<SigninParts>()
 
-/** The pages of the sign-in providers, whose part the service plays: no other machine is needed. */
+/** The ways to the providers, and pages that stand in for those that aren't set up. */
 export const signinRoutes = [
+  askOutsideRoute,
+  answerOutsideRoute,
+
   show({
     path: '/signin/:provider/authorize',
     access: 'anybody',
-    show(view, { providers }) {
+    show(view, { providers, dataFolder }) {
       const { request } = view
       const provider = providerOf(request)
-      readAuthorization(provider, request)
+      readAuthorization(provider, request, dataFolder)
       const account = findRemembered(request, provider, providers)
       const isNew = 'new' in (request.query as object)
       const body = account
@@ -55,9 +57,9 @@ export const signinRoutes = [
       name: or(line, ''),
     },
     async submit({ action, ...sent }, request, parts, reply) {
-      const { providers } = parts
+      const { providers, dataFolder } = parts
       const provider = providerOf(request)
-      const authorization = readAuthorization(provider, request)
+      const authorization = readAuthorization(provider, request, dataFolder)
       const fields = { provider, ...sent }
       switch (action) {
         case 'cancel':
@@ -70,7 +72,7 @@ export const signinRoutes = [
           reply.clearCookie(cookie, cookieOf(provider))
           return request.url
         default: {
-          const account = await (action === 'create' ? create : signIn)(fields, request.ip, parts)
+          const account = await (action === 'create' ? create : signIn)(fields, request.network, parts)
           remember(reply, account, providers)
           return answerTo(authorization, account, providers)
         }
@@ -105,19 +107,19 @@ type Fields = Omit<ProviderAccount, 'id'> & { readonly password: string }
 
 async function signIn(
   { provider, email, password }: Fields,
-  ip: string,
+  network: string,
   { providers, passwords }: SigninParts,
 ): Promise<ProviderAccount> {
   const account = providers.find(provider, email)
   const readHash = () => account && providers.passwordOf(account)
-  const isRight = await passwords.isRight({ ip, name: `${provider} ${email}`, password, readHash })
+  const isRight = await passwords.isRight({ network, name: `${provider} ${email}`, password, readHash })
   if (account && isRight) return account
   throw new ServiceError('AccessDeniedException', 'There is no account with this address and password.')
 }
 
 async function create(
   fields: Fields,
-  ip: string,
+  network: string,
   { providers, newAccounts }: SigninParts,
 ): Promise<ProviderAccount> {
   const { email, password, name } = fields
@@ -125,7 +127,7 @@ async function create(
     ...(name.trim() === '' && { name: ['Enter your name.'] }),
     ...signupErrors({ email, password }),
   })
-  newAccounts.take(ip)
+  newAccounts.take(network)
   const account = await providers.create(fields)
   if (!account) refuse({ email: ['There is an account with this address.'] })
   return account as ProviderAccount

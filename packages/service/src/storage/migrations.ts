@@ -310,4 +310,26 @@ export const migrations: readonly string[] = [
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX given_songs_by_song ON given_songs (song, number);
   `,
+  `
+  -- Accounts that a provider itself tells of have no password here, and no address unless it is known to be theirs.
+  DROP TABLE provider_grants;
+  ALTER TABLE provider_accounts RENAME TO old_provider_accounts;
+  CREATE TABLE provider_accounts (
+    id TEXT PRIMARY KEY,
+    provider TEXT NOT NULL,
+    email TEXT NOT NULL COLLATE NOCASE,
+    name TEXT NOT NULL,
+    password TEXT
+  ) STRICT, WITHOUT ROWID;
+  INSERT INTO provider_accounts SELECT id, provider, email, name, password FROM old_provider_accounts;
+  DROP TABLE old_provider_accounts;
+  CREATE UNIQUE INDEX provider_accounts_by_email ON provider_accounts (provider, email)
+    WHERE password IS NOT NULL;
+
+  CREATE TABLE provider_grants (
+    key BLOB PRIMARY KEY,
+    account_id TEXT NOT NULL REFERENCES provider_accounts ON DELETE CASCADE,
+    created INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  `,
 ]

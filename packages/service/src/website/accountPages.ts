@@ -22,7 +22,7 @@ import type { LinkedAccounts } from '../signin/LinkedAccounts.ts'
 import { entranceTo } from './entranceTo.ts'
 
 const home = '/home/creator/projects'
-const passwordHint = 'At least eight characters, with a letter and a number.'
+const passwordHint = 'At least eight characters, with a letter and a number, and without spaces.'
 
 interface AccountPageParts extends PageParts {
   readonly accounts: Accounts
@@ -35,8 +35,8 @@ interface AccountPageParts extends PageParts {
   readonly findOrigin: () => string
   /** Letters to a user. */
   readonly mails: AttemptLimit
-  /** Letters that somebody asks for, by their address. */
-  readonly mailsFromAddress: AttemptLimit
+  /** Letters that somebody asks for, by their network. */
+  readonly mailsFromNetwork: AttemptLimit
 }
 
 /** Tells password managers whose password it is. */
@@ -106,7 +106,7 @@ ${view.field({ name: 'captchaCode', label: 'Repeat the text above' })}
   show({
     path: '/forgotpassword',
     access: 'anybody',
-    show: (view) => ({
+    show: (view, { outbox }) => ({
       title: 'Forgot your password?',
       isAside: true,
       body:
@@ -115,7 +115,7 @@ ${view.field({ name: 'captchaCode', label: 'Repeat the text above' })}
 <section class="narrow">
 <h1 class="headline-large">Look into your mail</h1>
 <p>If there is an account with this address, a mail with a link is on its way. The link is good for an hour.</p>
-<p class="note">A studio on your own machine sends nothing by itself: the mail lies in the folder “outbox” of its data folder.</p>
+${!outbox.hasServer && html`<p class="note">This studio has no mail server: the mail lies in the folder “outbox” of its data folder.</p>`}
 </section>`
           : html`
 <section class="narrow">
@@ -127,10 +127,10 @@ ${view.field({ name: 'email', label: 'Email', type: 'email', autocomplete: 'user
 </section>`,
     }),
     fields: { email: line },
-    async submit({ email }, { ip }, parts) {
-      const { accounts, resets, outbox, findOrigin, mails, mailsFromAddress } = parts
+    async submit({ email }, { network }, parts) {
+      const { accounts, resets, outbox, findOrigin, mails, mailsFromNetwork } = parts
       refuse(signupErrors({ email }))
-      mailsFromAddress.take(ip)
+      mailsFromNetwork.take(network)
       const user = accounts.find(email)
       // Everybody sees the same answer: nobody learns who has an account.
       if (user && mails.tryTake(`${user.id}`)) {
@@ -219,14 +219,14 @@ ${view.form(html`<button class="button">${icon('exit')}Log out</button>`, { call
     },
     async submit({ form, name, password, newPassword }, request, parts, reply) {
       const { site, accounts, passwords } = parts
-      const { user, ip } = request
+      const { user, network } = request
       if (form === 'name') {
         if (name.trim() === '') refuse({ name: ['Enter your name.'] })
         accounts.rename(user, name)
       } else {
         const readHash = () => accounts.passwordOf(user)
         const device = site.entrance.findDevice(request, user)
-        const attempt = { ip, name: user.username, password, readHash, device }
+        const attempt = { network, name: user.username, password, readHash, device }
         if (readHash() !== null && !(await passwords.isRight(attempt))) {
           refuse({ password: ['This is not your password.'] })
         }

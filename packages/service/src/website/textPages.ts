@@ -89,8 +89,8 @@ const question = (path: string, title: string, ask: (view: View) => Html) =>
       return { ...content, isAside: true }
     },
     fields: { stars: or(oneOf('', '1', '2', '3', '4', '5'), ''), text: textUpTo(5000) },
-    submit({ stars, text }, { ip, session }, { opinions, sent }) {
-      sent.take(ip)
+    submit({ stars, text }, { network, session }, { opinions, sent }) {
+      sent.take(network)
       opinions.add([{ page: path, userId: session?.user?.id, stars: Number(stars) || undefined, text }])
       return `${path}?sent`
     },

@@ -11,6 +11,9 @@ import { createRouter } from './routes/createRouter.ts'
 /** What the root screen shows once the app has started. */
 export type StartedApp = Named<'Router' | 'SnackBarMessenger'>
 
+/** Whoever is signed in still goes on from there at once. */
+const entrances = ['', 'login'].map((place) => import.meta.env.BASE_URL + place)
+
 /** Begins from scratch each time, whatever has come of an earlier start. */
 export async function startUp(entry: EntryServices): Promise<StartedApp> {
   const container = createContainer(entry, createRouter)
@@ -38,8 +41,8 @@ async function start(get: GetService, entry: EntryServices): Promise<void> {
   const { router } = dependencies
   const isSignedIn = !isLaunch && client.hasAuthenticatedCookie()
   const target = isSignedIn ? await (await get('NavigationService')).initialLoggedInRoute() : undefined
-  const isAtStart = location.pathname === import.meta.env.BASE_URL
-  const firstPage = isAtStart && target ? router.start(target.location, target.extra) : router.start()
+  const isAtEntrance = entrances.includes(location.pathname)
+  const firstPage = isAtEntrance && target ? router.start(target.location, target.extra) : router.start()
   // After the first page, since they may lead elsewhere. It does not wait for them.
   if (isSignedIn) {
     get('LoginLogoutHookService')

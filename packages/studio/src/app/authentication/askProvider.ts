@@ -76,17 +76,25 @@ export async function askProvider(
 /** The answer of the question's own window; none when it is closed without one. */
 async function hearFrom(popup: Window, state: string): Promise<JsonObject | undefined> {
   const { promise, resolve } = Promise.withResolvers<JsonObject | undefined>()
-  const listen = ({ origin, source, data }: MessageEvent) => {
-    if (origin !== Origins.web || source !== popup || data?.source !== 'signin') return
-    if (isObject(data.params) && data.params.state === state) resolve(data.params)
+  const hear = ({ data }: MessageEvent) => {
+    if (data?.source !== 'signin' || !isObject(data.params)) return
+    if (data.params.state === state) resolve(data.params)
+  }
+  const listen = (event: MessageEvent) => {
+    if (event.origin === Origins.web && event.source === popup) hear(event)
   }
   addEventListener('message', listen)
+  // Some providers' pages part the window from this one. It answers by this way then, and seems closed from here while
+  // somebody is still busy in it.
+  const channel = new BroadcastChannel('signin')
+  channel.addEventListener('message', hear)
   // The window closes itself right after its answer, which may still be on its way.
-  const watch = setInterval(() => popup.closed && setTimeout(resolve, 500), 500)
+  const watch = setInterval(() => popup.closed && document.hasFocus() && setTimeout(resolve, 500), 500)
   try {
     return await promise
   } finally {
     removeEventListener('message', listen)
+    channel.close()
     clearInterval(watch)
     popup.close()
   }
