@@ -9,6 +9,7 @@ import { LoopApi } from '@quavella/qv_api_client/catalogues/LoopApi'
 import { PresetApi } from '@quavella/qv_api_client/catalogues/PresetApi'
 import { AuthorizationApi } from '@quavella/qv_api_client/users/AuthorizationApi'
 import { AudioSlice } from './audio/AudioSlice.ts'
+import { type FindKeysInReach, noKeysInReach } from './audio/notes/KeysInReach.ts'
 import type { KorvaneAudioApi } from './audio/state/KorvaneAudioApi.ts'
 import { AuthorizationSlice } from './authorization/AuthorizationSlice.ts'
 import { CoreSlice } from './core/CoreSlice.ts'
@@ -50,6 +51,7 @@ interface Options {
   readonly audioApi: KorvaneAudioApi
   /** The files of each project on this device. */
   readonly storageManagerFactory: StorageManagerFactory
+  readonly findKeysInReach?: FindKeysInReach
   readonly tracker?: Tracker
   /** What the screens add. */
   readonly appSlices?: readonly Slice[]
@@ -96,7 +98,7 @@ export class AudioCreationPlatform {
       new InstrumentsSlice(),
       new PresetSlice(new PresetApi(options.client, parser)),
       loops,
-      new SamplerSlice(clients, loader),
+      new SamplerSlice(clients, loader, options.findKeysInReach ?? noKeysInReach),
       ...(options.appSlices ?? []),
       new CoreSlice(),
       new UserSlice(),

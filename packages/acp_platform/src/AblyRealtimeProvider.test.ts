@@ -128,6 +128,20 @@ test('a new subscription ends the one before it, and leaving ends one that is st
   expect(await alone.provider.channelHasMultipleConnections(projectId)).toBe(false)
 })
 
+test('who opens another song is let into that one', async () => {
+  await ada.post(projectCalls.create.path, { id: 'solo', title: 'Solo', opData: '[]' })
+  const a = await join(ada)
+  await a.provider.unsubscribe()
+  // What the client still hears of its end has to be over.
+  await new Promise((resolve) => setTimeout(resolve, 2100))
+  const key: string = (await ada.get(pathTo(realtimeCalls.key.path, { projectId: 'solo' }))).json()
+  expect(await a.provider.subscribeToProject('solo', key)).toBe(a.provider.connectionId)
+  expect(a.states.slice(2)).toEqual(['closing', 'closed', 'connecting', 'connected'])
+  expect(await a.provider.channelHasMultipleConnections('solo')).toBe(false)
+  await a.provider.enterChannel('alone')
+  await until(() => expect(a.presence).toMatchObject([{ name: 'enter', data: 'alone' }]))
+})
+
 test('whoever leaves while they enter fails nowhere', async () => {
   const { provider, key } = await join(ada)
   // Vitest counts failures that nobody catches.

@@ -15,6 +15,18 @@ import { Subject } from 'rxjs'
 const logger = new Logger('AblyRealtimeProvider', { scope: 'ACP' })
 const connectionTimeout = 60_000
 
+/** A client and whom it lets into which project. */
+interface Entrance {
+  readonly client: Ably.Realtime
+  readonly userId: string | undefined
+  projectId: string
+  /** Infinite while it is open. */
+  leftAt: number
+}
+
+/** Milliseconds in which a client may still hear of its end, which would end the next connection too. */
+const farewell = 2000
+
 type Received = Ably.InboundMessage | Ably.PresenceMessage
 
 export class AblyRealtimeProvider implements RealtimeProvider {
@@ -26,6 +38,8 @@ export class AblyRealtimeProvider implements RealtimeProvider {
   private readonly getUserId: () => string | undefined
   /** That of the latest subscription, also when it failed or has ended. */
   private client: Ably.Realtime | undefined
+  /** Each listens to the browser for as long as the page lasts, so that closed ones are opened again. */
+  private readonly entrances: Entrance[] = []
   private channel: Ably.RealtimeChannel | undefined
   /** Counts subscriptions and their ends, so that one in the making learns that it is over. */
   private turns = 0
@@ -50,15 +64,14 @@ export class AblyRealtimeProvider implements RealtimeProvider {
     const turn = this.turns
     // Large, and needed by nobody who has no project open.
     const { Realtime } = await import('ably')
-    if (turn !== this.turns) throw new Error('The project was left before it was connected')
+    this.checkTurn(turn)
 
-    const client = new Realtime(this.optionsFor(projectId))
+    const known = this.reopen(projectId)
+    const client = known ?? this.open(Realtime, projectId)
     this.client = client
-    client.connection.on(({ current }) => {
-      if (client !== this.client) return
-      logger.info(`Ably connection changed: ${current}`)
-      this.connectionStateStream.next(current)
-    })
+    // The token that it has is for another project.
+    if (known) await ignored(known.auth.authorize())
+    this.checkTurn(turn)
     try {
       await connect(client.connection)
       await this.listen(client.channels.get(projectId, { cipher: { key: cipherKey } }))
@@ -99,11 +112,45 @@ export class AblyRealtimeProvider implements RealtimeProvider {
     }
   }
 
+  private checkTurn(turn: number): void {
+    if (turn !== this.turns) throw new Error('The project was left before it was connected')
+  }
+
+  /** None when nobody has left yet, or somebody else has signed in. */
+  private reopen(projectId: string): Ably.Realtime | undefined {
+    const userId = this.getUserId()
+    const latest = performance.now() - farewell
+    const entrance = this.entrances.find((one) => one.userId === userId && one.leftAt < latest)
+    if (entrance?.client.connection.state !== 'closed') return undefined
+    const { client } = entrance
+    entrance.leftAt = Number.POSITIVE_INFINITY
+    // Its key may have changed.
+    client.channels.release(entrance.projectId)
+    entrance.projectId = projectId
+    return client
+  }
+
+  private open(Realtime: typeof Ably.Realtime, projectId: string): Ably.Realtime {
+    const userId = this.getUserId()
+    const client = new Realtime(this.optionsFor(userId, () => entrance.projectId))
+    const entrance: Entrance = { client, userId, projectId, leftAt: Number.POSITIVE_INFINITY }
+    this.entrances.push(entrance)
+    client.connection.on(({ current }) => {
+      if (client !== this.client) return
+      logger.info(`Ably connection changed: ${current}`)
+      this.connectionStateStream.next(current)
+    })
+    return client
+  }
+
   /** The host takes the user off the channel when the connection closes. */
   private leave(): void {
     this.turns++
     this.channel = undefined
-    this.client?.close()
+    const entrance = this.entrances.find(({ client }) => client === this.client)
+    if (!entrance || entrance.leftAt < Number.POSITIVE_INFINITY) return
+    entrance.leftAt = performance.now()
+    entrance.client.close()
   }
 
   private async listen(channel: Ably.RealtimeChannel): Promise<void> {
@@ -127,12 +174,11 @@ export class AblyRealtimeProvider implements RealtimeProvider {
     ])
   }
 
-  private optionsFor(projectId: string): Ably.ClientOptions {
+  private optionsFor(clientId: string | undefined, getProjectId: () => string): Ably.ClientOptions {
     const { endpoint, port, tls } = this.host
-    const clientId = this.getUserId()
     return {
       authCallback: (params, answer) => {
-        this.fetchToken(projectId, params).then(
+        this.fetchToken(getProjectId(), params).then(
           (token) => answer(null, token),
           (error) => answer(toRefusal(error), null),
         )
@@ -171,6 +217,7 @@ function catchFailures(channel: Ably.RealtimeChannel): void {
 
 /** Connects; fails at once when the client gives up. */
 async function connect(connection: Ably.Connection): Promise<void> {
+  if (connection.state === 'connected') return
   const { promise, resolve, reject } = Promise.withResolvers<void>()
   const fail = () => reject(connection.errorReason ?? new Error(`The connection is ${connection.state}`))
   connection.once('connected', () => resolve())

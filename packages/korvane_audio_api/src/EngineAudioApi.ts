@@ -1,4 +1,5 @@
 import { TrackFreezeState } from '@quavella/acp/audio/freezing/TrackFreezeState'
+import { type KeysInReach, noKeysInReach } from '@quavella/acp/audio/notes/KeysInReach'
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import type { AudioStreamEvent } from '@quavella/acp/audio/state/AudioStreamEvent'
 import {
@@ -75,6 +76,7 @@ export class EngineAudioApi implements KorvaneAudioApi {
   readonly pluginScanEventStream = NEVER
   readonly pluginEffectEventStream = NEVER
   private readonly host: EngineHost
+  private readonly findKeysInReach
   private readonly engine: EngineInvoker
   private readonly audio: AudioLibrary
   private readonly feed: ProjectAudioStreamAdapter
@@ -90,8 +92,9 @@ export class EngineAudioApi implements KorvaneAudioApi {
   private devices!: KorvaneDeviceService
   private lastRuntime = metronomeRuntime
 
-  constructor(host: EngineHost) {
+  constructor(host: EngineHost, findKeysInReach = noKeysInReach) {
     this.host = host
+    this.findKeysInReach = findKeysInReach
     this.engine = new EngineInvoker(host.live)
     this.audio = new AudioLibrary(host.live)
     this.feed = new ProjectAudioStreamAdapter(projectRuntime, this.engine, this.audio)
@@ -117,6 +120,9 @@ export class EngineAudioApi implements KorvaneAudioApi {
       store.rootStateStream
         .pipe(distinctUntilChanged(playsTheSame), map(playedProject))
         .subscribe((project) => this.follow(project)),
+      store.rootStateStream
+        .pipe(map(this.findKeysInReach), distinctUntilChanged<KeysInReach | undefined>(equals))
+        .subscribe((keys) => this.reachFor(keys)),
       audio.arrivals.subscribe(() => {
         if (this.sounds.isWaiting) this.follow(this.project)
       }),
@@ -269,6 +275,11 @@ export class EngineAudioApi implements KorvaneAudioApi {
 
   private get audioState(): AudioState {
     return this.store.rootStateStream.value.get(AudioState)
+  }
+
+  private reachFor(keys: KeysInReach | undefined): void {
+    const track = keys && { track: this.feed.ids.numberOf(keys.trackId), velocity: keys.velocity }
+    void ignored(this.engine.invoke({ type: 'UserSetKeys', runtime: projectRuntime, keys: track }))
   }
 
   private follow(project: Project): void {

@@ -43,10 +43,27 @@ type TransportCommand = ForRuntime &
     | { readonly type: 'TransportRecord'; readonly position: number }
   )
 
-type NoteCommand = ForRuntime & { readonly track: number; readonly note: number } & (
-    | { readonly type: 'UserStartNote'; readonly pitch: number; readonly velocity: number }
+type NoteCommand = ForRuntime &
+  (
+    | {
+        readonly type: 'UserStartNote'
+        readonly track: number
+        readonly note: number
+        readonly pitch: number
+        readonly velocity: number
+      }
     /** Stop type 0 releases the note, 1 cuts it. An unknown note is no error. */
-    | { readonly type: 'UserStopNote'; readonly stopType: number }
+    | {
+        readonly type: 'UserStopNote'
+        readonly track: number
+        readonly note: number
+        readonly stopType: number
+      }
+    /** What somebody may press next sounds at once: any key of this track, with this velocity. */
+    | {
+        readonly type: 'UserSetKeys'
+        readonly keys: { readonly track: number; readonly velocity: number } | undefined
+      }
   )
 
 type InputCommand = ForRuntime & { readonly track: number } & (

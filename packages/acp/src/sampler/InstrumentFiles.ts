@@ -29,21 +29,30 @@ export class InstrumentFiles implements Service {
 
   async dispose(): Promise<void> {}
 
+  /** Where a file may be, in the order in which to ask. */
+  addressesOf(instrumentId: string, { published, own }: Places): readonly string[] {
+    const isPublished = this.store.rootStateStream.value.get(InstrumentsState).isPublished(instrumentId)
+    const atService = Origins.web + own
+    return isPublished && !this.missingIds.has(instrumentId)
+      ? [Origins.static + published, atService]
+      : [atService]
+  }
+
   async download<Type extends 'text' | 'bytes'>(
     type: Type,
     instrumentId: string,
-    { published, own }: Places,
+    places: Places,
     signal: AbortSignal,
   ) {
-    const catalogue = this.store.rootStateStream.value.get(InstrumentsState)
-    if (catalogue.isPublished(instrumentId) && !this.missingIds.has(instrumentId)) {
+    const [first = '', second] = this.addressesOf(instrumentId, places)
+    if (second !== undefined) {
       try {
-        return await this.downloads.download(type, Origins.static + published, { cancelToken: signal })
+        return await this.downloads.download(type, first, { cancelToken: signal })
       } catch (error) {
         signal.throwIfAborted()
         if (error instanceof NotFoundException) this.missingIds.add(instrumentId)
       }
     }
-    return this.downloads.download(type, Origins.web + own, { cancelToken: signal })
+    return this.downloads.download(type, second ?? first, { cancelToken: signal })
   }
 }

@@ -16,6 +16,8 @@ export class SampleAudioDataResource
     blob: AudioBlob
     /** Notes that are written already need it. */
     prioritized: boolean
+    /** Nothing plays it yet: it only has to be on the device. */
+    isSpare?: boolean
   }>()
   implements LoadableResource
 {

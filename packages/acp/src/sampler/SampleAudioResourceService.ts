@@ -5,9 +5,12 @@ import { NoRetry } from '@quavella/qapirequest/Retry'
 import { NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { Project } from '@quavella/qproject/project/Project'
 import { equals } from '@quavella/qutils/equals'
+import { collect } from '@quavella/qutils/iterables'
+import { ignored } from '@quavella/qutils/promises'
 import { instrumentCalls, publishedPaths } from '@quavella/qv_api_client/contract/catalogue'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
-import { distinctUntilChanged, type Subscription } from 'rxjs'
+import { combineLatest, distinctUntilChanged, map, type Subscription } from 'rxjs'
+import type { FindKeysInReach, KeysInReach } from '../audio/notes/KeysInReach.ts'
 import { getTrackOctaveOffset } from '../instruments/InstrumentUtils.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import { committedProjects } from '../resources/committedProjects.ts'
@@ -16,8 +19,9 @@ import type { ResourceLoaderService } from '../resources/ResourceLoaderService.t
 import { keyMapRetry } from '../resources/resourceRetries.ts'
 import { AudioFileFormat } from '../storage/AudioFileFormat.ts'
 import { StorageKey } from '../storage/StorageApi.ts'
+import type { SampleAddress } from '../storage/StorageManager.ts'
 import type { InstrumentFiles } from './InstrumentFiles.ts'
-import { planSamples } from './planSamples.ts'
+import { planSamples, usedFilesOf } from './planSamples.ts'
 import { SampleAudioDataResource } from './SampleAudioDataResource.ts'
 import { UpdateSampleAudioBlob } from './SamplerInterpreter.ts'
 import { keyMapDataOf } from './sampledTracks.ts'
@@ -27,6 +31,11 @@ const scope = 'instrument'
 const keyOf = ({ instrumentId, file }: SampleAudioDataResource) =>
   new StorageKey(instrumentId, file.replace(/\.[^.]*$/, ''))
 
+const placesOf = ({ instrumentId, file }: SampleAudioDataResource) => ({
+  published: pathTo(publishedPaths.instrumentFile, { instrumentId, file }),
+  own: pathTo(instrumentCalls.file.path, { instrumentId, file }),
+})
+
 /** Brings the samples of the open project's instruments, those first that are heard first. */
 export class SampleAudioResourceService implements Service, DownloadKind<SampleAudioDataResource> {
   readonly type = SampleAudioDataResource
@@ -34,21 +43,33 @@ export class SampleAudioResourceService implements Service, DownloadKind<SampleA
   private readonly clients: ContentClients
   private readonly loader: ResourceLoaderService
   private readonly files: InstrumentFiles
+  private readonly findKeysInReach: FindKeysInReach
   private subscription: Subscription | undefined
 
-  constructor(clients: ContentClients, loader: ResourceLoaderService, files: InstrumentFiles) {
+  constructor(
+    clients: ContentClients,
+    loader: ResourceLoaderService,
+    files: InstrumentFiles,
+    findKeysInReach: FindKeysInReach,
+  ) {
+    this.findKeysInReach = findKeysInReach
     this.clients = clients
     this.loader = loader
     this.files = files
   }
 
   async init(store: BaseStore): Promise<void> {
-    this.subscription = committedProjects(store)
-      .pipe(distinctUntilChanged(needSameSamples))
-      .subscribe((project) => {
-        const samples = planSamples(store.rootStateStream.value, project)
-        this.loader.setPendingDownloads(this, project.id, samples)
-      })
+    const projects = committedProjects(store).pipe(distinctUntilChanged(needSameSamples))
+    const keysInReach = store.rootStateStream.pipe(
+      map(this.findKeysInReach),
+      distinctUntilChanged<KeysInReach | undefined>(equals),
+    )
+    this.subscription = combineLatest([projects, keysInReach]).subscribe(([project, keys]) => {
+      const samples = planSamples(store.rootStateStream.value, project, keys)
+      const needed = samples.filter(({ isSpare }) => !isSpare)
+      const areKept = this.keep(samples.slice(needed.length), project.id)
+      this.loader.setPendingDownloads(this, project.id, areKept ? needed : samples)
+    })
   }
 
   async dispose(): Promise<void> {
@@ -76,6 +97,10 @@ export class SampleAudioResourceService implements Service, DownloadKind<SampleA
 
   async download(transfer: Transfer<SampleAudioDataResource>): Promise<SampleAudioDataResource> {
     const { resource, storage, signal } = transfer
+    const address = this.addressOf(resource)
+    const blob = address && (await storage.bringSample?.(address))
+    signal.throwIfAborted()
+    if (blob) return resource.copy({ blob })
     const bytes = await this.fetch(transfer)
     signal.throwIfAborted()
     const format = AudioFileFormat.ofFile(resource.file)
@@ -83,12 +108,31 @@ export class SampleAudioResourceService implements Service, DownloadKind<SampleA
     return resource.copy({ blob: await storage.storeAudioBytes(bytes, format, keyOf(resource), options) })
   }
 
+  /**
+   * Has samples brought onto the device that nothing plays yet, so that they sound later without a connection too.
+   * False where that takes the usual way.
+   */
+  private keep(spare: readonly SampleAudioDataResource[], projectId: string): boolean {
+    const addresses = collect(spare, (sample) => this.addressOf(sample))
+    if (addresses.length < spare.length) return false
+    if (addresses.length === 0) return true
+    const kept = this.loader.getStorage(projectId).bringSamplesLater?.(addresses)
+    if (kept) void ignored(kept)
+    return kept !== undefined
+  }
+
+  /** None for those whose address only the service knows. */
+  private addressOf(sample: SampleAudioDataResource): SampleAddress | undefined {
+    const { instrumentId, file, keyMapVersion } = sample
+    if (keyMapVersion !== 'qv1') return undefined
+    const addresses = this.files.addressesOf(instrumentId, placesOf(sample))
+    return { addresses, key: keyOf(sample), format: AudioFileFormat.ofFile(file) }
+  }
+
   private async fetch({ resource, projectId, signal }: Transfer<SampleAudioDataResource>) {
     const { instrumentId, file, blobId, keyMapVersion } = resource
     if (keyMapVersion === 'qv1') {
-      const published = pathTo(publishedPaths.instrumentFile, { instrumentId, file })
-      const own = pathTo(instrumentCalls.file.path, { instrumentId, file })
-      return this.files.download('bytes', instrumentId, { published, own }, signal)
+      return this.files.download('bytes', instrumentId, placesOf(resource), signal)
     }
     if (blobId === undefined) throw new Error(`Not enough information to download resource ${resource.id}`)
     const { assets, downloads } = this.clients
@@ -105,7 +149,6 @@ export class SampleAudioResourceService implements Service, DownloadKind<SampleA
   }
 }
 
-/** An edit of notes changes no plans: by then their samples are on their way. */
 const needSameSamples = (a: Project, b: Project): boolean => equals(needsOf(a), needsOf(b))
 
 const needsOf = ({ id, noteTracks }: Project) => [
@@ -114,5 +157,6 @@ const needsOf = ({ id, noteTracks }: Project) => [
     keyMapDataOf(track)?.keymap,
     getTrackOctaveOffset(track),
     track.allNoteBlobsFinishedLoading,
+    [...usedFilesOf(track)],
   ]),
 ]

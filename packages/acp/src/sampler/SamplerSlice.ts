@@ -1,4 +1,5 @@
 import { Slice } from '@quavella/freedux/Slice'
+import type { FindKeysInReach } from '../audio/notes/KeysInReach.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
 import { hydrateSamplerResourcesInvariant } from './HydrateSamplerResourcesInvariant.ts'
@@ -13,13 +14,13 @@ export class SamplerSlice extends Slice {
   override readonly invariants = [hydrateSamplerResourcesInvariant]
   override readonly services
 
-  constructor(clients: ContentClients, loader: ResourceLoaderService) {
+  constructor(clients: ContentClients, loader: ResourceLoaderService, findKeysInReach: FindKeysInReach) {
     super()
     const files = new InstrumentFiles(clients.downloads)
     this.services = [
       files,
       new KeyMapResourceService(loader, files),
-      new SampleAudioResourceService(clients, loader, files),
+      new SampleAudioResourceService(clients, loader, files, findKeysInReach),
     ]
   }
 }

@@ -17,6 +17,7 @@ import { TrackType } from '@quavella/qproject/TrackType'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { expect, test } from 'vitest'
+import { KeysInReach } from '../audio/notes/KeysInReach.ts'
 import { AudioState } from '../audio/state/AudioState.ts'
 import { PresetsState } from '../presets/PresetsState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
@@ -67,14 +68,17 @@ function trackOf(
 }
 
 /** The files in their order; those that overtake others are marked. */
-function plan(category: string, ...tracks: readonly Track[]): string {
+const plan = (category: string, ...tracks: readonly Track[]): string =>
+  samplesFor(category, tracks)
+    .map(({ file, prioritized }) => (prioritized ? `${file}!` : file))
+    .join(' ')
+
+function samplesFor(category: string, tracks: readonly Track[], keys?: KeysInReach) {
   const project = Project.empty.copy({ tracks: SortedMap.by(tracks, ({ id }) => id) })
   const meta = new PresetMetadata({ category, status: 'published', isNew: false, isFeatured: false })
   const views = PresetsState.empty.views.add('public', [Preset.empty.copy({ id: 'preset', meta })])
   const root = RootState.of([new AudioState(), new PresetsState({ views }), new ProjectState({ project })])
-  return planSamples(root, project)
-    .map(({ file, prioritized }) => (prioritized ? `${file}!` : file))
-    .join(' ')
+  return planSamples(root, project, keys)
 }
 
 test.each([
@@ -104,4 +108,31 @@ test.each([
   ],
 ])('beside %s', (_, other, files) => {
   expect(plan('', trackOf(TrackType.keyboard, keyMap), other)).toBe(files)
+})
+
+test('only what notes and the keys in reach can play goes into the song', () => {
+  const strengths = ['0-0.3', '0.3-0.6', '0.6-0.9', '0.9-1']
+  const layers = (oneshot: string) =>
+    KeyMap.fromJson(
+      {
+        version: 'qv1',
+        samples: strengths.map((name) => ({ name, file: name, oneshot })),
+        zones: strengths.map((velocity) => ({ key: 'C1-C6', velocity, sample: velocity })),
+      },
+      'l',
+    )
+  const needed = (track: Track, velocity?: number) =>
+    samplesFor(
+      '',
+      [track],
+      velocity === undefined ? undefined : new KeysInReach({ trackId: track.id, velocity }),
+    )
+      .filter(({ isSpare }) => !isSpare)
+      .map(({ file }) => file)
+  const song = [notesAt(0, play(Pitch.C3))]
+  const piano = trackOf(TrackType.keyboard, layers('false'), song)
+  expect(needed(piano)).toEqual(['0.3-0.6'])
+  expect(needed(piano, 0.7)).toEqual(['0.3-0.6', '0.6-0.9'])
+  // No two strokes of a drum are the same.
+  expect(needed(trackOf(TrackType.drums, layers('true'), song))).toEqual(['0.3-0.6', '0.6-0.9'])
 })

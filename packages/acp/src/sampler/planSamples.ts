@@ -1,9 +1,11 @@
 import type { RootState } from '@quavella/freedux/RootState'
+import { Pitch } from '@quavella/qpitch/Pitch'
 import { NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { collect } from '@quavella/qutils/iterables'
+import type { KeysInReach } from '../audio/notes/KeysInReach.ts'
 import { getTrackOctaveOffset, getTransposedNotes, type Tone } from '../instruments/InstrumentUtils.ts'
 import { getFirstBatch } from './getFirstBatch.ts'
 import { SampleAudioDataResource } from './SampleAudioDataResource.ts'
@@ -11,27 +13,33 @@ import { keyMapDataOf, sampledProfileOf } from './sampledTracks.ts'
 
 /**
  * The samples that the project lacks, in the order that lets each instrument sound soonest: those for the notes at
- * the playhead, then those for all notes, then the others. Only the first while some instrument, or what it plays, is
- * still on its way.
+ * the playhead, then those for all notes, those for the keys in reach, and the spare ones. Only the first while some
+ * instrument, or what it plays, is still on its way.
  */
-export function planSamples(root: RootState, { noteTracks }: Project): SampleAudioDataResource[] {
+export function planSamples(
+  root: RootState,
+  { noteTracks }: Project,
+  keys?: KeysInReach,
+): SampleAudioDataResource[] {
   const first: SampleAudioDataResource[] = []
   const used: SampleAudioDataResource[] = []
-  const unused: SampleAudioDataResource[] = []
+  const inReach: SampleAudioDataResource[] = []
+  const spare: SampleAudioDataResource[] = []
   const isComplete = !noteTracks.some(isWaiting)
   for (const track of noteTracks) {
     const missing = findMissing(track)
     if (missing.length === 0 || !track.allNoteBlobsFinishedLoading) continue
-    const regions = track.noteRegions.values
     const firstFiles = filesFor(track, getFirstBatch(root, track))
-    const usedFiles = filesFor(track, getTransposedNotes(regions, getTrackOctaveOffset(track)))
+    const usedFiles = usedFilesOf(track)
+    const filesInReach = filesFor(track, keys?.trackId === track.id ? strikeAll(keys.velocity) : [])
     for (const sample of missing) {
-      if (firstFiles.has(sample.file)) first.push(sample.copy({ prioritized: regions.length > 0 }))
+      if (firstFiles.has(sample.file)) first.push(sample.copy({ prioritized: track.noteRegions.size > 0 }))
       else if (usedFiles.has(sample.file)) used.push(sample.copy({ prioritized: true }))
-      else unused.push(sample)
+      else if (filesInReach.has(sample.file)) inReach.push(sample.copy({ prioritized: true }))
+      else spare.push(sample.copy({ isSpare: true }))
     }
   }
-  return isComplete ? [...first, ...used, ...unused] : first
+  return isComplete ? [...first, ...used, ...inReach, ...spare] : first
 }
 
 function isWaiting(track: Track): boolean {
@@ -59,9 +67,48 @@ function findMissing(track: Track): SampleAudioDataResource[] {
   })
 }
 
+const strikeAll = (velocity: number): Tone[] =>
+  Array.from({ length: 128 }, (_, key) => ({ pitch: Pitch.fromMidi(key), velocity }))
+
+interface Use {
+  readonly keyMap: unknown
+  readonly octaveOffset: number
+  readonly files: ReadonlySet<string>
+}
+
+/** By the note regions: most edits leave those of most tracks alone. */
+const knownUses = new WeakMap<object, Use>()
+
+/** Of the recordings with which the track's instrument plays all its notes. */
+export function usedFilesOf(track: Track): ReadonlySet<string> {
+  const { noteRegions } = track
+  const keyMap = keyMapDataOf(track)?.keymap
+  const octaveOffset = getTrackOctaveOffset(track)
+  const known = knownUses.get(noteRegions)
+  if (known && known.keyMap === keyMap && known.octaveOffset === octaveOffset) return known.files
+  const files = filesFor(track, getTransposedNotes(noteRegions.values, octaveOffset))
+  knownUses.set(noteRegions, { keyMap, octaveOffset, files })
+  return files
+}
+
+/** By how much the strengths of a drum's strokes differ at most, as no hand strikes twice the same. */
+const strengthSpread = 0.18
+
 /** Of the recordings with which the track's instrument plays these notes. */
 export function filesFor(track: Track, tones: readonly Tone[]): ReadonlySet<string> {
   const keyMap = keyMapDataOf(track)?.keymap
-  const samples = keyMap instanceof KeyMap ? keyMap.sampleDataForToneIndexes(tones) : []
+  return keyMap instanceof KeyMap ? filesOf(keyMap, tones) : new Set()
+}
+
+export function filesOf(keyMap: KeyMap, tones: readonly Tone[]): ReadonlySet<string> {
+  const different = [...new Map(tones.map((tone) => [`${tone.pitch} ${tone.velocity}`, tone])).values()]
+  const near = different.flatMap(({ pitch, velocity }) => [
+    { pitch, velocity: Math.max(velocity - strengthSpread, 0.01) },
+    { pitch, velocity: Math.min(velocity + strengthSpread, 1) },
+  ])
+  const samples = [
+    ...keyMap.sampleDataForToneIndexes(different),
+    ...keyMap.sampleDataForToneIndexes(near).filter(({ oneShot }) => oneShot),
+  ]
   return new Set(samples.map(({ file }) => file))
 }

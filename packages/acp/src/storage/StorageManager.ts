@@ -18,6 +18,13 @@ interface StoreAudioOptions {
   readonly mustOutliveApp?: boolean
 }
 
+/** Where a recording of an instrument comes from, and where it goes. The addresses are tried in their order. */
+export interface SampleAddress {
+  readonly addresses: readonly string[]
+  readonly key: StorageKey
+  readonly format: AudioFileFormat
+}
+
 /** The files of one project, and those that it shares. Keys of audio have no extension: the format adds it. */
 export interface StorageManager {
   /** The files as such, for one to delete them. */
@@ -38,6 +45,16 @@ export interface StorageManager {
     key: StorageKey,
     options?: StoreAudioOptions,
   ): Promise<FileAudioBlob>
+  /**
+   * Fetches and stores a file of an instrument without a load on the page. None where that can't be done, for whatever
+   * reason.
+   */
+  bringSample?(sample: SampleAddress): Promise<FileAudioBlob | undefined>
+  /**
+   * The same once there is nothing else to bring, in place of those that were named before. None where nobody does
+   * that.
+   */
+  bringSamplesLater?(samples: readonly SampleAddress[]): Promise<void> | undefined
   /**
    * For an upload. The type of the result tells the format it really has: samples in memory come as WAV, and a
    * file that can't be converted comes as it is. None when there is nothing to read.

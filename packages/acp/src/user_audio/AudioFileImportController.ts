@@ -23,4 +23,10 @@ export class AudioFileImportController implements Controller {
     const storage = this.loader.getStorage(this.loader.project.id)
     return new AudioData({ id, blob: await storage.storeAudioBytes(bytes, format, keyOf({ id })) })
   }
+
+  /** For content that has come to no region. */
+  async discard(audio: AudioData, format: AudioFileFormat, projectId: string): Promise<void> {
+    const storage = this.loader.getStorage(projectId)
+    await storage.getFileStorage('project').delete(keyOf(audio).addFileExtension(format))
+  }
 }

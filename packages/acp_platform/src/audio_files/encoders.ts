@@ -5,12 +5,15 @@ import { WavWriter } from './WavWriter.ts'
 /** From 0 to 10. This one is hard to tell from the original. */
 const ogg = { vbrQuality: 6 }
 /** In kbit/s, and constant: players conclude from it how long a file lasts. */
-const mp3 = { bitrate: 256 } as const
+const mp3: { readonly bitrate: 192 | 256 } = { bitrate: 256 }
 
 /** Encodes one or two channels. */
 const encodeBy =
-  (createEncoder: typeof createOggEncoder | typeof createMp3Encoder, quality: typeof ogg | typeof mp3) =>
-  async ({ sampleRate, numberOfChannels, blocks }: DecodedAudio): Promise<Blob> => {
+  <Quality extends object>(
+    createEncoder: typeof createOggEncoder | typeof createMp3Encoder,
+    usual: Quality,
+  ) =>
+  async ({ sampleRate, numberOfChannels, blocks }: DecodedAudio, quality = usual): Promise<Blob> => {
     const encoder = await createEncoder()
     if (numberOfChannels !== 1 && numberOfChannels !== 2) {
       throw new RangeError(`No ${numberOfChannels} channels fit into ${encoder.mimeType}`)

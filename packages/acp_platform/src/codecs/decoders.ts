@@ -60,11 +60,41 @@ function provide(codec: string, create: (description: Uint8Array) => Promise<Pac
   registerDecoder(Decoder)
 }
 
+/** Each takes megabytes until the browser notices that it is gone, and a song may have a thousand recordings. */
+const mostResting = 4
+/** By the headers that they were made for, which most recordings share. */
+const resting = new Map<string, PacketDecoder[]>()
+
 // Some browsers only claim to have this one.
 provide('vorbis', async (description) => {
+  const [identification, , setup] = readHeaders(description)
+  const name = [identification, setup].map((header) => new TextDecoder('latin1').decode(header)).join()
+  const others = resting.get(name) ?? []
+  resting.set(name, others)
+  const decoder = others.pop() ?? (await createVorbisDecoder(identification, setup))
+  let begun = false
+  let hasFailed = false
+  return {
+    ready: decoder.ready,
+    async decodePacket(packet) {
+      hasFailed = true
+      const decoded = await decoder.decodePacket(packet)
+      hasFailed = false
+      // The first packet only prepares the second one. Here it may still end what was decoded before.
+      if (begun) return decoded
+      begun = true
+      return { channelData: [], samplesDecoded: 0 }
+    },
+    free() {
+      if (!hasFailed && others.length < mostResting) others.push(decoder)
+      else decoder.free()
+    },
+  }
+})
+
+async function createVorbisDecoder(identification: Uint8Array, setup: Uint8Array): Promise<PacketDecoder> {
   const { OggVorbisDecoder } = await import('@wasm-audio-decoders/ogg-vorbis')
   const decoder = new OggVorbisDecoder()
-  const [identification, , setup] = readHeaders(description)
   const toPage = (data: Uint8Array, packets: Uint8Array[]) =>
     ({ data, codecFrames: packets.map((data) => ({ data, header: { vorbisSetup: setup } })) }) as never
   const started = decoder.ready.then(() => decoder.decodeOggPages([toPage(identification, [])]))
@@ -74,7 +104,7 @@ provide('vorbis', async (description) => {
     decodePacket: (packet) => decoder.decodeOggPages([toPage(none, [packet])]),
     free: () => decoder.free(),
   }
-})
+}
 
 // Browsers are quicker with these, and neither Node nor every browser has them.
 if (!('AudioDecoder' in globalThis)) {

@@ -12,6 +12,7 @@ interface Runtime {
   readonly creation: Command<'RuntimeCreate'>
   project?: FlatProject
   cycle?: Command<'TransportSetCycleMode'>
+  keys?: Command<'UserSetKeys'>
   readonly routes: Map<number, Command<'InputRouteSet'>>
   /** The user's own, as long as they are held. */
   readonly notes: Set<number>
@@ -53,6 +54,9 @@ export class EngineMemory {
         break
       case 'TransportSetCycleMode':
         runtime.cycle = command
+        break
+      case 'UserSetKeys':
+        runtime.keys = command
         break
       case 'InputRouteSet':
         runtime.routes.set(command.track, command)
@@ -103,10 +107,11 @@ export class EngineMemory {
 
   /** Tells another engine all of it. */
   retell(): readonly FlatCommand[] {
-    return [...this.runtimes].flatMap(([runtime, { creation, project, cycle, routes }]) => [
+    return [...this.runtimes].flatMap(([runtime, { creation, project, cycle, keys, routes }]) => [
       creation,
       ...(project ? [{ type: 'ProjectLoad', transaction, runtime, project } as const] : []),
       ...(cycle ? [cycle] : []),
+      ...(keys ? [keys] : []),
       ...routes.values(),
     ])
   }

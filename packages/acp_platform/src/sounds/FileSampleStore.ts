@@ -3,6 +3,7 @@ import { blockFrames, type Samples } from '@quavella/korvane_audio_api/sounds/co
 import type { SampleStore } from '@quavella/korvane_audio_api/sounds/SampleStore'
 import { Logger } from '@quavella/qlogger/Logger'
 import { openSessionStorage } from '../storage/openSessionStorage.ts'
+import { discard } from './discard.ts'
 
 const logger = new Logger('FileSampleStore')
 
@@ -38,7 +39,8 @@ export class FileSampleStore implements SampleStore {
 
   write(samples: Samples): number {
     const place = this.freePlaces.pop() ?? this.placeCount++
-    if (!this.hasWritten(place, samples)) this.inMemory.set(place, samples)
+    if (this.hasWritten(place, samples)) discard(samples)
+    else this.inMemory.set(place, samples)
     return place
   }
 

@@ -1,3 +1,4 @@
+import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import { inBlocks } from '@quavella/korvane_audio_api/sounds/audioSources'
 import { blockFrames } from '@quavella/korvane_audio_api/sounds/convertSource'
 import { SoundArchive } from '@quavella/korvane_audio_api/sounds/SoundArchive'
@@ -5,6 +6,7 @@ import { SoundLoans } from '@quavella/korvane_audio_api/sounds/SoundLoans'
 import type { AudioWanted } from '@quavella/korvane_flat/FlatAudio'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { DecoderStreamService } from '../codecs/DecoderStreamService.ts'
+import { discard } from './discard.ts'
 import { FileSampleStore } from './FileSampleStore.ts'
 
 /** The ways of a new engine: one to itself, and one to the page that says what it needs. */
@@ -38,7 +40,10 @@ addEventListener('message', async ({ data }: MessageEvent<EngineArrival>) => {
   const loans = new SoundLoans(await archive, sampleRate, (supply, transfer) =>
     engine.postMessage(supply, transfer),
   )
-  engine.onmessage = ({ data: wanted }: MessageEvent<AudioWanted>) => loans.serve(wanted)
+  engine.onmessage = ({ data: wanted }: MessageEvent<AudioWanted>) => {
+    loans.serve(wanted)
+    for (const samples of wanted.spare) discard(samples)
+  }
   page.onmessage = ({ data: request }: MessageEvent<SoundRequest>) => {
     if (request.type === 'Close') loans.close()
     else if (request.type === 'TakeBack') loans.takeBack(request.audio)
@@ -53,7 +58,22 @@ addEventListener('message', async ({ data }: MessageEvent<EngineArrival>) => {
 function lend(loans: SoundLoans, { audio, name, source }: SoundRequest & { type: 'Lend' }): Promise<void> {
   return loans.lend(audio, name, async () =>
     typeof source === 'string'
-      ? DecoderStreamService.decodeAll(source, blockFrames)
+      ? freeing(await DecoderStreamService.decodeAll(source, blockFrames))
       : inBlocks(new BufferAudioBlob(source.channels, source.sampleRate)),
   )
+}
+
+/** What was read of the file is converted by the time that more is asked for. */
+function freeing({ blocks, blocksFrom, ...file }: DecodedAudio): DecodedAudio {
+  async function* free(blocks: DecodedAudio['blocks']) {
+    for await (const block of blocks) {
+      yield block
+      for (const samples of block) discard(samples)
+    }
+  }
+  return {
+    ...file,
+    blocks: free(blocks),
+    ...(blocksFrom && { blocksFrom: (frame) => free(blocksFrom(frame)) }),
+  }
 }

@@ -8,6 +8,11 @@ export const toName = (key: StorageKey): string => encodeURIComponent(String(key
 /** On a full device, Chromium now and then names another reason when more is written at once. */
 const pieceBytes = 2 ** 20
 
+/** The files that all projects share. When recordings change under their old names, it needs a new one. */
+export const instrumentFolder = new StorageKey('recordings')
+/** Where earlier apps kept them. */
+export const formerInstrumentFolder = 'instruments'
+
 /** Files in one folder of the browser's private file system. */
 export class KorvaneIoFileStorage implements StorageApi<Blob> {
   private readonly folderName: string
@@ -52,6 +57,12 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
         this.looking = undefined
       })
     await this.looking
+  }
+
+  /** Another thread has written the file. */
+  async note(key: StorageKey): Promise<void> {
+    const keys = await this.readKeys()
+    keys.set(String(key), key)
   }
 
   read(key: StorageKey): Promise<Blob | undefined> {

@@ -1,7 +1,7 @@
 import { audioShape } from '@quavella/acp/project_management/journalCodecs'
 import { AudioFileFormat } from '@quavella/acp/storage/AudioFileFormat'
 import type { StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
-import type { StorageManager, StorageScope } from '@quavella/acp/storage/StorageManager'
+import type { SampleAddress, StorageManager, StorageScope } from '@quavella/acp/storage/StorageManager'
 import { Logger } from '@quavella/qlogger/Logger'
 import { type AudioBlob, BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { object } from '@quavella/qutils/codecs'
@@ -10,6 +10,8 @@ import { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
 import { WavWriter } from '../audio_files/WavWriter.ts'
 import { convertAudio } from '../codecs/convertAudio.ts'
 import { isInMemory, keepInMemory, openStoredFile } from '../openStoredFile.ts'
+import type { Deliveries } from './Deliveries.ts'
+import type { AudioShape } from './deliveryWorker.ts'
 import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry.ts'
 
 const logger = new Logger('KorvaneStorageManager', { scope: 'ACP' })
@@ -24,9 +26,11 @@ interface FileStorage extends StorageApi<Blob> {
 
 export class KorvaneStorageManager implements StorageManager {
   readonly getFileStorage: (scope: StorageScope) => FileStorage
+  private readonly deliveries: Deliveries | undefined
 
-  constructor(getFileStorage: (scope: StorageScope) => FileStorage) {
+  constructor(getFileStorage: (scope: StorageScope) => FileStorage, deliveries?: Deliveries) {
     this.getFileStorage = getFileStorage
+    this.deliveries = deliveries
   }
 
   async setMetadata(key: StorageKey, metadata: JsonObject, scope: StorageScope): Promise<void> {
@@ -77,6 +81,30 @@ export class KorvaneStorageManager implements StorageManager {
     await this.setMetadata(key, { ...metadata, shape, ...(isDownloaded && { isWhole: true }) }, scope)
     logger.debug(`Wrote audio file ${filePath} to disk`)
     return blob
+  }
+
+  async bringSample({ key, format, addresses }: SampleAddress): Promise<FileAudioBlob | undefined> {
+    const fileKey = key.addFileExtension(format)
+    const shape = await this.deliveries?.bring({ key: fileKey, addresses })
+    if (!shape) return undefined
+    const blob = describe(this.getFileStorage('instrument').getPath(fileKey), shape)
+    await this.setMetadata(key, { shape: audioShape.write(blob) }, 'instrument')
+    return blob
+  }
+
+  bringSamplesLater(samples: readonly SampleAddress[]): Promise<void> | undefined {
+    return this.deliveries && this.bringMissing(samples, this.deliveries)
+  }
+
+  private async bringMissing(samples: readonly SampleAddress[], worker: Deliveries): Promise<void> {
+    const storage = this.getFileStorage('instrument')
+    const deliveries = samples.map(({ key, format, addresses }) => ({
+      key: key.addFileExtension(format),
+      addresses,
+    }))
+    const present = await Promise.all(deliveries.map(({ key }) => storage.has(key)))
+    const missing = deliveries.filter((_, index) => !present[index])
+    if (missing.length > 0) await worker.bringLater(missing)
   }
 
   async readAudioBytes(
@@ -167,7 +195,7 @@ async function findStorageKeyFromKeyWithoutFormat(
 const hasShape = ({ duration, frames, sampleRate, numberOfChannels }: AudioBlob): boolean =>
   [duration, frames, sampleRate, numberOfChannels].some((value) => value !== 0)
 
-const describe = (filePath: string, shape: AudioBlob | AudioFileHeader): FileAudioBlob => {
+const describe = (filePath: string, shape: AudioShape): FileAudioBlob => {
   const { duration, frames, sampleRate, numberOfChannels } = shape
   return new FileAudioBlob({ filePath, duration, frames, sampleRate, numberOfChannels })
 }

@@ -1,7 +1,8 @@
-import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import type { StorageManagerFactory, StorageScope } from '@quavella/acp/storage/StorageManager'
+import { ignored } from '@quavella/qutils/promises'
 import { BrowserProjectFolders } from './BrowserProjectFolders.ts'
-import { KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
+import { Deliveries } from './Deliveries.ts'
+import { formerInstrumentFolder, instrumentFolder, KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
 import { KorvaneStorageManager } from './KorvaneStorageManager.ts'
 import { openSessionStorage } from './openSessionStorage.ts'
 import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry.ts'
@@ -9,16 +10,17 @@ import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry
 /** Gives each project the manager of its files, all in the browser's private file system. */
 export class KorvaneStorageManagerFactory implements StorageManagerFactory {
   readonly projectFolders = new BrowserProjectFolders()
-  /** The files that all projects share. */
-  readonly instrumentStorage = new KorvaneIoFileStorage(new StorageKey('instruments'), () =>
+  readonly instrumentStorage = new KorvaneIoFileStorage(instrumentFolder, () =>
     this.projectFolders.makeRoom(),
   )
+  private readonly deliveries = new Deliveries(this.instrumentStorage)
   private readonly sessionStorage = openSessionStorage()
   private readonly managers = new Map<string, KorvaneStorageManager>()
 
   constructor() {
     // Otherwise the browser deletes the files when it runs short of space.
     void navigator.storage.persist()
+    void ignored(deleteFormerInstruments())
     document.addEventListener('visibilitychange', () => {
       if (document.hidden) StoredResourceMetadataRegistry.hurry()
     })
@@ -38,6 +40,11 @@ export class KorvaneStorageManagerFactory implements StorageManagerFactory {
       if (scope === 'session') return this.sessionStorage
       // Only here: before a project is open its id is empty, and names no folder.
       return this.projectFolders.storageOf(projectId)
-    })
+    }, this.deliveries)
   }
+}
+
+async function deleteFormerInstruments() {
+  const root = await navigator.storage.getDirectory()
+  await root.removeEntry(formerInstrumentFolder, { recursive: true })
 }

@@ -185,3 +185,34 @@ test('what is sung in one tab that is closed at once sounds in the other, and is
   await device.context.unroute('**/upload/**')
   await expect.poll(() => device.look(take), patience).toEqual(isSent)
 })
+
+test('whoever opens one song after the other needs no new client for each', async () => {
+  const una = await studio.signIn('una')
+  const songs = ['una1', 'una2', 'una3', 'una4']
+  for (const id of songs) await una.post(projectCalls.create.path, { id, title: '', opData: '[]' })
+  const device = await openDevice(una)
+  await device.page.addInitScript(() => {
+    const { addEventListener } = globalThis
+    const count = { listeners: 0 }
+    const listen = (type: string, listener: () => void) => {
+      if (type === 'online') count.listeners++
+      addEventListener(type, listener)
+    }
+    Object.assign(globalThis, { count, addEventListener: listen })
+  })
+  const listeners = () => device.page.evaluate<number>('count.listeners')
+  const isJoined = () => device.page.waitForResponse(/livecollaboration.*authenticate/)
+  const joined = isJoined()
+  await device.open(songs[0])
+  await joined
+  const each = await listeners()
+  for (const song of songs.slice(1)) {
+    // What the client still hears of its end has to be over.
+    await device.page.waitForTimeout(2100)
+    const joined = isJoined()
+    await device.turnTo(song)
+    await joined
+  }
+  // While one client says goodbye, another one comes in.
+  expect(await listeners()).toBe(2 * each)
+})

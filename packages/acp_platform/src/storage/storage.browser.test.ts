@@ -46,6 +46,16 @@ test('files are there for the next page, whatever their keys hold', async () => 
   expect(await new KorvaneIoFileStorage(new StorageKey('projects')).listKeys()).toEqual([])
 })
 
+test('recordings of an earlier catalogue are not played with the key maps of this one', async () => {
+  const disk = await navigator.storage.getDirectory()
+  await (await disk.getDirectoryHandle('instruments', { create: true })).getFileHandle('kick.ogg', {
+    create: true,
+  })
+  const storage = openProject()
+  expect(await storage.readPlatformAudioBlob(new StorageKey('kick'), 'instrument')).toBeUndefined()
+  await expect.poll(() => disk.getDirectoryHandle('instruments').catch(() => 'gone')).toBe('gone')
+})
+
 test('on a full disk the old file stays, and no new one begins', async () => {
   const storage = new KorvaneIoFileStorage(root)
   await storage.write(take, new Blob(['old']))
@@ -233,3 +243,27 @@ test.each(['{"take":{"serverId":"a"},"b":3}', '{"take":', '[]', ''])(
     expect(await openProject().getMetadata(take, 'project')).toEqual({})
   },
 )
+
+test('recordings of instruments come beside the page, and need no connection from then on', async () => {
+  const [piano, drum] = [new StorageKey(createUuid(), 'c3'), new StorageKey(createUuid(), 'kick')]
+  const address = URL.createObjectURL(wav)
+  const at = (key: StorageKey) => ({
+    key,
+    format: 'wav' as const,
+    addresses: [`${location.origin}/gone.wav`, address],
+  })
+  const storage = openProject()
+  const blob = await storage.bringSample(at(piano))
+  expect(blob).toMatchObject(shape)
+  const { frames } = await DecoderStreamService.decodeAll(blob?.filePath ?? '', 1000)
+  expect(frames).toBe(shape.frames)
+  expect(await storage.readPlatformAudioBlob(drum, 'instrument')).toBeUndefined()
+  await storage.bringSamplesLater([at(piano), at(drum)])
+
+  URL.revokeObjectURL(address)
+  for (const next of [storage, openProject()]) {
+    expect(await next.readPlatformAudioBlob(drum, 'instrument')).toMatchObject(shape)
+    expect(await next.bringSample(at(piano))).toMatchObject(shape)
+  }
+  expect(await storage.bringSample(at(new StorageKey('unknown')))).toBeUndefined()
+})

@@ -24,6 +24,7 @@ export class AudioContent {
 
   /** Whether everything from frame `start` on is there. */
   has(start: number, count: number): boolean {
+    if (count <= 0) return true
     const { blockFrames, blocks } = this
     const last = Math.min(blocks.length - 1, Math.floor((start + count - 1) / blockFrames))
     for (let index = Math.max(0, Math.floor(start / blockFrames)); index <= last; index++)

@@ -11,6 +11,8 @@ interface Holding {
   /** The latest survey that wanted each block. */
   readonly surveys: Uint32Array
   readonly ordered: Uint8Array
+  /** How many blocks are there. */
+  present: number
 }
 
 /**
@@ -22,7 +24,7 @@ export class AudioContents {
   private readonly mostSamples: number
   private samples = 0
   private survey = 0
-  private orders: BlockPlace[] = []
+  private readonly orders: BlockPlace[] = []
   /** Blocks that the latest survey wanted and that are not there yet. */
   missing = 0
 
@@ -38,7 +40,8 @@ export class AudioContents {
   announce(audio: number, content: AudioContent): void {
     this.release(audio)
     const { length } = content.blocks
-    this.holdings.set(audio, { content, surveys: new Uint32Array(length), ordered: new Uint8Array(length) })
+    const [surveys, ordered] = [new Uint32Array(length), new Uint8Array(length)]
+    this.holdings.set(audio, { content, surveys, ordered, present: 0 })
   }
 
   setBlock({ audio, index }: BlockPlace, channels: readonly Float32Array[]): void {
@@ -47,6 +50,7 @@ export class AudioContents {
     const before = holding.content.blocks[index]
     this.samples += sizeOf(channels) - sizeOf(before)
     if (!before && holding.surveys[index] === this.survey) this.missing--
+    if (!before) holding.present++
     holding.content.setBlock(index, channels)
     holding.ordered[index] = 0
   }
@@ -58,12 +62,11 @@ export class AudioContents {
 
   beginSurvey(): void {
     this.survey++
-    this.orders = []
     this.missing = 0
   }
 
   /** Frames `from` up to `to` are needed soon. What comes first is ordered first. */
-  want(audio: number, from = 0, to = Number.POSITIVE_INFINITY): void {
+  want(audio: number, from: number, to: number): void {
     const holding = this.holdings.get(audio)
     if (!holding) return
     const { content, surveys, ordered } = holding
@@ -80,28 +83,32 @@ export class AudioContents {
     }
   }
 
-  /** Gives what has to be ordered, and blocks that are no longer needed. */
-  finishSurvey(): { readonly orders: readonly BlockPlace[]; readonly spare: readonly Float32Array[] } {
+  /** Gives what has to be ordered since the last time, and blocks that are no longer needed. */
+  settle(): { readonly orders: readonly BlockPlace[]; readonly spare: readonly Float32Array[] } {
     const spare: Float32Array[] = []
     while (this.samples > this.mostSamples && this.dropOldest(spare));
-    return { orders: this.orders, spare }
+    return { orders: this.orders.splice(0), spare }
   }
 
   /** False when all that is there was wanted in this survey. */
   private dropOldest(spare: Float32Array[]): boolean {
     let oldest = this.survey
-    for (const { content, surveys } of this.holdings.values())
+    const held = [...this.holdings.values()].filter(({ present }) => present > 0)
+    for (const { content, surveys } of held)
       for (let index = 0; index < surveys.length; index++)
         if (content.blocks[index]) oldest = Math.min(oldest, surveys[index] as number)
     if (oldest === this.survey) return false
-    for (const { content, surveys } of this.holdings.values())
+    for (const holding of held) {
+      const { content, surveys } = holding
       for (let index = 0; index < surveys.length; index++) {
         const block = content.blocks[index]
         if (!block || surveys[index] !== oldest) continue
         spare.push(...block)
         this.samples -= sizeOf(block)
         content.blocks[index] = undefined
+        holding.present--
       }
+    }
     return true
   }
 }

@@ -4,6 +4,9 @@ import { sincCurve } from '../dsp/sincCurve.ts'
 const reach = 24
 const curve = sincCurve(reach, 0.98, 8)
 
+/** By both rates: a song has hundreds of recordings, and most have the same. */
+const knownWeights = new Map<string, Float64Array[]>()
+
 /** Brings audio to another sample rate in pieces of any length, as if it were all there at once. */
 export class RateConverter {
   /** Each frame of the result lies `step / parts` source frames behind the one before. */
@@ -12,7 +15,7 @@ export class RateConverter {
   private readonly speed: number
   private readonly taps: number
   /** Weights for each place between two source frames at which a frame of the result may lie. */
-  private readonly weights: Float64Array[] = []
+  private readonly weights: Float64Array[]
   /** The source from frame `start` up to `known`, as far as it still counts. */
   private source: readonly Float64Array[]
   private start: number
@@ -29,6 +32,8 @@ export class RateConverter {
     this.speed = Math.max(1, from / to)
     // At the same rate the samples stay as they are.
     this.taps = from === to ? 2 : 4 * Math.ceil((reach * this.speed) / 2)
+    this.weights = knownWeights.get(`${from} ${to}`) ?? []
+    knownWeights.set(`${from} ${to}`, this.weights)
     this.next = first
     this.start = this.firstFor(first)
     this.firstFrame = Math.max(0, this.start)

@@ -13,10 +13,17 @@ export interface Instrument {
    * has arrived: notes that sound go on. Only sampled instruments have it.
    */
   setData?(data: string, samples: Readonly<Record<string, number>>): void
-  /** Orders the recordings that it may play. */
-  want?(): void
-  /** `id` names the note until its end; `pitch` is a real MIDI number, `velocity` goes from 0 to 1. */
-  startNote(id: number, pitch: number, velocity: number): void
+  /** Orders what sounding notes play in the next frames. Only sampled instruments order anything. */
+  want?(frames: number): void
+  /** Orders the first frames of a note that is about to begin. */
+  wantNote?(pitch: number, velocity: number, frames: number): void
+  /** Orders the beginning of all notes that somebody may play by pressing a key like this. */
+  wantKeys?(velocity: number): void
+  /**
+   * `id` names the note until its end; `pitch` is a real MIDI number, `velocity` goes from 0 to 1. `beat` is the note's
+   * place in the song; what somebody plays right now has none.
+   */
+  startNote(id: number, pitch: number, velocity: number, beat?: number): void
   /** An unknown id is no error. */
   stopNote(id: number, end: NoteEnd): void
   stopAll(end: NoteEnd): void

@@ -1,4 +1,6 @@
 import { decibelsToGain } from '../dsp/decibels.ts'
+import { pitchToFrequency } from '../dsp/pitchToFrequency.ts'
+import { strengthSpread } from './Stroke.ts'
 
 /** One recording and how it is played. Times are seconds of the recording. */
 export interface Sample {
@@ -15,6 +17,7 @@ export interface Sample {
   /** 0: to the end. */
   readonly duration: number
   readonly fadeIn: number
+  /** Before the end; a loop dies away so many seconds after it was reached. */
   readonly fadeOut: number
   readonly loop: Loop | undefined
   /** Plays to its end, however short the note. */
@@ -90,6 +93,8 @@ export class KeyMap {
   /** Scales how much velocity does. */
   readonly velocitySensibility: number
   private readonly byKey: readonly (readonly Zone[])[]
+  private touch = Number.NaN
+  private touched: ReadonlyMap<Sample, number> = new Map()
 
   private constructor({ samples = [], zones = [], envelope, volume, velocitysensibility }: KeyMapJson) {
     this.gain = decibelsToGain(Number(volume ?? 0))
@@ -123,10 +128,33 @@ export class KeyMap {
   zonesAt(pitch: number): readonly Zone[] {
     return this.byKey[Math.round(pitch)] ?? []
   }
+
+  /** What any key may begin with when it is pressed like this, and the highest key that does. */
+  samplesFor(velocity: number): ReadonlyMap<Sample, number> {
+    if (velocity !== this.touch) {
+      this.touch = velocity
+      this.touched = new Map(
+        this.byKey.flatMap((zones, key) =>
+          zones.filter((zone) => mayTake(zone, velocity)).map(({ sample }) => [sample, key] as const),
+        ),
+      )
+    }
+    return this.touched
+  }
 }
 
 export const takes = ({ velocities: [above, upTo] }: Zone, velocity: number): boolean =>
   above < velocity && velocity <= upTo
+
+/** The same for a note that is yet to begin: drums choose among neighbouring strengths. */
+export function mayTake({ velocities: [above, upTo], sample }: Zone, velocity: number): boolean {
+  const spread = sample.oneShot ? strengthSpread : 0
+  return above < velocity + spread && velocity - spread <= upTo
+}
+
+/** Frames of the recording for each sample at this pitch. */
+export const speedAt = ({ detune, root }: Sample, pitch: number): number =>
+  root === undefined ? detune : (detune * pitchToFrequency(pitch)) / pitchToFrequency(root)
 
 function readSample(json: SampleJson): Sample {
   return {

@@ -50,7 +50,7 @@ export abstract class VoicedInstrument<Name extends string, Player extends Voice
     this.voices = Array.from({ length: 2 * polyphony }, (_, index) => create(index))
   }
 
-  abstract startNote(id: number, pitch: number, velocity: number): void
+  abstract startNote(id: number, pitch: number, velocity: number, beat?: number): void
   abstract render(left: Float32Array, right: Float32Array, from: number, to: number): void
 
   /** Gives a voice the times and levels of the envelope that is set. */

@@ -78,6 +78,19 @@ test.each([
   }
 })
 
+test.each([
+  [69, 0.13, 0],
+  [69, 1.175, -20],
+  [69, 2.175, -40],
+  [81, 0.575, -20],
+])('a loop with a fade-out dies away evenly: at %i after %d s', (pitch, seconds, decibels) => {
+  const run = open(single({ loop: '0.2-0.7', fadeoutduration: '3' }), [sine(440, second)]).start(pitch)
+  const samples = run.render(3.3)
+  const heard = loudness(samples, seconds, seconds + 0.05) - loudness(samples, 0.02, 0.07)
+  expect(heard).toBeCloseTo(decibels, 0)
+  expect(run.instrument.silent).toBe(true)
+})
+
 test('a one-shot plays to its end, other notes are released, both without a click', () => {
   const hit = open(single({ oneshot: 'true', loop: '0.1-0.2' }), [sine(440, second / 2)]).start(69)
   hit.render(0.1)

@@ -6,6 +6,7 @@ import type { Clock } from '../time/Clock.ts'
 import type { Sample } from './KeyMap.ts'
 import { SampledInstrument, sampledRanges } from './SampledInstrument.ts'
 import type { SampleVoice } from './SampleVoice.ts'
+import { Stroke } from './Stroke.ts'
 import type { ControlledInstrumentType } from './VoicedInstrument.ts'
 
 const ranges = {
@@ -30,12 +31,18 @@ type Name = keyof typeof ranges
 
 /** Plays a recorded instrument with many voices. */
 class Sampler1 extends SampledInstrument<Name> {
+  private readonly stroke = new Stroke()
+
   constructor(clock: Clock, contents: AudioContents) {
     super(clock, contents, ranges, 32)
   }
 
-  startNote(id: number, pitch: number, velocity: number): void {
-    this.startVoices(id, this.transpose(pitch), velocity)
+  startNote(id: number, pitch: number, velocity: number, beat?: number): void {
+    const { stroke } = this
+    const key = this.transpose(pitch)
+    const isDrum = this.keyMap.zonesAt(key)[0]?.sample.oneShot
+    stroke.strike(beat, key, velocity, this.controls.velfilterenv.goal, isDrum)
+    this.startVoices(id, key, velocity, stroke.strength)
   }
 
   /** The key map's own envelope is the least: times add up. */
@@ -62,13 +69,15 @@ class Sampler1 extends SampledInstrument<Name> {
     gain: number,
   ): void {
     const { spread, transposable, velfilterenv, velfilterfreq, velfilterkbt } = this.controls
+    const { level, colour, cents } = this.stroke
     const keys = pitch - 60
     voice.darken(
-      decibelsToGain(velfilterenv.goal * (Math.min(velocity, 1) - 1)),
+      decibelsToGain(velfilterenv.goal * (Math.min(velocity, 1) - 1) + colour),
       velfilterfreq.goal * 2 ** ((velfilterkbt.goal * keys) / 12),
     )
     const played = transposable.on ? pitch : (sample.root ?? pitch)
-    voice.play(sample, content, played, gain, sample.pan + spread.goal * keys)
+    const pan = sample.pan + spread.goal * keys
+    voice.play(sample, content, played + cents / 100, gain * decibelsToGain(level), pan)
   }
 }
 

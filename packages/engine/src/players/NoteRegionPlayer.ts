@@ -1,4 +1,5 @@
 import type { FlatNoteRegion } from '@quavella/korvane_flat/FlatProject'
+import type { Instrument } from '../instruments/Instrument.ts'
 import type { Timeline } from '../time/Timeline.ts'
 
 const fieldsPerNote = 4
@@ -32,7 +33,7 @@ export class NoteRegionPlayer {
   /** Makes the first note at or behind `frame` the next one. */
   seek(frame: number): void {
     this.pass = this.passAt(frame)
-    this.next = 0
+    this.next = this.findPlace(frame, this.pass)
     this.findNext()
     while (this.nextStart < frame) this.advance()
   }
@@ -70,6 +71,43 @@ export class NoteRegionPlayer {
 
   get noteCount(): number {
     return this.order.length
+  }
+
+  /** Orders the sound of the notes that begin in frames `from` up to `to`. */
+  want(instrument: Instrument, from: number, to: number): void {
+    const end = Math.min(to, this.end)
+    if (this.order.length === 0 || end <= this.start || from >= this.end) return
+    let pass = this.passAt(from)
+    for (let place = this.findPlace(from, pass); ; place++) {
+      if (place === this.order.length) {
+        place = 0
+        pass++
+      }
+      const note = this.order[place] as number
+      const start = this.startOf(note, pass)
+      if (start >= end) return
+      instrument.wantNote?.(this.pitch(note), this.velocity(note), to - start)
+    }
+  }
+
+  /** Orders the beginning of the notes that sound at `frame`, for whoever joins them there. */
+  wantHeld(instrument: Instrument, frame: number, frames: number): void {
+    if (frame <= this.start || frame >= this.end) return
+    for (let note = 0; note < this.order.length; note++)
+      if (this.soundingSince(note, frame) >= 0)
+        instrument.wantNote?.(this.pitch(note), this.velocity(note), frames)
+  }
+
+  /** The place in the order of the first note that begins at or behind `frame` in this pass. */
+  private findPlace(frame: number, pass: number): number {
+    let low = 0
+    let high = this.order.length
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (this.startOf(this.order[middle] as number, pass) < frame) low = middle + 1
+      else high = middle
+    }
+    return low
   }
 
   private findNext(): void {

@@ -61,6 +61,14 @@ export class NoteRegionsPlayer {
     }
   }
 
+  /** Orders what notes begin with in frames `position` to `position + frames`; `joins` after a jump. */
+  want(instrument: Instrument, position: number, frames: number, joins: boolean): void {
+    for (const region of this.regions) {
+      if (joins) region.wantHeld(instrument, position, frames)
+      region.want(instrument, position, position + frames)
+    }
+  }
+
   stop(instrument: Instrument | undefined): void {
     while (this.soundingCount > 0) this.end(0, instrument)
   }
@@ -117,7 +125,7 @@ export class NoteRegionsPlayer {
     place.id = --this.lastId
     place.pitch = region.pitch(note)
     place.end = region.endOf(note, since)
-    instrument?.startNote(place.id, place.pitch, region.velocity(note))
+    instrument?.startNote(place.id, place.pitch, region.velocity(note), region.timeline.beatAt(since))
   }
 
   /** The last one takes its place. */

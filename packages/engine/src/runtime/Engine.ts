@@ -28,7 +28,8 @@ interface Suppliers {
 }
 
 /** Audio is ordered so many seconds before it sounds, the first of it before all other. */
-const lookAheads = [0.3, 4]
+const soon = 0.3
+const later = 4
 const secondsBetweenSurveys = 0.25
 const changesPlans: ReadonlySet<FlatCommand['type']> = new Set([
   'ProjectLoad',
@@ -37,6 +38,7 @@ const changesPlans: ReadonlySet<FlatCommand['type']> = new Set([
   'TransportSeek',
   'TransportSetCycleMode',
   'TransportRecord',
+  'UserSetKeys',
 ])
 
 /** All runtimes with the audio they share, behind one stream of commands. Every host drives one engine. */
@@ -80,6 +82,10 @@ export class Engine {
       this.post({ type: 'CommandResult', transaction, error: message })
     }
     if (changesPlans.has(command.type)) this.survey()
+    else if (command.type === 'UserStartNote') {
+      this.find(command.runtime)?.runtime.wantPlayed(command.track)
+      this.order()
+    }
   }
 
   /** Takes audio, asked for or not. Call it between blocks. */
@@ -122,14 +128,19 @@ export class Engine {
 
   /** Orders the audio that is needed soon, and gives back what hasn't been needed for long. */
   private survey(): void {
-    const { order } = this.suppliers
     this.framesSinceSurvey = 0
-    if (!order) return
+    if (!this.suppliers.order) return
     this.contents.beginSurvey()
-    for (const seconds of lookAheads) for (const { runtime } of this.playing) runtime.want(seconds)
-    const { orders, spare } = this.contents.finishSurvey()
+    for (const { runtime } of this.playing) runtime.want(soon)
+    for (const { runtime } of this.playing) runtime.wantKeys()
+    for (const { runtime } of this.playing) runtime.want(later)
+    this.order()
+  }
+
+  private order(): void {
+    const { orders, spare } = this.contents.settle()
     if (orders.length + spare.length > 0)
-      order(
+      this.suppliers.order?.(
         { type: 'AudioWanted', blocks: orders, spare },
         spare.map((samples) => samples.buffer as ArrayBuffer),
       )
@@ -241,6 +252,9 @@ function performOn(runtime: Runtime, command: OnRuntime): void {
       break
     case 'UserStopNote':
       runtime.stopNote(command.track, command.note, command.stopType === 1 ? 'cut' : 'release')
+      break
+    case 'UserSetKeys':
+      runtime.setKeys(command.keys)
       break
     case 'InputRouteSet':
       runtime.setRoute(command.track, command)

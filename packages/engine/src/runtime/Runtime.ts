@@ -13,6 +13,11 @@ import { type Stretch, Transport } from './Transport.ts'
 
 const secondsBetweenReports = 2
 
+interface Keys {
+  readonly track: number
+  readonly velocity: number
+}
+
 /** Plays one project. */
 export class Runtime {
   readonly id: number
@@ -27,6 +32,7 @@ export class Runtime {
   private readonly sound = new RegionSound()
   private tracks: Track[] = []
   private takes: readonly Take[] = []
+  private keys: Keys | undefined
   private playing = false
   /** The frame that plays next if nothing jumps. */
   private expected = 0
@@ -118,8 +124,24 @@ export class Runtime {
   want(seconds: number): void {
     const { transport } = this.leader ?? this
     transport.lookAhead(Math.ceil(seconds * this.clock.sampleRate), (position, frames) => {
-      for (const track of this.tracks) track.want(position, frames)
+      const joins = !this.playing || position !== this.expected
+      for (const track of this.tracks) track.want(position, frames, joins)
     })
+  }
+
+  /** Orders what sounds on the instrument of a track, where somebody has just played a note. */
+  wantPlayed(track: number): void {
+    this.track(track)?.wantPlayed()
+  }
+
+  /** Orders what the keys in reach begin with. */
+  wantKeys(): void {
+    if (this.keys) this.track(this.keys.track)?.wantKeys(this.keys.velocity)
+  }
+
+  /** Somebody may press any key of this track next, always with this velocity. */
+  setKeys(keys: Keys | undefined): void {
+    this.keys = keys
   }
 
   /** The report follows when sound starts, or at once when it sounds already or has to wait for its leader. */

@@ -59,11 +59,23 @@ export class Track {
     if (automations) this.changeAutomations(automations)
   }
 
-  /** Orders the audio that may sound in the next frames. */
-  want(position: number, frames: number): void {
+  /** Orders the audio that may sound in the next frames; `joins` when they come after a jump. */
+  want(position: number, frames: number, joins: boolean): void {
     if (this.channel.muted) return
     this.audioRegions.want(position, frames)
-    this.instrument?.want?.()
+    const { instrument, formerInstruments } = this
+    const soon = Math.min(frames, secondsOfNotes * this.clock.sampleRate)
+    for (const former of formerInstruments) former.want?.(soon)
+    instrument?.want?.(soon)
+    if (instrument?.wantNote) this.noteRegions.want(instrument, position, soon, joins)
+  }
+
+  wantPlayed(): void {
+    this.instrument?.want?.(secondsOfNotes * this.clock.sampleRate)
+  }
+
+  wantKeys(velocity: number): void {
+    if (!this.channel.muted) this.instrument?.wantKeys?.(velocity)
   }
 
   startNote(id: number, pitch: number, velocity: number): void {
@@ -224,6 +236,9 @@ export class Track {
       .map((lane) => new AutomationPlayer(lane))
   }
 }
+
+/** Instruments order no more than this ahead, since a song has many notes at a time. Renders take shorter steps. */
+const secondsOfNotes = 1
 
 /** Seconds that a note must still last for a new instrument to take it up: a beat is not struck twice. */
 const shortestHeld = 0.3

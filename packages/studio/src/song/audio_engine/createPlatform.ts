@@ -1,14 +1,24 @@
 import { AudioCreationPlatform } from '@quavella/acp/AudioCreationPlatform'
+import { KeysInReach } from '@quavella/acp/audio/notes/KeysInReach'
 import type { Tracker } from '@quavella/acp/resources/TrackingHelper'
 import type { StorageApi } from '@quavella/acp/storage/StorageApi'
 import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
 import { AblyRealtimeProvider } from '@quavella/acp_platform/AblyRealtimeProvider'
 import { BrowserEngineHost } from '@quavella/acp_platform/engine/BrowserEngineHost'
+import type { RootState } from '@quavella/freedux/RootState'
 import type { Slice } from '@quavella/freedux/Slice'
 import { EngineAudioApi } from '@quavella/korvane_audio_api/EngineAudioApi'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import type { SessionCookies } from '../../app/client/SessionCookies.ts'
+import { touchVelocity } from '../note_entry/touchVelocity.ts'
+import { CompositionAreaState } from '../workspace/CompositionAreaState.ts'
+
+/** Keys and pads belong to the selected track. */
+const findKeysInReach = (root: RootState): KeysInReach | undefined => {
+  const { selectedTrackId: trackId } = root.get(CompositionAreaState)
+  return trackId === undefined ? undefined : new KeysInReach({ trackId, velocity: touchVelocity })
+}
 
 export interface PlatformNeeds {
   /** What the app adds to the store. Each store needs its own. */
@@ -36,8 +46,9 @@ export async function createPlatform({
     provider: new AblyRealtimeProvider(realtime, client, () => sessionCookies.userId),
     permissionsPublicKey,
     storage,
-    audioApi: new EngineAudioApi(await BrowserEngineHost.create()),
+    audioApi: new EngineAudioApi(await BrowserEngineHost.create(), findKeysInReach),
     storageManagerFactory,
+    findKeysInReach,
     tracker,
     appSlices: createAppSlices(),
   })

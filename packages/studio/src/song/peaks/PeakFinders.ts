@@ -6,6 +6,9 @@ interface Job {
   readonly done: (peaks: PeakData | undefined) => void
 }
 
+/** What workers have read stays in memory until they end. */
+const millisecondsOfRest = 3000
+
 /** Workers that read files one at a time each. A few, since the song plays meanwhile. */
 export class PeakFinders {
   private readonly queue: Job[] = []
@@ -26,6 +29,7 @@ export class PeakFinders {
     const worker = this.idle.pop() ?? this.hire()
     worker.onmessage = ({ data: { levels } }: MessageEvent<FoundPeaks>) => {
       this.idle.push(worker)
+      setTimeout(() => this.dismiss(worker), millisecondsOfRest)
       done(levels && PeakData.ofLevels(levels))
       this.startNext()
     }
@@ -36,6 +40,14 @@ export class PeakFinders {
       this.startNext()
     }
     worker.postMessage(filePath)
+  }
+
+  private dismiss(worker: Worker): void {
+    const place = this.idle.indexOf(worker)
+    if (place < 0) return
+    this.idle.splice(place, 1)
+    worker.terminate()
+    this.free++
   }
 
   private hire(): Worker {

@@ -1,0 +1,64 @@
+import type { StorageKey } from '@quavella/acp/storage/StorageApi'
+import type { AudioShape, DeliveryAnswer, DeliveryRequest, DeliveryWork } from './deliveryWorker.ts'
+import type { KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
+
+interface Delivery {
+  readonly key: StorageKey
+  readonly addresses: readonly string[]
+}
+
+const toMessage = ({ key, addresses }: Delivery) => ({ key: String(key), addresses })
+
+/** Has audio fetched and stored beside the page: a song may need a thousand files. The worker lasts as long as its work. */
+export class Deliveries {
+  private readonly storage: KorvaneIoFileStorage
+  private worker: Worker | undefined
+  private readonly waiting = new Map<number, (shape: AudioShape | undefined) => void>()
+  private lastId = 0
+
+  /** Where the worker puts the files. */
+  constructor(storage: KorvaneIoFileStorage) {
+    this.storage = storage
+  }
+
+  /** None when the file can't be had this way. */
+  async bring(file: Delivery): Promise<AudioShape | undefined> {
+    const shape = await this.ask({ file: toMessage(file) })
+    if (shape) await this.storage.note(file.key)
+    return shape
+  }
+
+  /** When nothing else is to be brought, and in place of the last list. */
+  async bringLater(list: readonly Delivery[]): Promise<void> {
+    await this.ask({ list: list.map(toMessage) })
+    await this.storage.lookAgain()
+  }
+
+  private ask(work: DeliveryWork): Promise<AudioShape | undefined> {
+    this.worker ??= this.open()
+    const id = ++this.lastId
+    this.worker.postMessage({ id, ...work } satisfies DeliveryRequest)
+    return new Promise((resolve) => this.waiting.set(id, resolve))
+  }
+
+  private open(): Worker {
+    const worker = new Worker(new URL('./deliveryWorker.ts', import.meta.url), { type: 'module' })
+    worker.onmessage = ({ data }: MessageEvent<DeliveryAnswer>) => {
+      this.waiting.get(data.id)?.(data.shape)
+      this.waiting.delete(data.id)
+      if (this.waiting.size === 0) this.close()
+    }
+    // It could not be loaded, as without a connection.
+    worker.onerror = () => {
+      for (const resolve of this.waiting.values()) resolve(undefined)
+      this.waiting.clear()
+      this.close()
+    }
+    return worker
+  }
+
+  private close(): void {
+    this.worker?.terminate()
+    this.worker = undefined
+  }
+}

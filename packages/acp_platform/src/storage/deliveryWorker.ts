@@ -1,0 +1,78 @@
+import { StorageKey } from '@quavella/acp/storage/StorageApi'
+import { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
+import { instrumentFolder, KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
+
+/** Audio that is to lie on the device under the text of a key. The addresses are tried in their order. */
+interface Delivery {
+  readonly key: string
+  readonly addresses: readonly string[]
+}
+
+/** One file is fetched at once. A list waits until no such file is on its way, and ends the list before it. */
+export type DeliveryWork = { readonly file: Delivery } | { readonly list: readonly Delivery[] }
+export type DeliveryRequest = { readonly id: number } & DeliveryWork
+
+export type AudioShape = Pick<AudioFileHeader, 'duration' | 'frames' | 'sampleRate' | 'numberOfChannels'>
+
+/** Tells what lies there now. */
+export interface DeliveryAnswer {
+  readonly id: number
+  readonly shape?: AudioShape | undefined
+}
+
+const longestRequest = 60_000
+
+const files = new KorvaneIoFileStorage(instrumentFolder)
+let urgent = 0
+let latestList = 0
+
+addEventListener('message', async ({ data }: MessageEvent<DeliveryRequest>) => {
+  const { id } = data
+  const shape = 'file' in data ? await bringUrgently(data.file) : await bringList(id, data.list)
+  postMessage({ id, shape } satisfies DeliveryAnswer)
+})
+
+async function bringUrgently(file: Delivery): Promise<AudioShape | undefined> {
+  urgent++
+  try {
+    const { duration, frames, sampleRate, numberOfChannels } = await bring(file)
+    return { duration, frames, sampleRate, numberOfChannels }
+  } catch {
+    // Whoever needs it tries by themselves, and learns the reason.
+    return undefined
+  } finally {
+    urgent--
+  }
+}
+
+async function bringList(id: number, list: readonly Delivery[]): Promise<undefined> {
+  latestList = id
+  for (const file of list) {
+    while (urgent > 0) await new Promise((resolve) => setTimeout(resolve, 100))
+    if (latestList !== id) return
+    if (await files.has(new StorageKey(...file.key.split('/')))) continue
+    // There may be no connection, and then there is no use in the others either.
+    if (!(await bring(file).catch(() => undefined)) && !navigator.onLine) return
+  }
+}
+
+async function bring({ key: name, addresses }: Delivery): Promise<AudioFileHeader> {
+  const key = new StorageKey(...name.split('/'))
+  const present = (await files.has(key)) ? await files.read(key) : undefined
+  if (present) return AudioFileHeader.read(present)
+  for (const address of addresses) {
+    const found = await fetchAudio(address).catch(() => undefined)
+    if (!found) continue
+    await files.write(key, found.file)
+    return found.header
+  }
+  throw new Error(`Nobody has ${name}`)
+}
+
+/** Anything may answer there. */
+async function fetchAudio(address: string) {
+  const response = await fetch(address, { signal: AbortSignal.timeout(longestRequest) })
+  if (!response.ok) throw new Error(`${address} answers ${response.status}`)
+  const file = await response.blob()
+  return { file, header: await AudioFileHeader.read(file) }
+}
