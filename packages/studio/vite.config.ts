@@ -74,7 +74,7 @@ export default defineConfig({
   // Only a worker imports this. Found as late as that, it would reload the page.
   optimizeDeps: { include: ['wasm-media-encoders'] },
   plugins: [react(), notePackages(), listLicenses(), preload(), listFiles()],
-  worker: { plugins: () => [notePackages()], rolldownOptions: { output: { minify } } },
+  worker: { format: 'es', plugins: () => [notePackages()], rolldownOptions: { output: { minify } } },
   build: {
     assetsDir: 'immutable',
     // Colours that follow the theme of the app, and not only that of the device.
@@ -85,6 +85,14 @@ export default defineConfig({
       input: ['index.html', 'src/main/serviceWorker.ts'],
       output: {
         minify,
+        codeSplitting: {
+          groups: [
+            { name: 'start', tags: ['$initial'], priority: 3 },
+            { name: 'song', test: /studio.src.(song|services)/, priority: 2 },
+            { name: 'songs', test: /studio.src.screens.organizer.(home|projects)/, priority: 1 },
+            { name: 'studio', test: /studio.src.screens.(studio|studio_session|arranger).+/ },
+          ],
+        },
         // The browser then compiles it while it loads, and not when the user opens the first sheet.
         postBanner: ({ name }) => (name === 'ModalHost' ? '//# allFunctionsCalledOnLoad' : ''),
         entryFileNames: ({ name }) =>

@@ -76,10 +76,11 @@ export const snapshotCalls = {
     { projectId: id, minSequenceNo: integer, maxSequenceNo: integer, count: oneOf(1) },
     answers<readonly SnapshotInfo[]>(),
   ),
+  /** Null while there is none: browsers would report another status as an error. */
   latestData: get(
     '/api/projectsnapshots/:projectId/data/latest',
     { projectId: id, maxSequenceNo: integer },
-    answers<SnapshotData>(),
+    answers<SnapshotData | null>(),
   ),
   makeLatest: post('/api/projectsnapshots/:projectId/latest', { projectId: id }),
 }

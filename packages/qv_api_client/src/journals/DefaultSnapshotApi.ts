@@ -54,7 +54,8 @@ export class DefaultSnapshotApi extends ServiceApi {
   ): Promise<SnapshotDataDto | undefined> {
     const newest = { projectId, maxSequenceNo }
     try {
-      return await this.ask(wire.snapshotCalls.latestData, newest, snapshotDataDto, { timeout: 30_000 })
+      const answer = optional(snapshotDataDto)
+      return await this.ask(wire.snapshotCalls.latestData, newest, answer, { timeout: 30_000 })
     } catch (error) {
       if (error instanceof NotFoundException) return undefined
       throw error

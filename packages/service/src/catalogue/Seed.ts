@@ -12,7 +12,7 @@ import type { Notes } from '@quavella/qv_api_client/contract/content'
  * - `instruments/{id}/`: a key map, `keymap_l_single.json`, and the Ogg files that it names
  * - `loops/*.json`: lists of `SeedLoop`
  * - `loops/{id}.ogg`: the recording of a loop without parts
- * - `song/song.json`: a `SeedSong`, and beside it its recordings as `{id}.ogg`
+ * - `song/song.json`: a `SeedSong`, and beside it its recordings as `{id}.ogg` and its mix as `mix.mp3`
  *
  * Lists may be cut into any number of files. All of it is published.
  */
@@ -66,6 +66,8 @@ export interface SeedSong {
   /** By the ids that they have in the journal. */
   readonly notes: Readonly<Record<string, JsonObject>>
   readonly recordings: readonly string[]
+  /** Seconds that its mix lasts. */
+  readonly mixDuration: number
 }
 
 export const seedFolder = resolve(import.meta.dirname, '../../seed')

@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { closeSync, copyFileSync, fsyncSync, mkdirSync, openSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { copyFile, open, opendir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { copyNow } from '../storage/copyNow.ts'
 import { isWrittenBefore } from '../storage/isWrittenBefore.ts'
 
 const day = 24 * 60 * 60 * 1000
@@ -48,10 +49,7 @@ export class StoredFiles {
   /** The same for a small file, within a transaction. */
   copyInNow(path: string): string {
     const id = this.createId()
-    copyFileSync(path, this.path(id))
-    const copy = openSync(this.path(id), 'r+')
-    fsyncSync(copy)
-    closeSync(copy)
+    copyNow(path, this.path(id))
     return id
   }
 

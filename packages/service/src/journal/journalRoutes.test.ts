@@ -95,7 +95,7 @@ test('answers snapshots once there are some', async () => {
   const latest = (maxSequenceNo: string) =>
     ada.get(pathTo(snapshotCalls.latestData.path, { projectId }), { maxSequenceNo })
   expect((await list()).json()).toEqual([])
-  expect((await latest('9')).json()).toMatchObject({ name: 'NotFoundException' })
+  expect((await latest('9')).json()).toBeNull()
   const url = pathTo(snapshotCalls.makeLatest.path, { projectId })
   const byLeavingPage = { 'x-authtoken': '', 'x-project-access-token': '' }
   expect((await ada.request({ method: 'POST', url, headers: byLeavingPage })).json()).toEqual({})
@@ -105,7 +105,7 @@ test('answers snapshots once there are some', async () => {
   const snapshots = new Snapshots(studio.database)
   snapshots.keep(projectId, 1, null)
   expect((await list()).json()).toMatchObject([{ projectId, sequenceNo: 1 }])
-  expect((await latest('9')).statusCode).toBe(404)
+  expect((await latest('9')).json()).toBeNull()
   snapshots.keep(projectId, 4, '{"version":4}')
   snapshots.keep(projectId, 4, '{"version":"other"}')
   snapshots.keep(projectId, 7, '{}')

@@ -10,7 +10,7 @@ import { describeAuthor } from '../accounts/User.ts'
 import type { Projects } from '../projects/Projects.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
 import { answering } from '../requests/answering.ts'
-import { found, ServiceError } from '../ServiceError.ts'
+import { ServiceError } from '../ServiceError.ts'
 import type { Journal, StoredEntry } from './Journal.ts'
 import type { Snapshots } from './Snapshots.ts'
 
@@ -111,8 +111,7 @@ export const journalRoutes = [
     async ({ projectId, maxSequenceNo }, { user }, { projects, snapshots }) => {
       projects.open(projectId, user.id)
       const latest = snapshots.newestWithData(projectId, maxSequenceNo)
-      const snapshot = found(latest, 'There is no snapshot yet.')
-      return { projectId, sequenceNo: snapshot.number, data: snapshot.data }
+      return latest ? { projectId, sequenceNo: latest.number, data: latest.data } : null
     },
   ),
 

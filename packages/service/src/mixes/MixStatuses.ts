@@ -1,7 +1,7 @@
 import type { MixStatus } from '@quavella/qv_api_client/contract/projects'
 import type { Journal } from '../journal/Journal.ts'
 import { urgency } from '../journal/ProjectWorkers.ts'
-import type { Mix, Mixes } from './Mixes.ts'
+import type { Mix, Mixes, MixFormat } from './Mixes.ts'
 import type { MixMaker } from './MixMaker.ts'
 
 /** Milliseconds. */
@@ -60,12 +60,17 @@ export class MixStatuses {
     return { mixStatus, ...(mix && { mixDuration: mix.duration }) }
   }
 
-  /** The latest one, which need not have files. What has been done since is in the next one, which is due now. */
-  forPlaying(projectId: string): Mix | undefined {
+  /** The latest one, if it has such a file. What has been done since is in the next one, which is due now. */
+  forPlaying(projectId: string, format: MixFormat): Mix | undefined {
+    const { mixes, maker } = this.#parts
     const mix = this.#newest(projectId)
-    if (!mix?.files) this.#statusWithout(projectId, urgency.missed)
-    else if (this.#parts.maker.isPlanned(projectId)) this.request(projectId, urgency.missed)
-    return mix
+    if (!mix?.files) {
+      this.#statusWithout(projectId, urgency.missed)
+      return undefined
+    }
+    const isThere = mixes.has(mix.files, format)
+    if (!isThere || maker.isPlanned(projectId)) this.request(projectId, urgency.missed)
+    return isThere ? mix : undefined
   }
 
   /** An export wants the latest version, or else that of the moment when it asked: the song may go on changing. */
@@ -75,7 +80,11 @@ export class MixStatuses {
     const key = `${userId} ${projectId}`
     const hasWaited = Date.now() - (this.#waiting.get(key) ?? 0) < patience
     const wanted = hasWaited ? mixes.lastRequest(projectId)?.number : undefined
-    if (mix?.files && mix.number >= (wanted ?? journal.highestNumber(projectId))) {
+    if (
+      mix?.files &&
+      mixes.isWhole(mix.files) &&
+      mix.number >= (wanted ?? journal.highestNumber(projectId))
+    ) {
       if (this.#renew(projectId, mix, urgency.awaited)) return { mixStatus: 'rendering' }
       this.#waiting.delete(key)
       return { mixStatus: 'ready', mixDuration: mix.duration }
@@ -127,7 +136,7 @@ export class MixStatuses {
       if (mix && !mix.files && how === urgency.awaited) return 'archived'
       // Nothing but the entry that every project begins with.
       if (!request && journal.highestNumber(projectId) <= 1) return 'none'
-      if (request && mix?.files && mix.number >= request.number) return 'none'
+      if (request && mix?.files && mixes.isWhole(mix.files) && mix.number >= request.number) return 'none'
       if (request && request.time >= this.#start && Date.now() - request.time < minute) return 'failed'
     }
     this.request(projectId, how)

@@ -1,7 +1,8 @@
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, renameSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { contentIds } from '../journal/nameContent.ts'
+import { copyNow } from '../storage/copyNow.ts'
 import type { Database } from '../storage/Database.ts'
 import { isWrittenBefore } from '../storage/isWrittenBefore.ts'
 
@@ -19,6 +20,8 @@ interface NewMix extends Mix {
   /** The ids in the journal of content that is silent in it, since it was still on its way. */
   readonly lacking?: readonly string[]
 }
+
+export type MixFormat = 'wav' | 'ogg' | 'mp3'
 
 interface Request {
   /** The journal's highest number when a mix was asked for. */
@@ -58,6 +61,16 @@ export class Mixes {
     )
   }
 
+  /** Whether there is a file in this format: a mix that came with its song is at first there for listening alone. */
+  has(files: string, format: MixFormat): boolean {
+    return existsSync(join(this.folder, `${files}.${format}`))
+  }
+
+  /** Whether one can take it along in every format. The last file to come is the WAV file. */
+  isWhole(files: string): boolean {
+    return this.has(files, 'wav')
+  }
+
   /** Notes once a day that people still want to hear it. */
   noteUse(projectId: string, number: number) {
     const now = Date.now()
@@ -78,6 +91,16 @@ export class Mixes {
   /** The project begins as a song that others are given too. */
   begin(projectId: string, number: number, song: string) {
     this.#database.run('INSERT INTO given_songs VALUES (?, ?, ?)', projectId, song, number)
+  }
+
+  /** Gives the project a mix that came with its song: a file to listen to, which projects with the same mix share. */
+  bring(projectId: string, mix: NewMix, file: string) {
+    const path = join(this.folder, `${mix.files}.mp3`)
+    if (!existsSync(path)) {
+      copyNow(file, `${path}.part`)
+      renameSync(`${path}.part`, path)
+    }
+    this.keep(projectId, mix)
   }
 
   /** Which song the project still is, as it was given to several people. */

@@ -32,9 +32,13 @@ export async function loadContents(
 ): Promise<Project> {
   const regions = project.tracks.values.flatMap((track) => track.regions)
   const loaded = await Promise.all(regions.map((region) => loadRegion(projectId, region, sources)))
-  const filled = project.modifyRegions(loaded)
-  const tracks = await Promise.all(filled.tracks.values.map(loadTrack))
-  return filled.copy({ tracks: filled.tracks.setAll(tracks.map((track) => [track.id, track])) })
+  return loadInstruments(project.modifyRegions(loaded))
+}
+
+/** The project with those samples that its notes play. */
+export async function loadInstruments(project: Project): Promise<Project> {
+  const tracks = await Promise.all(project.tracks.values.map(loadTrack))
+  return project.copy({ tracks: project.tracks.setAll(tracks.map((track) => [track.id, track])) })
 }
 
 async function loadRegion(projectId: string, region: Region, sources: ContentSources): Promise<Region> {

@@ -26,14 +26,17 @@ export async function makeMix(projectId: string, { database, dataFolder, ...sour
   const snapshot = new Snapshots(database).newest(projectId, 1, last)
   if (!snapshot) return
   const { number } = snapshot
-  if (mixes.find(projectId, number)?.files && !mixes.isOutdated(projectId, number)) return
+  const present = mixes.find(projectId, number)?.files
+  if (present && mixes.isWhole(present) && !mixes.isOutdated(projectId, number)) return
   const song = mixes.givenSong(projectId)
-  if (song && mixes.share(projectId, song)) return
+  const shared = song && mixes.share(projectId, song)?.files
+  if (shared && mixes.isWhole(shared)) return
   const stored = new Snapshots(database).newestWithData(projectId, number)
   const project =
     stored?.number === number ? await openSnapshot(database, stored.data, projectId) : Project.empty
   const lacking = project.trackRegions.filter(({ data }) => !data.serverId).map(({ data }) => data.id)
-  const files = randomBytes(16).toString('hex')
+  // All who have the same song get the files that were still missing.
+  const files = shared || randomBytes(16).toString('hex')
   const duration = await renderMix(await loadContents(projectId, project, sources), join(mixes.folder, files))
   await mixes.clean(mixes.keep(projectId, { number, files, duration, lacking }))
 }

@@ -8,6 +8,7 @@ import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { decodeAudio } from '@quavella/acp_platform/codecs/decodeAudio'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { Origins } from '@quavella/qapirequest/Origins'
+import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
@@ -25,6 +26,7 @@ import { StoredFiles } from '../content/StoredFiles.ts'
 import { Uploads } from '../content/Uploads.ts'
 import { FirstSong } from '../FirstSong.ts'
 import { Journal } from '../journal/Journal.ts'
+import { loudnessOf } from '../sound/measuring.ts'
 import { playProject } from '../sound/playPattern.ts'
 import { collect } from '../sound/soundFiles.ts'
 import { Member } from '../testing/Member.ts'
@@ -52,27 +54,35 @@ const urlOf = async (visitor: Visitor, projectId: string, format: string): Promi
   return new URL(answer.json().url)
 }
 
+async function readMix(visitor: Visitor, { pathname }: URL): Promise<BufferAudioBlob> {
+  const { rawPayload } = await visitor.get(pathname)
+  return collect(await decodeAudio(new Blob([new Uint8Array(rawPayload)]), 2 ** 16))
+}
+
 const isReady = (track: Track): boolean =>
   track.regions.every(({ data }) => data.isLoaded) &&
   (!sampledProfileOf(track) ||
     keyMapDataOf(track)?.sampleAudioBlobs.values.every((blob) => blob.isPlayable) === true)
 
-test('a mix is made when somebody wants it, and sounds as the app plays the song', async () => {
+test('a new user hears their song at once, and can soon take it along as the app plays it', async () => {
   const port = Number(new URL(await studio.service.listen({ port: 0 })).port)
   Origins.web = Origins.storage = `http://localhost:${port}`
   Origins.static = `${Origins.web}/static`
   const { visitor, projectId } = await singer('ada')
-  expect(await describe(visitor, projectId, 'my')).toMatchObject({ mixStatus: 'rendering' })
-  const status = async () => (await describe(visitor, projectId, 'mixStatus')).mixStatus
-  await expect.poll(status, { timeout: 100_000, interval: 200 }).toBe('ready')
-  const { mixDuration } = await describe(visitor, projectId, 'my')
+  const { mixStatus, mixDuration } = await describe(visitor, projectId, 'my')
+  expect(mixStatus).toBe('ready')
+  const early = await readMix(visitor, await urlOf(visitor, projectId, 'mp3'))
+  expect(early.duration).toBeCloseTo(mixDuration, 0)
 
+  const status = async () => (await describe(visitor, projectId, 'mixStatus')).mixStatus
+  expect(await status()).toBe('rendering')
+  await expect.poll(status, { timeout: 100_000, interval: 200 }).toBe('ready')
   const wav = await urlOf(visitor, projectId, 'wav')
   expect(wav.searchParams.get('response-content-disposition')).toContain("UTF-8''")
-  const file = await visitor.get(wav.pathname)
-  expect(file.headers['content-type']).toBe('audio/wav')
-  const mix = await collect(await decodeAudio(new Blob([new Uint8Array(file.rawPayload)]), 2 ** 16))
+  expect((await visitor.get(wav.pathname)).headers['content-type']).toBe('audio/wav')
+  const mix = await readMix(visitor, wav)
   expect(mix.duration).toBeCloseTo(mixDuration, 3)
+  expect(loudnessOf(early)).toBeCloseTo(loudnessOf(mix), 0)
 
   const files = new Map<string, Map<string, Blob>>()
   const member = await Member.signIn(visitor, port, undefined, new MemoryFiles(files))
@@ -96,8 +106,10 @@ test('a mix is made when somebody wants it, and sounds as the app plays the song
 
 test('a mix that was broken off with the service is made again at once', async () => {
   const { visitor, projectId } = await singer('eva')
-  new Journal(studio.database).begin(projectId, visitor.user, '[]')
-  new Mixes(studio.database, studio.folder).request(projectId, 1, beforeStart)
+  const journal = new Journal(studio.database)
+  journal.begin(projectId, visitor.user, '[]')
+  const latest = journal.highestNumber(projectId)
+  new Mixes(studio.database, studio.folder).request(projectId, latest, beforeStart)
   expect(await describe(visitor, projectId, 'mixStatus')).toMatchObject({ mixStatus: 'rendering' })
 })
 
@@ -108,7 +120,8 @@ test('the song that newcomers are given is mixed once for all of them, until the
   const ask = () =>
     Promise.all(
       newcomers.map(
-        async ({ visitor, projectId }) => (await describe(visitor, projectId, 'my')).mixStatus as string,
+        async ({ visitor, projectId }) =>
+          (await describe(visitor, projectId, 'mixStatus')).mixStatus as string,
       ),
     )
   expect(await ask()).toEqual(['rendering', 'rendering', 'rendering'])
@@ -147,10 +160,7 @@ test('a recording that comes after its song was mixed is in the next mix', async
   }))
   new Journal(studio.database).append(projectId, visitor.user, entries)
   const loudness = async () => {
-    const file = await visitor.get((await urlOf(visitor, projectId, 'wav')).pathname)
-    const { channels } = await collect(
-      await decodeAudio(new Blob([new Uint8Array(file.rawPayload)]), 2 ** 16),
-    )
+    const { channels } = await readMix(visitor, await urlOf(visitor, projectId, 'wav'))
     return Math.max(...channels.map((samples) => samples.reduce((most, sample) => Math.max(most, sample), 0)))
   }
   const status = async (view: 'my' | 'mixStatus') => (await describe(visitor, projectId, view)).mixStatus

@@ -31,8 +31,8 @@ export const mixRoutes = [
 
   answer(mixCalls.download, async ({ projectId, format }, { user, origin }, { projects, statuses }) => {
     const { title } = projects.open(projectId, user.id)
-    const mix = statuses.forPlaying(projectId)
-    if (!mix?.files) throw new ServiceError('NotFoundException', 'There is no mix yet.')
+    const mix = statuses.forPlaying(projectId, format)
+    if (!mix) throw new ServiceError('NotFoundException', 'There is no mix yet.')
     const address = origin + pathTo(mixCalls.file.path, { projectId, number: mix.number, format })
     const disposition = nameFile(fileName(title, format))
     const query = new URLSearchParams({ 'response-content-disposition': disposition })

@@ -1,8 +1,10 @@
+import { existsSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { encoders } from '@quavella/acp_platform/audio_files/encoders'
 import { OutputGuard } from '@quavella/engine/dsp/OutputGuard'
 import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
+import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import { renderProjectMixdown } from '@quavella/korvane_audio_api/mixdown/renderProjectMixdown'
 import { NodeEngineHost } from '@quavella/korvane_audio_api/NodeEngineHost'
 import type { Project } from '@quavella/qproject/project/Project'
@@ -17,16 +19,25 @@ const bytesPerSecond = 350_000
 
 type Stereo = readonly [Float32Array, Float32Array]
 
-/** Writes the files of a mix, which are all there or none. Gives its duration in seconds. */
-export async function renderMix(project: Project, path: string): Promise<number> {
+/**
+ * Writes the files of a mix; once the WAV file is there, all are. What people are listening to already stays as it is.
+ * Gives its duration in seconds.
+ */
+export async function renderMix(
+  project: Project,
+  path: string,
+  mp3Quality?: Parameters<typeof encoders.mp3>[1],
+): Promise<number> {
   const draft = `${path}.wav.part`
   const written: string[] = []
   try {
     const frames = await renderWav(project, draft)
-    for (const format of ['ogg', 'mp3'] as const) {
-      written.push(`${path}.${format}`)
-      await writeLasting(`${path}.${format}`, await encoders[format](await openSound(draft)))
+    const write = async (file: string, encode: (sound: DecodedAudio) => Promise<Blob>) => {
+      written.push(file)
+      await writeLasting(file, await encode(await openSound(draft)))
     }
+    await write(`${path}.ogg`, encoders.ogg)
+    if (!existsSync(`${path}.mp3`)) await write(`${path}.mp3`, (sound) => encoders.mp3(sound, mp3Quality))
     await rename(draft, `${path}.wav`)
     return frames / sampleRate
   } catch (error) {

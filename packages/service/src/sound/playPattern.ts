@@ -9,6 +9,7 @@ import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { GetProject, SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { ProjectManagementSlice } from '@quavella/acp/project_management/ProjectManagementSlice'
+import { filesOf } from '@quavella/acp/sampler/planSamples'
 import { CombinedInterpreter } from '@quavella/freedux/CombinedInterpreter'
 import { program } from '@quavella/freedux/Command'
 import { RootState } from '@quavella/freedux/RootState'
@@ -147,14 +148,14 @@ export async function loadInstrument(
   if (!sampledInstrumentId) return undefined
   const files = join(folder, sampledInstrumentId)
   const keymap = KeyMap.fromJson(JSON.parse(await readFile(join(files, 'keymap_l_single.json'), 'utf8')), 'l')
-  const sounding = new Set(keymap.sampleDataForToneIndexes(notes))
+  const sounding = filesOf(keymap, notes)
   return new KeyMapInstrumentData({
     engine: Engine.fromId(engine ?? '') ?? Engine.sampler1,
     keymap,
     sampleAudioBlobs: SortedMap.of(
       keymap.samples.map((sample) => [
         sample.file,
-        sounding.has(sample)
+        sounding.has(sample.file)
           ? new FileAudioBlob({ filePath: join(files, sample.file), ...unknownShape })
           : NonLoadedAudioBlob.unknown,
       ]),

@@ -3,10 +3,11 @@ import { Translated } from '../i18n/TranslationProvider.tsx'
 import { LoadIndicator } from '../ui/controls/LoadIndicator.tsx'
 import { ErrorBoundary } from '../ui/pages/ErrorBoundary.tsx'
 import { LoadFrame } from '../ui/pages/LoadFrame.tsx'
+import { NextPageSign } from '../ui/router/NextPageSign.tsx'
 import type { Page } from '../ui/router/Page.ts'
+import { PageFrame } from '../ui/router/PageFrame.tsx'
 import type { Router } from '../ui/router/Router.ts'
 import { RouterContext } from '../ui/router/useRouter.ts'
-import styles from './RouterView.module.css'
 
 type ErrorReporting = ComponentProps<typeof LoadFrame>['errorReporting'] &
   ComponentProps<typeof ErrorBoundary>['errorReporting']
@@ -29,10 +30,11 @@ export function RouterView({ router, errorReporting }: { router: Router; errorRe
     <RouterContext value={router}>
       {pages.length === 0 && <LoadIndicator />}
       {pages.map((page) => (
-        <div key={page.id} className={styles.page} hidden={page !== pages.at(-1)}>
+        <PageFrame key={page.id} isOnTop={page === pages.at(-1)}>
           <AsyncRouteContainer page={page} errorReporting={errorReporting} />
-        </div>
+        </PageFrame>
       ))}
+      {pages.length > 0 && <NextPageSign router={router} />}
     </RouterContext>
   )
 }

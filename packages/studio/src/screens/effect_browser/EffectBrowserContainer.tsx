@@ -43,7 +43,7 @@ function EffectsOfTrack({ session, editorController, trackId }: EditorProps) {
       header={
         <div className={styles.header}>
           <SplitViewCloseButton onPress={() => void editorController.collapseEditorView()} />
-          <h1 className={styles.heading}>{t.audioProducer.effects}</h1>
+          <h2 className={styles.heading}>{t.audioProducer.effects}</h2>
         </div>
       }
       body={

@@ -5,6 +5,7 @@ import { t } from '../../i18n/strings.ts'
 import { SearchInput } from '../../ui/controls/SearchInput.tsx'
 import { EmptyState } from '../../ui/lists/EmptyState.tsx'
 import { LongList } from '../../ui/long_list/LongList.tsx'
+import { textScale } from '../../ui/themes/textScale.ts'
 import { OnboardingKeys } from '../loop_onboarding/OnboardingKeys.ts'
 import styles from './LoopBrowser.module.css'
 import { LoopTags } from './LoopTags.tsx'
@@ -22,7 +23,7 @@ interface Row {
   readonly loop?: Loop1
 }
 
-const header: Row = { key: 'topPicks', height: 28 }
+const header: Row = { key: 'topPicks', height: 11 + 17 * textScale }
 const separator: Row = { key: 'recommendedSeparator', height: 9 }
 const endOfList: Row = { key: 'endOfList' }
 
@@ -67,7 +68,10 @@ export function LoopBrowser({
   // What somebody types shows before what it finds.
   const found = useDeferredValue(lists)
   const rows = useMemo(() => rowsOf(found), [found])
-  const heightOf = useCallback(({ height = isTablet ? 64 : 56 }: Row) => height, [isTablet])
+  const heightOf = useCallback(
+    ({ height = (isTablet ? 24 : 16) + 40 * textScale }: Row) => height,
+    [isTablet],
+  )
   const hasFound = searchQuery === '' || found.results.length > 0
   return (
     <div className={styles.browser}>

@@ -3,7 +3,7 @@ import type { LoopOnboardingCue } from '../../song/loop_onboarding/LoopOnboardin
 import type { TutorialStep } from '../../ui/tutorial_overlay/TutorialStep.ts'
 import { OnboardingKeys } from './OnboardingKeys.ts'
 
-type Hint = Pick<TutorialStep, 'target' | 'message' | 'placement' | 'showBarrier'> & {
+type Hint = Pick<TutorialStep, 'target' | 'message' | 'placement' | 'replaces' | 'showBarrier'> & {
   /** In milliseconds. */
   readonly duration?: number
 }
@@ -14,6 +14,7 @@ export const LoopOnboardingSteps: Partial<Record<LoopOnboardingCue, () => Hint>>
     target: OnboardingKeys.loopsNavItem,
     message: t.contributor.onboardingStartTooltip,
     placement: 'above',
+    replaces: 'startCreating',
     showBarrier: true,
   }),
   firstLoop: () => ({
@@ -26,6 +27,7 @@ export const LoopOnboardingSteps: Partial<Record<LoopOnboardingCue, () => Hint>>
     target: OnboardingKeys.topPreviewButton,
     message: t.contributor.onboardingSecondLoopTooltip,
     placement: 'above',
+    replaces: 'topPicks',
     showBarrier: false,
     duration: 7000,
   }),

@@ -193,25 +193,30 @@ test('the tabs follow the list also after nothing was found', async () => {
 
 test('one preview plays at a time, and ends when the sound is taken', async () => {
   const { screen, previews, downloads, needs, row, sound } = await openBrowser('Zaps 19')
-  for (const id of ['Zaps 17', 'Zaps 18']) await row(id).getByLabelText('Play').click()
-  await expect.element(row('Zaps 18').getByLabelText('Pause')).toBeVisible()
-  expect(screen.getByLabelText('Pause').elements()).toHaveLength(1)
+  for (const id of ['Zaps 17', 'Zaps 18'])
+    await row(id)
+      .getByLabelText(/^Play, Zaps/)
+      .click()
+  await expect.element(row('Zaps 18').getByLabelText(/^Pause, Zaps/)).toBeVisible()
+  expect(screen.getByLabelText(/^Pause, Zaps/).elements()).toHaveLength(1)
   expect(downloads.map((url) => url.replace(/^.*\/preset/, ''))).toEqual([
     '/Zaps%2017/preview.ogg',
     '/Zaps%2018/preview.ogg',
   ])
   await row('Zaps 18').getByRole('button', { name: 'Zaps 18' }).click()
   await expect.poll(sound).toBe('Zaps 18')
-  expect(screen.getByLabelText('Pause').elements()).toEqual([])
+  expect(screen.getByLabelText(/^Pause, Zaps/).elements()).toEqual([])
   expect(previews.stopPreview).toHaveBeenCalledTimes(previews.startPreview.mock.calls.length)
 
   needs.decodeToBlobService.downloadToBlob = () => Promise.reject(new Error('offline'))
-  await row('Zaps 17').getByLabelText('Play').click()
+  await row('Zaps 17')
+    .getByLabelText(/^Play, Zaps/)
+    .click()
   await expect
     .poll(() => needs.errorReportingService.reportException.mock.lastCall?.[1])
     .toBe('Failed to preview preset Zaps 17')
   expect(needs.snackBarService.showSnackBar).toHaveBeenCalledTimes(1)
-  expect(screen.getByLabelText('Pause').elements()).toEqual([])
+  expect(screen.getByLabelText(/^Pause, Zaps/).elements()).toEqual([])
 })
 
 test('the picker steps round the kind of sound, however quickly it is pressed', async () => {

@@ -36,7 +36,7 @@ export const PresetItem = memo(({ preset, isApplied, previewState, actions, onDo
       start={
         <Pressable
           className={styles.preview}
-          aria-label={previewState === 'playing' ? t.studio.pause : t.studio.play}
+          aria-label={`${previewState === 'playing' ? t.studio.pause : t.studio.play}, ${preset.displayName}`}
           onPress={canPreview ? () => actions.togglePreview(preset) : undefined}
         >
           {previewState === 'loading' ? (

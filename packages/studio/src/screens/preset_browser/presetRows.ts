@@ -1,8 +1,9 @@
 import type { Preset } from '@quavella/qproject/presets/Preset'
 import type { PresetGroup } from '../../song/presets/searchPresets.ts'
+import { textScale } from '../../ui/themes/textScale.ts'
 
-/** In pixels. */
-const [titleHeight, presetHeight] = [44, 56]
+/** In pixels. The texts in them may be larger than usual. */
+const [titleHeight, presetHeight] = [44 * textScale, 16 + 40 * textScale]
 
 /** The title of a group, or one of its presets, or what lets the last group go up to the top of the list. */
 export interface PresetRow {

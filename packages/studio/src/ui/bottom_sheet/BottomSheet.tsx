@@ -7,7 +7,7 @@ import styles from './BottomSheet.module.css'
 interface Props<Sheet> {
   /** Which sheet is open. None closes it; another one takes its place, also while it closes. */
   sheet: Sheet | undefined
-  /** In pixels, without what the system covers. */
+  /** In pixels, without what the system covers. Large texts make it higher. */
   heightOf: (sheet: Sheet) => number
   /** A finger or `sheet` has closed it, and no other one has come meanwhile. */
   onClosed: () => void
@@ -59,7 +59,7 @@ export function BottomSheet<Sheet>({ sheet, heightOf, onClosed, label, children 
           tabIndex={-1}
           inert={sheet === undefined}
         >
-          <div className={styles.content} style={{ height: heightOf(last) }}>
+          <div className={styles.content} style={{ minHeight: heightOf(last) }}>
             {children(last)}
           </div>
         </section>

@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react'
 import { AsyncButton, type AsyncButtonProps } from './AsyncButton.tsx'
 import styles from './buttons.module.css'
 import { FittedText } from './FittedText.tsx'
@@ -25,7 +26,13 @@ export const SSOButton = ({
   <AsyncButton
     {...rest}
     className={styles.sso}
-    style={{ border: `1px solid ${outlineColor}`, backgroundColor, color: labelColor }}
+    style={
+      {
+        '--provider': backgroundColor,
+        border: `1px solid ${outlineColor}`,
+        color: labelColor,
+      } as CSSProperties
+    }
     icon={<img src={import.meta.env.BASE_URL + iconPath} height={iconHeight} alt="" />}
   >
     <FittedText className={styles.label}>{label}</FittedText>

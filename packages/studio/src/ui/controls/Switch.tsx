@@ -8,14 +8,24 @@ export interface SwitchProps extends Omit<ComponentProps<'span'>, 'onChange' | '
   onChange: ((value: boolean) => void) | undefined
 }
 
-export const Switch = ({ value, onChange, className = '', ...rest }: SwitchProps) => (
-  <BaseSwitch.Root
-    {...rest}
-    {...(!onChange && { 'aria-hidden': true, tabIndex: -1, readOnly: true })}
-    className={`${styles.track} ${className}`}
-    checked={value}
-    onCheckedChange={(checked) => onChange?.(checked)}
-  >
-    <BaseSwitch.Thumb className={styles.thumb} />
-  </BaseSwitch.Root>
-)
+export function Switch({ value, onChange, className = '', ...rest }: SwitchProps) {
+  const look = `${styles.track} ${className}`
+  if (!onChange) {
+    const state = { 'data-checked': value || undefined }
+    return (
+      <span {...rest} {...state} className={look} data-readonly aria-hidden="true">
+        <span {...state} className={styles.thumb} />
+      </span>
+    )
+  }
+  return (
+    <BaseSwitch.Root
+      {...rest}
+      className={look}
+      checked={value}
+      onCheckedChange={(checked) => onChange(checked)}
+    >
+      <BaseSwitch.Thumb className={styles.thumb} />
+    </BaseSwitch.Root>
+  )
+}

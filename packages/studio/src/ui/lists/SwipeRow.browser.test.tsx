@@ -1,11 +1,16 @@
 import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { SwipeRow } from './SwipeRow.tsx'
 
 test('an action behind a row runs once, however quickly it is pressed again', async () => {
   const remove = vi.fn()
   const actions = [{ label: 'Delete', icon: 'delete', themeSet: 'negative', onPress: remove }] as const
-  const screen = await render(<SwipeRow actions={actions}>Night Bus</SwipeRow>)
+  const screen = await render(
+    <SwipeRow actions={actions} menuLabel="More">
+      Night Bus
+    </SwipeRow>,
+  )
   const button = screen.getByText('Delete').element() as HTMLElement
   button.click()
   button.click()
@@ -16,9 +21,35 @@ test('an action behind a row runs once, however quickly it is pressed again', as
 test('what a finger rests on stays there when the actions behind it come', async () => {
   const actions = [{ label: 'Delete', icon: 'delete', themeSet: 'negative', onPress() {} }] as const
   const song = <button type="button">Night Bus</button>
-  const screen = await render(<SwipeRow actions={[]}>{song}</SwipeRow>)
+  const screen = await render(
+    <SwipeRow actions={[]} menuLabel="More">
+      {song}
+    </SwipeRow>,
+  )
   const touched = screen.getByRole('button', { name: 'Night Bus' }).element()
-  await screen.rerender(<SwipeRow actions={actions}>{song}</SwipeRow>)
+  await screen.rerender(
+    <SwipeRow actions={actions} menuLabel="More">
+      {song}
+    </SwipeRow>,
+  )
   await expect.element(screen.getByText('Delete')).toBeInTheDocument()
   expect(screen.getByRole('button', { name: 'Night Bus' }).element()).toBe(touched)
+})
+
+test('what a swipe brings is also within reach of the keyboard', async () => {
+  const remove = vi.fn()
+  const actions = [{ label: 'Delete', icon: 'delete', themeSet: 'negative', onPress: remove }] as const
+  const screen = await render(
+    <SwipeRow actions={actions} menuLabel="More, Night Bus">
+      Night Bus
+    </SwipeRow>,
+  )
+  const more = screen.getByRole('button', { name: 'More, Night Bus' })
+  await userEvent.tab()
+  await expect.element(more).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(screen.getByRole('menuitem', { name: 'Delete' })).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => remove).toHaveBeenCalledOnce()
+  await expect.element(more).toHaveFocus()
 })

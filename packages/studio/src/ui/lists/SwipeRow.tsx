@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { AsyncButton } from '../controls/AsyncButton.tsx'
 import type { Press } from '../controls/usePreventDoublePress.ts'
-import { LongPressMenu } from '../menu/Menu.tsx'
+import { LongPressMenu, MenuButton } from '../menu/Menu.tsx'
 import { MenuItem } from '../menu/MenuItem.tsx'
 import type { TamaroIconName } from '../themes/TamaroIconName.ts'
 import type { ThemeSet } from '../themes/tamaroTokens.ts'
@@ -16,11 +16,16 @@ interface SwipeAction {
 
 interface Props {
   actions: readonly SwipeAction[]
+  /** Of the button that opens them in a menu. */
+  menuLabel: string
   children: ReactNode
 }
 
-/** A row that a finger pushes aside to find what else it can do. A long press offers the same in a menu. */
-export function SwipeRow({ actions, children }: Props) {
+/**
+ * A row that a finger pushes aside to find what else it can do. A long press offers the same in a menu, and so does a
+ * button that shows once the keyboard or a screen reader reaches it.
+ */
+export function SwipeRow({ actions, menuLabel, children }: Props) {
   const row = useRef<HTMLDivElement>(null)
   const close = () => row.current?.scrollTo({ left: 0, behavior: 'smooth' })
   // A touch elsewhere closes it.
@@ -32,17 +37,22 @@ export function SwipeRow({ actions, children }: Props) {
     return () => document.removeEventListener('pointerdown', onPointerDown)
   }, [])
   const isEmpty = actions.length === 0
+  const menu = actions.map(({ label, icon, onPress }) => (
+    <MenuItem key={label} icon={icon} onPress={onPress}>
+      {label}
+    </MenuItem>
+  ))
   return (
-    <LongPressMenu
-      disabled={isEmpty}
-      menu={actions.map(({ label, icon, onPress }) => (
-        <MenuItem key={label} icon={icon} onPress={onPress}>
-          {label}
-        </MenuItem>
-      ))}
-    >
+    <LongPressMenu disabled={isEmpty} menu={menu}>
       <div ref={row} className={styles.row}>
-        <div className={styles.content}>{children}</div>
+        <div className={styles.content}>
+          {children}
+          {!isEmpty && (
+            <MenuButton icon="menuDots" className={`${styles.more}`} aria-label={menuLabel}>
+              {menu}
+            </MenuButton>
+          )}
+        </div>
         <div className={styles.actions} hidden={isEmpty} aria-hidden="true">
           {actions.map(({ label, themeSet, onPress }) => (
             <AsyncButton

@@ -75,6 +75,22 @@ test('a pushed page answers what it is popped with, and the page below keeps its
   expect(built).toEqual(['/', '/invite', '/invite', '/invite'])
 })
 
+test('the focus goes to the heading of each new page, and back to what led there', async () => {
+  const { push, screen, title } = await open()
+  const focused = () => document.activeElement?.textContent
+  await expect.element(title).toHaveFocus()
+  expect(document.title).toMatch(/^\/ – /)
+  const way = screen.getByRole('button').element() as HTMLElement
+  way.focus()
+  void push('/invite')
+  await expect.poll(focused).toBe('/invite ')
+  expect(document.title).toMatch(/^\/invite – /)
+  press('back')
+  await expect.poll(focused).toBe('Done')
+  expect(document.activeElement).toBe(way)
+  expect(document.title).toMatch(/^\/ – /)
+})
+
 test('going somewhere replaces all pages: what lies below the first one is not the app', async () => {
   const { go, push, pop, title, read } = await open()
   const before = navigation.currentEntry?.index
@@ -173,6 +189,22 @@ test('the last wish counts, however long the way to an earlier one is', async ()
   slow.resolve()
   await overtaken
   await expect.element(title).toHaveTextContent('/quick')
+})
+
+test('a page stays until the next one is there, and another wish takes the place of that', async () => {
+  const { push, title, screen, read } = await open({
+    build: (place) =>
+      place.path === '/slow' ? new Promise(() => {}) : Promise.resolve(<Screen place={place} />),
+  })
+  const overtaken = push('/slow')
+  await expect.element(screen.getByRole('progressbar')).toBeVisible()
+  await expect.element(title).toHaveTextContent('/')
+  void push('/quick')
+  await expect.element(title).toHaveTextContent('/quick')
+  await expect.element(screen.getByRole('progressbar')).not.toBeInTheDocument()
+  expect(await overtaken).toBeUndefined()
+  press('back')
+  await vi.waitFor(() => expect(read().map(({ place }) => place.path)).toEqual(['/']))
 })
 
 test('a screen that cannot be built says so, and is built again on demand', async () => {

@@ -19,6 +19,8 @@ interface Props extends WheelOwner<number>, Omit<ComponentProps<'div'>, 'default
   /** Digits after the point where the formatter gives no text. Spoken are as many as a step needs. */
   decimals: number
   labelFormatter?: ((value: number) => string | undefined) | undefined
+  /** The chosen value, where it says more than the ruler does. */
+  valueFormatter?: ((value: number) => string | undefined) | undefined
 }
 
 const decimalsOf = (step: number) => String(step).split('.')[1]?.length ?? 0
@@ -33,6 +35,7 @@ export function NumericalScrollWheel({
   continuous = false,
   decimals,
   labelFormatter,
+  valueFormatter = labelFormatter,
   onChanged,
   onChangeEnd,
   className = '',
@@ -42,8 +45,9 @@ export function NumericalScrollWheel({
   const labelOf = (number: number) => labelFormatter?.(number) ?? formatDecimals(number, decimals)
   const bubble = useRef<HTMLSpanElement>(null)
   const { wheel, slider } = useWheel(value, scale, { onChanged, onChangeEnd }, (number) => {
-    if (bubble.current) bubble.current.textContent = labelOf(number)
-    return [number, labelFormatter?.(number) ?? formatDecimals(number, Math.max(decimals, decimalsOf(step)))]
+    const text = valueFormatter?.(number)
+    if (bubble.current) bubble.current.textContent = text ?? labelOf(number)
+    return [number, text ?? formatDecimals(number, Math.max(decimals, decimalsOf(step)))]
   })
 
   useLayoutEffect(() => {

@@ -1,6 +1,7 @@
 import { roundHalfAway } from '@quavella/qutils/numbers'
 import { useEffectEvent, useLayoutEffect, useRef } from 'react'
 import type { Scroller } from '../scrolling/Scroller.ts'
+import { textScale } from '../themes/textScale.ts'
 import styles from './ScrollWheel.module.css'
 import { ticksPerLabel, tickWidth } from './scales.ts'
 
@@ -16,7 +17,9 @@ const labelWidth = ticksPerLabel * tickWidth
 /** On a shorter ruler the labels would lie over each other; the wheel's bubble says enough. */
 const minLabelledTicks = 5
 /** About as wide as a letter of a label or of the wheel's bubble, in pixels. */
-const letterWidth = 7
+const letterWidth = 7 * textScale
+/** Large labels need the room of their neighbours. */
+const labelsPerText = Math.max(1, Math.round(textScale))
 
 /** One tick for each step, with a label on every tenth and on the last. Only labels in view are in the page. */
 export function Ruler({ min, max, step, labelOf, scroller }: Props) {
@@ -56,7 +59,8 @@ export function Ruler({ min, max, step, labelOf, scroller }: Props) {
   const makeRoom = useEffectEvent(() => {
     for (const [index, label] of labels.current) {
       const room = ((label.textContent?.length ?? 0) + 1) * letterWidth
-      label.toggleAttribute('data-covered', Math.abs(placeOf(index) - scroller.offset) < room)
+      const isCovered = Math.abs(placeOf(index) - scroller.offset) < room
+      label.toggleAttribute('data-covered', isCovered || index % labelsPerText > 0)
     }
   })
 

@@ -1,6 +1,8 @@
+import { textScale } from './textScale.ts'
+
 interface Font {
   weight: number
-  /** In pixels, as the others are. */
+  /** In pixels for those who read texts of the usual size, as the others are. */
   size: number
   lineHeight: number
   letterSpacing: number
@@ -35,4 +37,4 @@ export const fontFamily = '"Matter", "Figtree Variable", system-ui, sans-serif'
 
 /** For a canvas that writes or measures text. */
 export const canvasFont = (style: TextStyle): string =>
-  `${typeScale[style].weight} ${typeScale[style].size}px ${fontFamily}`
+  `${typeScale[style].weight} ${typeScale[style].size * textScale}px ${fontFamily}`

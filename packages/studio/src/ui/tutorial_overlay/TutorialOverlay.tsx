@@ -12,7 +12,7 @@ export function TutorialOverlay({ engine }: { engine: TutorialOverlayEngine }) {
   const step = useSyncExternalStore(engine.subscribe, engine.read)
   return createPortal(
     // Always there, since screen readers speak only what changes in a region they know.
-    <div role="status" className={styles.overlay}>
+    <div role="status" className={styles.overlay} data-replaces={step?.replaces}>
       {step && <Step step={step} />}
     </div>,
     document.body,

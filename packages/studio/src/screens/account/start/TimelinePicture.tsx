@@ -73,7 +73,7 @@ export function TimelinePicture() {
           {Array.from({ length: beats / 4 }, (_, bar) => (
             <g key={bar} transform={`translate(${bar * 4 * beatWidth})`}>
               <path className={styles.bar} d={`M0 ${rulerHeight - 8}V${height}`} />
-              <text className={styles.number} x="6" y="20">
+              <text className={styles.number} x="6" y="20" fontSize="11">
                 {bar + 1}
               </text>
             </g>

@@ -1,5 +1,7 @@
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Track } from '@quavella/qproject/tracks/Track'
+import { textScale } from '../../../ui/themes/textScale.ts'
+import { typeScale } from '../../../ui/themes/typeScale.ts'
 
 /** In beats. */
 export interface CycleRange {
@@ -9,7 +11,8 @@ export interface CycleRange {
 
 /** In pixels, while no editor is open. */
 export const rowHeight = 60
-export const rulerHeight = 24
+/** A line of text, and what is around it. */
+export const rulerHeight = 7 + typeScale.labelMedium.lineHeight * textScale
 
 export interface TrackRow {
   readonly track: Track

@@ -11,7 +11,10 @@ interface Props {
 }
 
 export const FolderRow = ({ folder: { id, name }, onOpen, onRename }: Props) => (
-  <SwipeRow actions={[{ label: t.organizer.rename, icon: 'name', themeSet: 'maroon', onPress: onRename }]}>
+  <SwipeRow
+    actions={[{ label: t.organizer.rename, icon: 'name', themeSet: 'maroon', onPress: onRename }]}
+    menuLabel={`${t.organizer.renameFolder}, ${name}`}
+  >
     <ListRow
       data-testid={`folder_${id}`}
       aria-label={t.organizer.folderRowLabel({ name })}

@@ -87,7 +87,7 @@ test('a song that was seen on this device can be heard at once, and one that is 
     />
   )
   const screen = await render(row(seen))
-  await expect.element(screen.getByRole('button', { name: 'Play' })).toBeEnabled()
+  await expect.element(screen.getByRole('button', { name: /^Play, / })).toBeEnabled()
   expect(screen.getByText('1:01').elements()).toHaveLength(1)
 
   await screen.rerender(row())
@@ -95,6 +95,6 @@ test('a song that was seen on this device can be heard at once, and one that is 
     ...{ project: Project.empty, mixStatus: 'rendering', coverPhotoIconUrl: undefined },
     mixDuration: undefined,
   })
-  await expect.element(screen.getByRole('button', { name: 'The song is being mixed' })).toBeDisabled()
+  await expect.element(screen.getByRole('button', { name: /^The song is being mixed, / })).toBeDisabled()
   expect(screen.getByText(/\d:\d\d/).elements()).toEqual([])
 })

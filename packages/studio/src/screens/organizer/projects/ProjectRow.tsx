@@ -92,6 +92,7 @@ export function ProjectRow({
   // Until the service has answered, what was heard last will be there still.
   const canPlay = item ? isPlayable(item) : Boolean(duration)
   const isMixing = item?.mixStatus === 'rendering'
+  const playLabel = isPlaying ? t.studio.pause : isMixing ? t.organizer.mixing : t.studio.play
   const swipeActions = [
     {
       label: t.organizer.export,
@@ -108,7 +109,7 @@ export function ProjectRow({
     },
   ] as const
   return (
-    <SwipeRow actions={item ? swipeActions : []}>
+    <SwipeRow actions={item ? swipeActions : []} menuLabel={`${t.studio.projectMenu}, ${project.title}`}>
       <ListRow
         className={`${styles.row}`}
         data-testid={`project_${project.id}`}
@@ -118,7 +119,8 @@ export function ProjectRow({
           <div className={styles.play}>
             <RoundIconButton
               icon={isPlaying ? 'stop' : 'play'}
-              tooltip={isPlaying ? t.studio.pause : isMixing ? t.organizer.mixing : t.studio.play}
+              tooltip={playLabel}
+              aria-label={`${playLabel}, ${project.title}`}
               onPress={canPlay ? onTogglePlay : undefined}
             />
             {isMixing && <span className={styles.mixing} aria-hidden="true" />}

@@ -10,7 +10,9 @@ const describe = ({ bpm, key }: SongTitle) =>
 
 export const StudioHeader = ({ project }: { project: SongTitle }) => (
   <div className={styles.header}>
-    <h1 className={styles.title}>{project.title}</h1>
+    <h1 className={styles.title} dir="auto">
+      {project.title}
+    </h1>
     <div className={styles.subtitle}>{describe(project)}</div>
   </div>
 )

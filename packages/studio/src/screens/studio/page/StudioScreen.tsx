@@ -10,6 +10,7 @@ import { useBackButton, useRouter } from '../../../ui/router/useRouter.ts'
 import { useStream } from '../../../ui/store/useStream.ts'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import { CompositionAreaContainer } from '../../arranger/timeline/CompositionAreaContainer.tsx'
+import { RunningImportsLayer } from '../../arranger/timeline/RunningImportsLayer.tsx'
 import { TransportControlsContainer } from '../../arranger/transport/TransportControls.tsx'
 import { Collaborators } from '../../collaboration/Collaborators.tsx'
 import { OnboardingKeys } from '../../loop_onboarding/OnboardingKeys.ts'
@@ -46,6 +47,8 @@ export function StudioScreen({ session }: { session: StudioSession }) {
     HistoryState,
     ({ undoStack, redoStack }) => undoStack.length + redoStack.length > 0,
   )
+  const { running: imports } = session.needs.fileImportService
+  const isImporting = useStream(imports.stream, (running) => running.length > 0)
   const editorController = new StudioEditorController(editors, studioEditors)
   useBackButton(studioEditors.length > 0 ? () => void editorController.collapseEditorView() : undefined)
 
@@ -73,13 +76,15 @@ export function StudioScreen({ session }: { session: StudioSession }) {
         }
         contextualTitle={traitsOf(studioSheet).help?.()}
         timeline={
-          hasTracks && (
+          (hasTracks || isImporting) && (
             <CompositionAreaContainer
               timeline={timeline}
               actions={timelineActions}
               iconOf={(track) => trackIcon(presets, track)}
               onTapOutside={() => void timelineActions.selectTrack(undefined)}
-            />
+            >
+              <RunningImportsLayer timeline={timeline} imports={imports} />
+            </CompositionAreaContainer>
           )
         }
         transportBar={
@@ -102,7 +107,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
             <MixdownItem session={session} />
           </BottomNavigation>
         }
-        isEmpty={!hasTracks && !hasHistory && studioEditors.length === 0}
+        isEmpty={!hasTracks && !isImporting && !hasHistory && studioEditors.length === 0}
         isRecording={isRecording}
         openSheet={studioEditors.length === 0 ? studioSheet : undefined}
       />

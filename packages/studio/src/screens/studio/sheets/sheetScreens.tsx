@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { type StudioSheet, traitsOf } from '../../../song/workspace/sheets.ts'
+import { PlayButton } from '../../arranger/tools/PlayButton.tsx'
 import { ScrollToolSheet } from '../../arranger/tools/ScrollToolSheet.tsx'
 import { FadeSheet, RenameSheet, VolumeSheet } from '../../arranger/tools/ValueToolSheets.tsx'
 import type { StudioSession } from '../../studio_session/StudioSession.ts'
@@ -11,6 +12,12 @@ type Screen = (session: StudioSession, sheet: StudioSheet) => ReactNode
 const scrollTool: Screen = ({ tools }, sheet) => (
   <ScrollToolSheet title={traitsOf(sheet).help?.() ?? ''} tools={tools} />
 )
+
+const fadeTool =
+  (isFadeIn: boolean): Screen =>
+  ({ tools, transport }) => (
+    <FadeSheet tools={tools} playButton={<PlayButton transport={transport} />} isFadeIn={isFadeIn} />
+  )
 
 /** What each sheet shows. */
 export const sheetScreens: Readonly<Record<StudioSheet, Screen>> = {
@@ -27,9 +34,11 @@ export const sheetScreens: Readonly<Record<StudioSheet, Screen>> = {
     <RegionInspector actions={regionActions} snackBarService={needs.snackBarService} />
   ),
   moveTool: scrollTool,
-  changeVolumeTool: ({ tools }) => <VolumeSheet tools={tools} />,
-  fadeInTool: ({ tools }) => <FadeSheet tools={tools} isFadeIn />,
-  fadeOutTool: ({ tools }) => <FadeSheet tools={tools} isFadeIn={false} />,
+  changeVolumeTool: ({ tools, transport }) => (
+    <VolumeSheet tools={tools} playButton={<PlayButton transport={transport} />} />
+  ),
+  fadeInTool: fadeTool(true),
+  fadeOutTool: fadeTool(false),
   repeatTool: scrollTool,
   trimStartTool: scrollTool,
   trimEndTool: scrollTool,

@@ -1,4 +1,5 @@
 import type { ITempo } from '@quavella/qtime/ITempo'
+import { textScale } from '../../../../ui/themes/textScale.ts'
 import type { ThemeColors } from '../../../../ui/themes/themeColors.ts'
 import { canvasFont, typeScale } from '../../../../ui/themes/typeScale.ts'
 import { type CycleRange, rulerHeight } from '../trackRows.ts'
@@ -72,7 +73,7 @@ function paintCycle(
 function paintMarks(context: CanvasRenderingContext2D, colors: ThemeColors, look: RulerLook): void {
   const { tempo, grid, steps, firstBeat, lastBeat, xOf } = look
   const { beatsPerBar } = tempo.timeSignature
-  const middle = typeScale.labelMedium.lineHeight / 2 + 4
+  const middle = (typeScale.labelMedium.lineHeight * textScale) / 2 + 4
   context.font = canvasFont('labelMedium')
   context.textAlign = 'center'
   context.textBaseline = 'middle'

@@ -1,0 +1,50 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import styles from './PageFrame.module.css'
+
+const appName = document.title
+
+/**
+ * Names the window after the page's heading, whatever that says just now. Until there is one the page holds the focus,
+ * which then goes on to the heading: so screen readers say where one is.
+ */
+function followHeading(page: HTMLElement): () => void {
+  const follow = () => {
+    const heading = page.querySelector('h1')
+    if (!heading) return
+    const title = `${heading.textContent} – ${appName}`
+    if (document.title !== title) document.title = title
+    if (document.activeElement !== page) return
+    heading.tabIndex = -1
+    heading.focus({ preventScroll: true })
+  }
+  document.title = appName
+  follow()
+  const changes = new MutationObserver(follow)
+  changes.observe(page, { characterData: true, childList: true, subtree: true })
+  return () => changes.disconnect()
+}
+
+/** Holds one of the open pages. Whoever comes back to it finds the focus where they left it. */
+export function PageFrame({ isOnTop, children }: { isOnTop: boolean; children: ReactNode }) {
+  const frame = useRef<HTMLDivElement>(null)
+  const lastFocused = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    const page = frame.current
+    if (!isOnTop || !page) return
+    const hasFocus = () => page.contains(document.activeElement)
+    // In a text field it would bring up the keyboard of a phone.
+    if (!hasFocus() && !lastFocused.current?.matches('input, textarea'))
+      lastFocused.current?.focus({ preventScroll: true })
+    if (!hasFocus()) page.focus({ preventScroll: true })
+    const stopFollowing = followHeading(page)
+    return () => {
+      stopFollowing()
+      lastFocused.current = hasFocus() ? (document.activeElement as HTMLElement) : null
+    }
+  }, [isOnTop])
+  return (
+    <div ref={frame} className={styles.page} hidden={!isOnTop} tabIndex={-1}>
+      {children}
+    </div>
+  )
+}
