@@ -1,3 +1,6 @@
 import { makeSeed } from '@quavella/seeding/makeSeed'
+import { measureInstruments } from '@quavella/seeding/measureInstruments'
 
-await makeSeed(process.argv.slice(2))
+const [step, ...ids] = process.argv.slice(2)
+if (step === 'measure') await measureInstruments(ids)
+else await makeSeed(process.argv.slice(2))

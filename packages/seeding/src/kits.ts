@@ -2,83 +2,27 @@ import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { readSound } from '@quavella/service/sound/soundFiles'
 import * as machine from './drumMachine.ts'
 import { cc0Sound } from './packages.ts'
-import type { SoundBank } from './SoundBank.ts'
-import { cut, fadeOut, speedUp } from './shaping.ts'
-
-/** The keys that each drum is played with. The pads of a drums track play all but the last four. */
-export const padKeys = {
-  kick: [35, 36],
-  rim: [37, 37],
-  snare: [38, 38],
-  second: [40, 40],
-  floorTom: [41, 41],
-  closedHat: [42, 42],
-  lowTom: [43, 43],
-  pedalHat: [44, 44],
-  middleTom: [45, 45],
-  openHat: [46, 46],
-  upperTom: [47, 47],
-  highTom: [48, 48],
-  crash: [49, 49],
-  topTom: [50, 50],
-  ride: [51, 51],
-  china: [52, 52],
-  bell: [53, 53],
-  secondCrash: [57, 57],
-  clap: [39, 39],
-  tambourine: [54, 54],
-  splash: [55, 55],
-  cowbell: [56, 56],
-} as const satisfies Record<string, readonly [number, number]>
-
-export type Pad = keyof typeof padKeys
-
-/** Highest peaks, so that the drums of all kits stand in the same proportion. */
-export const padPeaks: Readonly<Record<Pad, number>> = {
-  kick: 0.95,
-  rim: 0.5,
-  snare: 0.85,
-  second: 0.8,
-  floorTom: 0.8,
-  closedHat: 0.27,
-  lowTom: 0.8,
-  pedalHat: 0.22,
-  middleTom: 0.78,
-  openHat: 0.3,
-  upperTom: 0.76,
-  highTom: 0.74,
-  crash: 0.45,
-  topTom: 0.72,
-  ride: 0.3,
-  china: 0.42,
-  bell: 0.32,
-  secondCrash: 0.42,
-  clap: 0.6,
-  tambourine: 0.3,
-  splash: 0.4,
-  cowbell: 0.35,
-}
-
-export interface Hit {
-  readonly sound: BufferAudioBlob
-  /** The same drum struck softly. */
-  readonly soft?: BufferAudioBlob
-}
-
-type MakeHit = (bank: SoundBank, pad: Pad) => Hit | Promise<Hit>
-export type Kit = Readonly<Record<Pad, MakeHit>>
+import { type Kit, keyOf, type MakeHit, type Pad, padNames } from './pads.ts'
+import { cut, fadeOut, speedUp, withoutCancelling, withoutConstant } from './shaping.ts'
+import { metals, skins, struck } from './struckDrums.ts'
 
 const recorded =
   (
     name: string,
-    { soft, speed = 1, seconds = 3 }: { soft?: string; speed?: number; seconds?: number } = {},
+    {
+      soft,
+      speed = 1,
+      seconds = 3,
+      place,
+    }: { soft?: string; speed?: number; seconds?: number; place?: number } = {},
   ): MakeHit =>
   async () => {
     const read = async (file: string) => {
-      const sound = speedUp(await readSound(cc0Sound(file)), speed)
+      const sound = speedUp(withoutCancelling(withoutConstant(await readSound(cc0Sound(file)))), speed)
       return sound.duration > seconds ? fadeOut(cut(sound, 0, seconds), seconds / 2) : sound
     }
-    return { sound: await read(name), ...(soft && { soft: await read(soft) }) }
+    const strokes = await Promise.all([...(soft ? [soft] : []), name].map(read))
+    return { strokes, ...(place !== undefined && { place }) }
   }
 
 const seconds: Partial<Record<Pad, number>> = {
@@ -96,17 +40,19 @@ const fromBank =
   (program: number): MakeHit =>
   (bank, pad) => {
     const length = seconds[pad] ?? 1.1
-    const key = padKeys[pad].at(-1) as number
+    const key = keyOf(pad)
     const sound = bank.record({ program, isDrum: true, key, velocity: 118, held: length, seconds: length })
-    return { sound: fadeOut(sound, length / 3) }
+    return { strokes: [fadeOut(sound, length / 3)] }
   }
 
 const made =
   (make: () => BufferAudioBlob): MakeHit =>
-  () => ({ sound: make() })
+  () => ({ strokes: [make()] })
 
-const bankKit = (program: number): Kit =>
-  Object.fromEntries(Object.keys(padKeys).map((pad) => [pad, fromBank(program)])) as unknown as Kit
+const bankParts = (program: number, ...pads: readonly Pad[]): Partial<Kit> =>
+  Object.fromEntries(pads.map((pad) => [pad, fromBank(program)]))
+
+const bankKit = (program: number) => bankParts(program, ...padNames) as Kit
 
 const toms = (pitches: readonly [number, number, number, number, number, number], decay: number) => {
   const pads = ['floorTom', 'lowTom', 'middleTom', 'upperTom', 'highTom', 'topTom'] as const
@@ -135,29 +81,40 @@ const analog: Kit = {
   cowbell: made(() => machine.cowbell({})),
 }
 
+/** One drum for each hand; the left one is the lower. */
+const tabla = (name: string): MakeHit => recorded(name, { place: name.startsWith('tabla_ghe') ? 0.4 : 0.58 })
+
 /** By the ids of their instruments. */
 export const kits: Readonly<Record<string, Kit>> = {
   'studio-kit': {
     ...bankKit(8),
-    kick: recorded('drum_bass_hard', { soft: 'drum_bass_soft' }),
-    snare: recorded('drum_snare_hard', { soft: 'drum_snare_soft' }),
-    second: recorded('sn_generic'),
-    closedHat: recorded('drum_cymbal_closed'),
-    pedalHat: recorded('drum_cymbal_pedal'),
+    ...struck(skins, 'pearl', { louder: 1 }),
+    ...struck(metals, 'pearl'),
     openHat: recorded('drum_cymbal_open'),
-    floorTom: recorded('drum_tom_lo_hard', { soft: 'drum_tom_lo_soft', speed: 0.84 }),
-    lowTom: recorded('drum_tom_lo_hard', { soft: 'drum_tom_lo_soft' }),
-    middleTom: recorded('drum_tom_mid_hard', { soft: 'drum_tom_mid_soft', speed: 0.9 }),
-    upperTom: recorded('drum_tom_mid_hard', { soft: 'drum_tom_mid_soft' }),
-    highTom: recorded('drum_tom_hi_hard', { soft: 'drum_tom_hi_soft', speed: 0.94 }),
-    topTom: recorded('drum_tom_hi_hard', { soft: 'drum_tom_hi_soft', speed: 1.08 }),
-    splash: recorded('drum_splash_hard', { soft: 'drum_splash_soft' }),
-    cowbell: recorded('drum_cowbell'),
   },
-  'room-kit': bankKit(8),
-  'power-kit': bankKit(16),
-  'jazz-kit': { ...bankKit(32), ride: recorded('ride_tri', { seconds: 2.8 }) },
-  'brush-kit': bankKit(40),
+  'room-kit': {
+    ...bankKit(8),
+    ...struck(skins, 'zeppelin', { louder: -6 }),
+    ...struck(metals, 'zeppelin'),
+  },
+  'power-kit': {
+    ...bankKit(16),
+    ...struck(skins, 'zeppelin', { louder: -4 }),
+    ...struck(metals, 'zeppelin'),
+    ...bankParts(16, 'kick', 'snare', 'second'),
+  },
+  'jazz-kit': {
+    ...bankKit(32),
+    ...struck(skins, 'pearl', { louder: -6, higher: 2 }),
+    ...struck(metals, 'zeppelin'),
+    ...bankParts(32, 'kick'),
+  },
+  'brush-kit': {
+    ...bankKit(40),
+    ...struck(skins, 'pearl', { louder: -6 }),
+    ...struck(metals, 'pearl'),
+    ...bankParts(40, 'kick', 'snare', 'second'),
+  },
   'electronic-kit': { ...analog, ...electronicParts() },
   'analog-machine': analog,
   'trap-kit': {
@@ -229,39 +186,32 @@ export const kits: Readonly<Record<string, Kit>> = {
   },
   'tabla-set': {
     ...analog,
-    kick: recorded('tabla_ghe2'),
-    rim: recorded('tabla_ke3'),
-    snare: recorded('tabla_na'),
-    second: recorded('tabla_na_o'),
-    floorTom: recorded('tabla_ghe6'),
-    closedHat: recorded('tabla_te1'),
-    lowTom: recorded('tabla_ghe4'),
-    pedalHat: recorded('tabla_te2'),
-    middleTom: recorded('tabla_ghe8'),
-    openHat: recorded('tabla_re'),
-    upperTom: recorded('tabla_tun2'),
-    highTom: recorded('tabla_tun1'),
-    crash: recorded('tabla_tas1'),
-    topTom: recorded('tabla_tun3'),
-    ride: recorded('tabla_tas3'),
-    china: recorded('tabla_dhec'),
-    bell: recorded('tabla_te_m'),
-    secondCrash: recorded('tabla_tas2'),
-    clap: recorded('tabla_na_s'),
+    kick: tabla('tabla_ghe2'),
+    rim: tabla('tabla_ke3'),
+    snare: tabla('tabla_na'),
+    second: tabla('tabla_na_o'),
+    floorTom: tabla('tabla_ghe6'),
+    closedHat: tabla('tabla_te1'),
+    lowTom: tabla('tabla_ghe4'),
+    pedalHat: tabla('tabla_te2'),
+    middleTom: tabla('tabla_ghe8'),
+    openHat: tabla('tabla_re'),
+    upperTom: tabla('tabla_tun2'),
+    highTom: tabla('tabla_tun1'),
+    crash: tabla('tabla_tas1'),
+    topTom: tabla('tabla_tun3'),
+    ride: tabla('tabla_tas3'),
+    china: tabla('tabla_dhec'),
+    bell: tabla('tabla_te_m'),
+    secondCrash: tabla('tabla_tas2'),
+    clap: tabla('tabla_na_s'),
   },
 }
 
 function electronicParts(): Partial<Kit> {
-  const bank = fromBank(24)
   return {
+    ...bankParts(24, 'snare', 'floorTom', 'lowTom', 'middleTom', 'upperTom', 'highTom', 'topTom'),
     kick: made(() => machine.kick({ from: 240, to: 52, sweep: 0.026, decay: 0.2, click: 0.45, drive: 1.7 })),
-    snare: bank,
     second: made(() => machine.clap({})),
-    floorTom: bank,
-    lowTom: bank,
-    middleTom: bank,
-    upperTom: bank,
-    highTom: bank,
-    topTom: bank,
   }
 }

@@ -1,49 +1,45 @@
-import { centsOff, loudnessOf } from '@quavella/service/sound/measuring'
 import { readSound } from '@quavella/service/sound/soundFiles'
 import { type LongBass, longBass } from './drumMachine.ts'
-import { type KeySample, pitchName } from './keyMaps.ts'
+import { centsSharp } from './hearing.ts'
+import type { KeySample } from './keyMaps.ts'
 import { cc0Sound, packageFile } from './packages.ts'
-import { even, heldOnset, keysAround, loopIt } from './recordInstrument.ts'
-import { cut, fadeOut, normalize, trim } from './shaping.ts'
+import { fading, frequencyOf, heldOnset, inStrengths, loopIt, type Note } from './recordInstrument.ts'
+import { letRing } from './ringing.ts'
+import { cut, fadeOut, normalize, trim, withoutConstant } from './shaping.ts'
+import { withFirmMiddle } from './width.ts'
 
-/** Two of the sixteen forces at which the grand was recorded; softly struck strings differ less from key to key. */
-const grandLayers = [
-  { force: 5, step: 6, velocities: [0, 0.55] },
-  { force: 13, step: 3, velocities: [0.55, 1] },
+/** Five of the sixteen forces at which the grand was recorded; softly struck strings differ less from key to key. */
+const grandStrengths = [
+  { force: 3, step: 6 },
+  { force: 6, step: 6 },
+  { force: 9, step: 6 },
+  { force: 12, step: 3 },
+  { force: 15, step: 3 },
 ] as const
 const [lowestKey, highestKey] = [21, 108]
 /** The package has every third semitone. */
 const grandNotes = ['C', '', '', 'D#', '', '', 'F#', '', '', 'A']
+/** Seconds until its notes go round, at the middle. */
+const grandRings = 5.5
+/** From this key on they are over by then, and only the room would go round. */
+const shortStrings = 84
 
 const readGrand = async (): Promise<KeySample[]> =>
-  (await Promise.all(grandLayers.map(readGrandLayer))).reverse().flat()
+  inStrengths(await Promise.all(grandStrengths.map(readStrength)))
 
-async function readGrandLayer({
-  force,
-  step,
-  velocities,
-}: (typeof grandLayers)[number]): Promise<KeySample[]> {
+async function readStrength({ force, step }: (typeof grandStrengths)[number]): Promise<Note[]> {
   const roots = Array.from({ length: (highestKey - lowestKey) / step + 1 }, (_, i) => lowestKey + step * i)
   const notes = []
   for (const root of roots) {
     const file = `audio/${grandNotes[root % 12]}${Math.floor(root / 12) - 1}v${force}.ogg`
-    const seconds = Math.min(11, 8.5 * 2 ** ((57 - root) / 30))
     const recorded = await readSound(packageFile(`@audio-samples/piano-velocity${force}`, file))
-    const sound = cut(trim(recorded, heldOnset), 0, seconds)
-    notes.push({
-      root,
-      sound: fadeOut(sound, seconds * 0.35),
-      // A piano's highest and lowest strings are stretched on purpose.
-      sharp: root < 36 || root > 90 ? 0 : centsOff(cut(sound, 0, 2.5), 440 * 2 ** ((root - 69) / 12)),
-      loudness: loudnessOf(cut(sound, 0, 1)),
-    })
+    const sound = withFirmMiddle(trim(withoutConstant(recorded), heldOnset, fading))
+    const seconds = grandRings * 2 ** ((57 - root) / 48)
+    const ringing =
+      root < shortStrings ? letRing(sound, seconds) : { sound: fadeOut(cut(sound, 0, seconds), seconds / 2) }
+    notes.push({ root, ...ringing })
   }
-  return even(notes).map((note, index) => ({
-    ...note,
-    name: `${pitchName(note.root).toLowerCase()}-${force}`,
-    keys: keysAround(roots, index),
-    velocities,
-  }))
+  return notes
 }
 
 /** Single recordings that are played over the whole keyboard. Their roots were measured. */
@@ -58,8 +54,8 @@ const textures = {
 } as const
 
 async function readTexture(file: string, root: number, isHeld: boolean): Promise<KeySample> {
-  const recorded = trim(await readSound(cc0Sound(file)), heldOnset)
-  const sharp = centsOff(recorded, 440 * 2 ** ((root - 69) / 12))
+  const recorded = withFirmMiddle(trim(withoutConstant(await readSound(cc0Sound(file))), heldOnset))
+  const sharp = centsSharp(recorded, frequencyOf(root))
   const { sound, loop } = isHeld ? loopIt(cut(recorded, 0, 6)) : { sound: fadeOut(recorded, 0.3) }
   return { name: 'tone', sound: normalize(sound, 0.7), root, keys: [0, 127], sharp, ...(loop && { loop }) }
 }

@@ -1,35 +1,41 @@
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { centsOff, loudnessOf, peakOf } from '@quavella/service/sound/measuring'
+import { loudnessOf, peakOf } from '@quavella/service/sound/measuring'
+import { holdNote } from './expression.ts'
+import { centsSharp, loudestOf } from './hearing.ts'
 import { type KeySample, pitchName } from './keyMaps.ts'
 import type { RecordedInstrument } from './recordedInstruments.ts'
+import { letRing, risen, wakeString } from './ringing.ts'
 import { SoundBank } from './SoundBank.ts'
-import { cut, fadeOut, findLoop, normalize, thinOut, trim } from './shaping.ts'
+import { blendLoop, cut, findLoop, normalize, thinOut, trim, withoutConstant } from './shaping.ts'
+import { strikeWith } from './touch.ts'
+import { spreadOut, withFirmMiddle } from './width.ts'
 
 const peak = 0.7
 const heldVelocity = 100
 const struckVelocity = 112
-/** Above this velocity the harder layer sounds. */
-const hard = 0.72
+/** How hard an instrument that was recorded at one strength is struck. */
+const forces = [0.15, 0.45, 0.75, 1]
 const widestGap = 8
 /** Share of the highest peak at which a note begins: whoever strikes a key wants to hear it at once. */
 const struckOnset = 0.06
 export const heldOnset = 0.03
+/** What dies away is heard until it has so small a share. */
+export const fading = 0.0002
+const heldSeconds = 9
 
-const frequencyOf = (key: number) => 440 * 2 ** ((key - 69) / 12)
+export const frequencyOf = (key: number) => 440 * 2 ** ((key - 69) / 12)
 
 export async function recordInstrument(instrument: RecordedInstrument): Promise<KeySample[]> {
-  const bank = await SoundBank.open()
-  const { program, keys, step = 4, layers = [instrument.rings ? struckVelocity : heldVelocity] } = instrument
+  const { program, keys, step = 4, bank: name, places = 0, keepsTuning } = instrument
+  const bank = await SoundBank.open(name)
   const roots = spread(bank.rootsOf(program), keys, step)
-  return layers.flatMap((velocity, layer) => {
-    const notes = roots.map((root) => recordNote(bank, instrument, root, velocity))
-    return even(notes).map((note, index) => ({
-      ...note,
-      name: pitchName(note.root).toLowerCase() + (layer < layers.length - 1 ? '-soft' : ''),
-      keys: keysAround(roots, index),
-      velocities: layers.length === 1 ? [0, 1] : layer === 0 ? [0, hard] : [hard, 1],
-    }))
-  })
+  const byRoot = roots.map((root) => recordNote(bank, instrument, root))
+  const strengths = byRoot[0]?.map((_, strength) => byRoot.map((notes) => notes[strength] as Note)) ?? []
+  return inStrengths(strengths).map((sample) => ({
+    ...sample,
+    ...(keepsTuning && { sharp: 0 }),
+    ...(places > 0 && { pan: 0.5 + places * ((sample.root - keys[0]) / (keys[1] - keys[0]) - 0.5) }),
+  }))
 }
 
 /** Recorded keys at least `step` apart, with others between those that are too far from each other. */
@@ -50,8 +56,72 @@ function spread(
   return chosen
 }
 
+export type Note = Pick<KeySample, 'root' | 'sound' | 'loop'>
+
+/** One key at all strengths, from soft to hard. */
+function recordNote(bank: SoundBank, instrument: RecordedInstrument, root: number): Note[] {
+  const {
+    program,
+    rings,
+    lingers = 0,
+    strengths = [rings ? struckVelocity : heldVelocity],
+    touch,
+    isFrozen,
+  } = instrument
+  const frequency = frequencyOf(root)
+  const seconds = rings ? rings + 0.6 : heldSeconds
+  const strokes = strengths.map((velocity) => {
+    const raw = bank.record({ program, key: root, velocity, held: seconds + 1, seconds })
+    const ringing = thinOut(withoutConstant(risen(raw, 0, lingers)))
+    const sound = isFrozen ? wakeString(ringing, frequency) : ringing
+    return withFirmMiddle(trim(sound, rings ? struckOnset : heldOnset, fading))
+  })
+  const [only] = strokes as [BufferAudioBlob]
+  const struck = touch
+    ? forces.map((force) => withoutConstant(strikeWith(force, only, frequency, touch)))
+    : strokes
+  return struck.map((stroke) => ({ root, ...finish(stroke, frequency, instrument) }))
+}
+
+function finish(stroke: BufferAudioBlob, frequency: number, { rings, expression, room }: RecordedInstrument) {
+  const { sound, loop } = rings
+    ? letRing(stroke, rings)
+    : expression
+      ? holdNote(stroke, frequency, expression)
+      : loopIt(stroke)
+  return { sound: room === undefined ? sound : spreadOut(sound, room), ...(loop && { loop }) }
+}
+
+/** Goes round for as long as somebody holds the key. */
+export function loopIt(sound: BufferAudioBlob): Pick<KeySample, 'sound' | 'loop'> {
+  const loop = blendLoop(findLoop(sound, 1, Math.min(5, sound.duration - 0.1), 2.4))
+  return { sound: cut(sound, 0, loop.end + 0.05), loop }
+}
+
+/**
+ * The keys of an instrument at one strength or more, from soft to hard, all in tune and equally loud: how much softer a
+ * soft stroke is, the player decides.
+ */
+export function inStrengths(strengths: readonly (readonly Note[])[]): KeySample[] {
+  const border = (strength: number) => Number(((strength / strengths.length) ** 0.75).toFixed(2))
+  const samples = strengths.flatMap((notes, strength) =>
+    notes.map((note, index) => ({
+      ...note,
+      name: pitchName(note.root).toLowerCase() + (strength < strengths.length - 1 ? `-${strength + 1}` : ''),
+      keys: keysAround(
+        notes.map(({ root }) => root),
+        index,
+      ),
+      velocities: [border(strength), border(strength + 1)] as const,
+      sharp: centsSharp(cut(note.sound, 0, 2.5), frequencyOf(note.root)),
+    })),
+  )
+  // Hard ones are played most.
+  return even(samples).reverse()
+}
+
 /** Each key goes to the nearest recording, and those at the ends take what is left. */
-export function keysAround(roots: readonly number[], index: number): [number, number] {
+function keysAround(roots: readonly number[], index: number): [number, number] {
   const [before, root, after] = [roots[index - 1], roots[index] as number, roots[index + 1]]
   return [
     before === undefined ? 0 : Math.floor((before + root) / 2) + 1,
@@ -59,53 +129,31 @@ export function keysAround(roots: readonly number[], index: number): [number, nu
   ]
 }
 
-type Note = Pick<KeySample, 'root' | 'sound' | 'sharp' | 'loop'> & { readonly loudness: number }
-
-function recordNote(
-  bank: SoundBank,
-  { program, rings, keys }: RecordedInstrument,
-  root: number,
-  velocity: number,
-): Note {
-  const middle = (keys[0] + keys[1]) / 2
-  const seconds = rings ? Math.min(rings * 2 ** ((middle - root) / 24), 1.7 * rings) : 4.4
-  const raw = bank.record({ program, key: root, velocity, held: seconds + 1, seconds })
-  const sound = thinOut(trim(raw, rings ? struckOnset : heldOnset))
-  const note = {
-    root,
-    sharp: centsOff(cut(sound, 0, 2.5), frequencyOf(root)),
-    loudness: loudnessOf(cut(sound, 0, 1)),
-  }
-  return rings ? { ...note, sound: fadeOut(sound, seconds * 0.3) } : { ...note, ...loopIt(sound) }
-}
-
-/** What sounds the same each time needs no more than a moment to go round; other sounds get a slow blend. */
-export function loopIt(sound: BufferAudioBlob): Pick<KeySample, 'sound' | 'loop'> {
-  const short = findLoop(sound, 0.5, 1.9, 0.3)
-  const isSame = short.likeness > 0.985
-  const { start, end } = isSame ? short : findLoop(sound, 0.9, 4, 1.6)
-  return { sound: cut(sound, 0, end + 0.05), loop: { start, end, crossfade: isSame ? 0.01 : 0.45 } }
-}
+/** What lasts is as loud as it is on the whole, what dies away as in its loudest moment. */
+const loudnessOfNote = ({ sound, loop }: KeySample): number =>
+  loop && !loop.diesIn ? loudnessOf(cut(sound, 0, 1.4)) : loudestOf(sound)
 
 /** Full files whose volumes rise or fall evenly along the keyboard. */
-export function even(notes: readonly Note[]): (Omit<Note, 'loudness'> & Pick<KeySample, 'volume'>)[] {
-  const heard = notes.filter(({ loudness }) => Number.isFinite(loudness))
-  const centre = heard.reduce((sum, { root }) => sum + root, 0) / heard.length
-  const level = heard.reduce((sum, { loudness }) => sum + loudness, 0) / heard.length
-  const spreadOut = heard.reduce((sum, { root }) => sum + (root - centre) ** 2, 0) || 1
-  const slope =
-    heard.reduce((sum, { root, loudness }) => sum + (root - centre) * (loudness - level), 0) / spreadOut
+export function even<Sample extends KeySample>(samples: readonly Sample[]): Sample[] {
+  const notes = samples.map((sample) => ({ sample, root: sample.root, loudness: loudnessOfNote(sample) }))
+  const centre = mean(notes.map(({ root }) => root))
+  const level = mean(notes.map(({ loudness }) => loudness))
+  const spreadOut = mean(notes.map(({ root }) => (root - centre) ** 2)) || 1
+  const slope = mean(notes.map(({ root, loudness }) => (root - centre) * (loudness - level))) / spreadOut
   // A steep slope is the bank's, not the instrument's.
   const gentle = Math.min(Math.max(slope, -0.05), 0.05)
-  return notes.map(({ loudness, sound, ...note }) => {
-    const gain = 20 * Math.log10(peak / peakOf(sound))
+  const firstSeconds = mean(samples.map(({ sound }) => loudnessOf(cut(sound, 0, 1))))
+  return notes.map(({ sample, root, loudness }) => {
+    const gain = 20 * Math.log10(peak / peakOf(sample.sound))
     return {
-      ...note,
-      sound: normalize(sound, peak),
-      volume: levelOfAll + gentle * (note.root - centre) - (loudness + gain),
+      ...sample,
+      sound: normalize(sample.sound, peak),
+      volume: levelOfAll + level - firstSeconds + gentle * (root - centre) - (loudness + gain),
     }
   })
 }
 
-/** LUFS of a single note at full velocity, before the preset's own gain. */
+const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length
+
+/** LUFS of the first second of a note at full velocity, before the preset's own gain. */
 const levelOfAll = -20

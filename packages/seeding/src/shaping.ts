@@ -1,5 +1,6 @@
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { peakOf } from '@quavella/service/sound/measuring'
+import type { SampleLoop } from './keyMaps.ts'
 
 export const scale = ({ channels, sampleRate }: BufferAudioBlob, gain: number): BufferAudioBlob =>
   new BufferAudioBlob(
@@ -41,20 +42,37 @@ export const toMono = ({ channels, sampleRate }: BufferAudioBlob): BufferAudioBl
   return new BufferAudioBlob([mixed], sampleRate)
 }
 
-/** Mono sounds of one length, the later ones a little to the sides. */
-export function mixTogether(sounds: readonly BufferAudioBlob[]): BufferAudioBlob {
-  const [first] = sounds as readonly [BufferAudioBlob]
-  if (sounds.length === 1) return first
-  const mixed = BufferAudioBlob.create(first.frames, 2, first.sampleRate)
-  sounds.forEach(({ channels }, index) => {
-    const place = index === 0 ? 0 : index % 2 === 0 ? 0.5 : -0.5
-    const [left, right] = mixed.channels as readonly [Float32Array, Float32Array]
-    channels[0]?.forEach((sample, i) => {
-      left[i] = (left[i] ?? 0) + sample * (1 - place)
-      right[i] = (right[i] ?? 0) + sample * (1 + place)
-    })
+/** With its highest peaks rounded off, as tape does, so that a drum may be louder. */
+export const roundOff = ({ channels, sampleRate }: BufferAudioBlob, drive: number): BufferAudioBlob =>
+  new BufferAudioBlob(
+    channels.map((samples) => samples.map((sample) => Math.tanh(drive * sample) / Math.tanh(drive))),
+    sampleRate,
+  )
+
+/** What lies below a frequency, and gently less and less of the rest. */
+export function lowPass(samples: Float32Array, frequency: number, sampleRate: number): Float32Array {
+  const follow = 1 - Math.exp((-2 * Math.PI * frequency) / sampleRate)
+  let low = 0
+  return samples.map((sample) => {
+    low += (sample - low) * follow
+    return low
   })
-  return mixed
+}
+
+/** Below what any loudspeaker plays. */
+const lowest = 12
+
+/** Without the constant that cheap converters add, and what else moves too slowly to be heard. */
+export function withoutConstant({ channels, sampleRate }: BufferAudioBlob): BufferAudioBlob {
+  const follow = 1 - Math.exp((-2 * Math.PI * lowest) / sampleRate)
+  const level = (samples: Float32Array) => {
+    let constant = samples[0] ?? 0
+    return samples.map((sample) => {
+      constant += (sample - constant) * follow
+      return sample - constant
+    })
+  }
+  return new BufferAudioBlob(channels.map(level), sampleRate)
 }
 
 /** One channel, when both hold nearly the same. */
@@ -71,13 +89,22 @@ export function thinOut(sound: BufferAudioBlob): BufferAudioBlob {
   return side < 0.002 * all ? toMono(sound) : sound
 }
 
+/** One side alone, when both would cancel each other on a single loudspeaker. */
+export function withoutCancelling(sound: BufferAudioBlob): BufferAudioBlob {
+  const power = (samples: Float32Array) => samples.reduce((sum, sample) => sum + sample * sample, 0)
+  const [mixed] = toMono(sound).channels as readonly [Float32Array]
+  const [first = mixed, ...others] = sound.channels.toSorted((a, b) => power(b) - power(a))
+  const isHeard = others.length === 0 || power(mixed) > power(first) / 4
+  return isHeard ? sound : new BufferAudioBlob([first], sound.sampleRate)
+}
+
 /** Peaks below this share of the highest don't count as sound. */
 const silence = 0.002
 const leadSeconds = 0.0015
 const tailSeconds = 0.03
 
-/** Without the silence before and behind it. `onset` is the share of the highest peak at which it begins. */
-export function trim(sound: BufferAudioBlob, onset = silence): BufferAudioBlob {
+/** Without the silence before and behind it. `onset` and `end` are the shares of the highest peak at which it does both. */
+export function trim(sound: BufferAudioBlob, onset = silence, end = silence): BufferAudioBlob {
   const { channels, sampleRate, frames } = sound
   const peak = peakOf(sound)
   const isHeard = (i: number, share: number) =>
@@ -85,12 +112,30 @@ export function trim(sound: BufferAudioBlob, onset = silence): BufferAudioBlob {
   let first = 0
   while (first < frames && !isHeard(first, onset)) first++
   let last = frames - 1
-  while (last > first && !isHeard(last, silence)) last--
+  while (last > first && !isHeard(last, end)) last--
   const part = cut(sound, first / sampleRate - leadSeconds, last / sampleRate + tailSeconds)
   const lead = leadSeconds * sampleRate
   for (const samples of part.channels)
     for (let i = 0; i < lead && first > lead; i++) samples[i] = (samples[i] as number) * (i / lead)
   return fadeOut(part, tailSeconds)
+}
+
+/** Samples to each side that a value between two is told by. */
+const reach = 16
+
+/** The value at a place between two samples. */
+export function readBetween(samples: Float32Array, place: number): number {
+  const index = Math.floor(place)
+  const share = place - index
+  if (share < 1e-9) return samples[index] ?? 0
+  const sine = Math.sin(Math.PI * share) / Math.PI
+  let sum = 0
+  for (let i = 1 - reach; i <= reach; i++) {
+    const distance = share - i
+    const weight = (0.5 + 0.5 * Math.cos((Math.PI * distance) / (reach + 1))) / distance
+    sum += (i % 2 === 0 ? 1 : -1) * weight * (samples[index + i] ?? 0)
+  }
+  return sum * sine
 }
 
 /** Played faster, and so higher. */
@@ -136,6 +181,13 @@ export function findLoop(sound: BufferAudioBlob, from: number, to: number, short
   best = { ...best, likeness: -1 }
   search(best.place - 2 * stride, best.place + 2 * stride, 1, 1)
   return { start: best.place / sampleRate, end: end / sampleRate, likeness: best.likeness }
+}
+
+/** The better its ends match, the shorter the blend between them may be. */
+export function blendLoop({ start, end, likeness }: SeamlessLoop): SampleLoop {
+  if (likeness > 0.985) return { start, end, crossfade: 0.02 }
+  if (likeness > 0.8) return { start, end, crossfade: 0.07 }
+  return { start, end, crossfade: Math.min(0.7, 0.5 * (end - start), start), isUnlike: true }
 }
 
 /** Correlation, less for unlike levels. */

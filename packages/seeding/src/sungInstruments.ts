@@ -1,10 +1,11 @@
-import { loudnessOf } from '@quavella/service/sound/measuring'
+import { holdNote } from './expression.ts'
 import { type KeySample, pitchName } from './keyMaps.ts'
 import { previewTempo } from './presets/phrases.ts'
-import { even, heldOnset, keysAround, loopIt } from './recordInstrument.ts'
-import { cut, fadeOut, normalize, trim } from './shaping.ts'
+import { even, frequencyOf, heldOnset, inStrengths } from './recordInstrument.ts'
+import { fadeOut, normalize, trim, withoutConstant } from './shaping.ts'
 import { type SungNote, sing } from './singing.ts'
 import type { Speaker } from './speaking.ts'
+import { spreadOut } from './width.ts'
 
 /** Beat, pitch and length of each syllable. */
 const melody = (...notes: readonly (readonly [beat: number, pitch: number, length: number])[]): SungNote[] =>
@@ -71,37 +72,37 @@ const phrases = {
   },
 } as const satisfies Record<string, Phrase>
 
+/** How a vowel is held. */
+const sung = { vibrato: 17, rate: 5.3, pulse: 0.6, breath: 1 }
+
 /** Syllables that go well with each other in any order. */
 const chops = ['hey', 'oh', 'yeah', 'na', 'ooh', 'ah', 'whoa']
 const chopKeys = { lowest: 52, highest: 76 }
 
 const singOne = async (text: string, speaker: Speaker, pitch: number, length: number) =>
   trim(
-    await sing({
-      text,
-      speaker,
-      notes: [{ beat: 0.3, length, pitch }],
-      tempo: 60,
-      beats: length + 0.6,
-      vibrato: length > 1 ? 0.22 : 0,
-    }),
+    withoutConstant(
+      await sing({
+        text,
+        speaker,
+        notes: [{ beat: 0.3, length, pitch }],
+        tempo: 60,
+        beats: length + 0.6,
+      }),
+    ),
     heldOnset,
   )
 
 async function singChops(): Promise<KeySample[]> {
-  const notes = []
-  for (let key = chopKeys.lowest; key <= chopKeys.highest; key++) {
-    const sound = fadeOut(await singOne(chopAt(key), 'slt', key, 0.42), 0.08)
-    notes.push({ root: key, sound, loudness: loudnessOf(sound) })
-  }
-  return even(notes).map((note) => ({
-    ...note,
-    name: `${chopAt(note.root)}-${pitchName(note.root).toLowerCase()}`,
-    keys: [
-      note.root === chopKeys.lowest ? 0 : note.root,
-      note.root === chopKeys.highest ? 127 : note.root,
-    ] as const,
-  }))
+  const samples: KeySample[] = []
+  for (let key = chopKeys.lowest; key <= chopKeys.highest; key++)
+    samples.push({
+      name: `${chopAt(key)}-${pitchName(key).toLowerCase()}`,
+      sound: fadeOut(await singOne(chopAt(key), 'slt', key, 0.42), 0.08),
+      root: key,
+      keys: [key === chopKeys.lowest ? 0 : key, key === chopKeys.highest ? 127 : key],
+    })
+  return even(samples)
 }
 
 const chopAt = (key: number) => chops[(key * 3) % chops.length] as string
@@ -109,15 +110,11 @@ const chopAt = (key: number) => chops[(key * 3) % chops.length] as string
 async function singVowel(word: string, speaker: Speaker, roots: readonly number[]): Promise<KeySample[]> {
   const notes = await Promise.all(
     roots.map(async (root) => {
-      const { sound, loop } = loopIt(cut(await singOne(word, speaker, root, 4.6), 0, 4.5))
-      return { root, sound, ...(loop && { loop }), loudness: loudnessOf(cut(sound, 0.2, 2)) }
+      const { sound, loop } = holdNote(await singOne(word, speaker, root, 5), frequencyOf(root), sung)
+      return { root, sound: spreadOut(sound, -6), ...(loop && { loop }) }
     }),
   )
-  return even(notes).map((note, index) => ({
-    ...note,
-    name: pitchName(note.root).toLowerCase(),
-    keys: keysAround(roots, index),
-  }))
+  return inStrengths([notes])
 }
 
 async function singPhrase({ speaker, text, notes }: Phrase): Promise<KeySample[]> {

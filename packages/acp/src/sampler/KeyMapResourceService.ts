@@ -64,29 +64,48 @@ export class KeyMapResourceService implements Service, DownloadKind<KeyMapResour
     return resource.copy({ keyMap: new NonLoadedKeyMap({ size, failed: true }) })
   }
 
-  async readFromStorage({
-    resource,
-    storage,
-  }: Transfer<KeyMapResource>): Promise<KeyMapResource | undefined> {
-    const json = await storage.readJsonData(keyOf(resource))
-    return json && resource.copy({ keyMap: KeyMap.fromJson(json, size) })
+  /** The instruments of the catalogue get better recordings now and then, so the service is asked for those first. */
+  async readFromStorage(transfer: Transfer<KeyMapResource>): Promise<KeyMapResource | undefined> {
+    const stored = await readStored(transfer)
+    return stored && isOfCatalogue(stored) ? undefined : stored && transfer.resource.copy({ keyMap: stored })
   }
 
-  async download({
-    resource,
-    projectId,
-    storage,
-    signal,
-  }: Transfer<KeyMapResource>): Promise<KeyMapResource> {
-    const { instrumentId } = resource.profile
-    const published = pathTo(publishedPaths.keyMap, { instrumentId })
-    const own = `${pathTo(instrumentCalls.keyMap.path, { instrumentId })}?${new URLSearchParams([['projectId', projectId]])}`
-    const text = await this.files.download('text', instrumentId, { published, own }, signal)
+  async download(transfer: Transfer<KeyMapResource>): Promise<KeyMapResource> {
+    const { resource, storage } = transfer
+    const stored = await readStored(transfer)
+    const text = await this.fetch(transfer).catch((error) => {
+      transfer.signal.throwIfAborted()
+      if (!stored) throw error
+    })
+    if (text === undefined) return resource.copy({ keyMap: stored as KeyMap })
     const keyMap = KeyMap.fromJson(object.read(decodeWithExtraLogs(text)), size)
+    if (stored && isOfCatalogue(stored) && !equals(stored.toJson(), keyMap.toJson())) await forget(transfer)
     // Nobody has to wait for that, and a device without room for it fetches it each time.
     void ignored(storage.storeJsonData(text, keyOf(resource), { persisted: true }))
     return resource.copy({ keyMap })
   }
+
+  private async fetch({ resource, projectId, signal }: Transfer<KeyMapResource>): Promise<string> {
+    const { instrumentId } = resource.profile
+    const published = pathTo(publishedPaths.keyMap, { instrumentId })
+    const own = `${pathTo(instrumentCalls.keyMap.path, { instrumentId })}?${new URLSearchParams([['projectId', projectId]])}`
+    return this.files.download('text', instrumentId, { published, own }, signal)
+  }
+}
+
+/** Those that users make name the audio of their samples. */
+const isOfCatalogue = ({ version }: KeyMap): boolean => version === 'qv1'
+
+async function readStored({ resource, storage }: Transfer<KeyMapResource>): Promise<KeyMap | undefined> {
+  const json = await storage.readJsonData(keyOf(resource))
+  return json && KeyMap.fromJson(json, size)
+}
+
+/** Deletes the recordings that belonged to an earlier key map: new ones may have their names. */
+async function forget({ resource, storage }: Transfer<KeyMapResource>): Promise<void> {
+  const files = storage.getFileStorage('instrument')
+  for (const key of await files.listKeys())
+    if (key.segments[0] === resource.profile.instrumentId) await files.delete(key)
 }
 
 /** An instrument without an address is on no service. */

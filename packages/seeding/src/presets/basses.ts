@@ -1,7 +1,7 @@
 import { compress, cuts, effect, room, tone, warm } from './effects.ts'
 import { group } from './PresetDraft.ts'
 
-const finger = { amprelease: 0.07, velsens: 22, velfilterenv: 12, velfilterfreq: 700 }
+const finger = { amprelease: 0.07, velsens: 22, velfilterenv: 9, velfilterfreq: 700 }
 /** Harmonics around 700 Hz carry a bass over small loudspeakers. */
 const audible = tone({ warmth: [180, -1.5], body: [750, 3, 0.8], presence: [2200, 1.5] })
 

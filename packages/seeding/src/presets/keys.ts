@@ -1,7 +1,7 @@
 import { chorus, cuts, echo, effect, hall, room, tone, warm, wobble } from './effects.ts'
 import { group } from './PresetDraft.ts'
 
-const piano = { amprelease: 0.28, velsens: 34, velfilterenv: 15, velfilterfreq: 900 }
+const piano = { amprelease: 0.28, velsens: 34, velfilterenv: 9, velfilterfreq: 900 }
 const tine = { amprelease: 0.16, velsens: 30, velfilterenv: 8, velfilterfreq: 1500 }
 const bell = { amprelease: 0.9, velsens: 30, velfilterenv: 10, velfilterfreq: 2200 }
 const organ = { amprelease: 0.06, velsens: 8 }

@@ -88,6 +88,42 @@ test('an instrument sounds on all devices, and at once again after undo and redo
   await Promise.all([hers.close(), his.close()])
 })
 
+test('a device that has an instrument of before gets its new recordings, and plays what it has offline', async () => {
+  const song = createSong()
+  const files = new MemoryFiles()
+  const storage = files.getProjectStorageManager(song).getFileStorage('instrument')
+  const first = await Member.signIn(ada, service.port, undefined, files)
+  await first.open(song)
+  await first.until(() => presetsOf(first).viewHasBeenLoaded)
+  const drums = await addDrums(first)
+  await first.until(() => canPlay(first, drums))
+  const keys = await storage.listKeys()
+  const mapKey = keys.find((key) => `${key}`.endsWith('keymap_l_single.json'))
+  const soundKey = keys.find((key) => `${key}`.endsWith('.ogg'))
+  if (!(mapKey && soundKey)) throw new Error('Nothing was kept')
+  const [map, sound] = [await storage.read(mapKey), await storage.read(soundKey)]
+  await first.until(() => first.history.unacknowledged.length === 0)
+  await first.close()
+
+  await storage.write(mapKey, new Blob([`${await map?.text()}`.replace(/"volume":"[^"]*"/, '"volume":"-3"')]))
+  await storage.write(soundKey, new Blob([`${await sound?.text()}`.slice(0, 9)]))
+  const second = await Member.signIn(ada, service.port, undefined, files.reopen())
+  await second.open(song)
+  await second.until(() => canPlay(second, drums))
+  expect((await storage.read(soundKey))?.size).toBe(sound?.size)
+  await second.close()
+
+  const third = await Member.signIn(ada, service.port, undefined, files.reopen())
+  await third.open(createSong())
+  await third.until(() => presetsOf(third).viewHasBeenLoaded)
+  const { web } = Origins
+  Origins.web = Origins.static = await answerFrom((_, response) => response.writeHead(503).end())
+  const others = await addDrums(third)
+  await third.until(() => canPlay(third, others))
+  Origins.web = web
+  await third.close()
+})
+
 const isLost = ([, blob]: [file?: string, blob?: AudioBlob] = []) =>
   blob instanceof NonLoadedAudioBlob && blob.failedLoading
 

@@ -1,0 +1,103 @@
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { debianFile } from './packages.ts'
+import { type Hit, type Kit, keyOf, type Pad } from './pads.ts'
+import { readBank } from './SoundBank.ts'
+import { cut, fadeOut, roundOff } from './shaping.ts'
+
+/** Two drum kits that were recorded stroke by stroke, each drum at five strengths. */
+const files = { pearl: 'Black_Pearl_4_LV2.sf2', zeppelin: 'Red_Zeppelin_4_LV2.sf2' }
+type DrumSet = keyof typeof files
+
+/** Cymbals ring on for ten, which no song needs and every phone would have to hold. */
+const longestRing = 3.6
+
+type Strokes = ReadonlyMap<number, readonly BufferAudioBlob[]>
+const opened = new Map<DrumSet, Promise<Strokes>>()
+
+/** The recordings of a drum, from soft to hard. */
+async function strokesOf(set: DrumSet, key: number): Promise<readonly BufferAudioBlob[]> {
+  const opening = opened.get(set) ?? readStrokes(files[set])
+  opened.set(set, opening)
+  const strokes = (await opening).get(key)
+  if (!strokes) throw new Error(`Nothing was recorded at ${key}`)
+  return strokes
+}
+
+async function readStrokes(file: string): Promise<Strokes> {
+  const { presets } = await readBank(debianFile('avldrums.lv2-soundfont', `sounds/sf2/${file}`))
+  const zones = presets[0]?.zones ?? []
+  return new Map(
+    zones.map(({ keyRange, instrument }) => [
+      keyRange.min,
+      instrument.zones.map(({ sample }) => {
+        const sound = new BufferAudioBlob([sample.getAudioData()], sample.sampleRate)
+        return sound.duration > longestRing ? fadeOut(cut(sound, 0, longestRing), longestRing / 2) : sound
+      }),
+    ]),
+  )
+}
+
+interface StruckPad {
+  /** LUFS of the hardest stroke. */
+  readonly loudness: number
+  /** The keys at which its drum was recorded and sounds as it is, where several pads share one. */
+  readonly drum?: number
+  readonly root?: number
+  /** How far its highest peaks are rounded off. */
+  readonly drive?: number
+  /** Nobody hears five strengths of a crash. */
+  readonly isRare?: true
+}
+
+export const skins: Partial<Record<Pad, StruckPad>> = {
+  kick: { loudness: -10.5, drive: 1.2 },
+  snare: { loudness: -11.8 },
+  second: { loudness: -12.5 },
+  floorTom: { loudness: -10.5, drum: 41, root: 43 },
+  lowTom: { loudness: -10.7, drum: 41, root: 43 },
+  middleTom: { loudness: -11.2, drum: 45, root: 47 },
+  upperTom: { loudness: -11.4, drum: 45, root: 47 },
+  highTom: { loudness: -11.7, drum: 45, root: 47 },
+  topTom: { loudness: -12, drum: 45, root: 47 },
+}
+
+export const metals: Partial<Record<Pad, StruckPad>> = {
+  rim: { loudness: -22.5 },
+  closedHat: { loudness: -24.3 },
+  pedalHat: { loudness: -26.5 },
+  crash: { loudness: -14, isRare: true },
+  ride: { loudness: -23 },
+  bell: { loudness: -22.5, isRare: true },
+  secondCrash: { loudness: -14.5, isRare: true },
+  splash: { loudness: -17, isRare: true },
+  cowbell: { loudness: -21, isRare: true },
+}
+
+interface Tuning {
+  /** Decibels. */
+  readonly louder?: number
+  /** Semitones. */
+  readonly higher?: number
+}
+
+/** Drums that answer the hand with up to five strengths. */
+export const struck = (
+  pads: Partial<Record<Pad, StruckPad>>,
+  set: DrumSet,
+  { louder = 0, higher = 0 }: Tuning = {},
+): Partial<Kit> =>
+  Object.fromEntries(
+    Object.entries(pads).map(([pad, { loudness, drum, root, drive, isRare }]) => {
+      const key = keyOf(pad as Pad)
+      const makeHit = async (): Promise<Hit> => {
+        const recorded = await strokesOf(set, drum ?? key)
+        const strokes = isRare ? recorded.filter((_, i) => i % 2 === 0) : recorded
+        return {
+          strokes: drive ? strokes.map((stroke) => roundOff(stroke, drive)) : strokes,
+          root: (root ?? key) - higher,
+          loudness: loudness + louder,
+        }
+      }
+      return [pad, makeHit]
+    }),
+  )

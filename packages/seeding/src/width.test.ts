@@ -1,0 +1,33 @@
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { expect, test } from 'vitest'
+import { levelOf } from './hearing.ts'
+import { toMono } from './shaping.ts'
+import { spreadOut, withFirmMiddle } from './width.ts'
+
+const sampleRate = 44100
+const tone = (late = 0, sign = 1) =>
+  Float32Array.from({ length: sampleRate }, (_, i) => {
+    const turn = (2 * Math.PI * 247 * (i - late)) / sampleRate
+    return sign * (0.4 * Math.sin(turn) + 0.2 * Math.sin(2.003 * turn))
+  })
+const middleOf = (sound: BufferAudioBlob) => toMono(sound).channels[0] as Float32Array
+
+test('a single loudspeaker plays what was spread out as it was', () => {
+  const before = tone()
+  const spread = spreadOut(new BufferAudioBlob([before], sampleRate), -8)
+  const [left, right] = spread.channels as [Float32Array, Float32Array]
+  const sides = left.map((sample, i) => (sample - (right[i] as number)) / 2)
+  expect(levelOf(sides) - levelOf(before)).toBeGreaterThan(-16)
+  const difference = middleOf(spread).map((sample, i) => sample - (before[i] as number))
+  expect(levelOf(difference)).toBeLessThan(-100)
+})
+
+test.each([
+  ['hear it one after the other', tone(60)],
+  ['hear nothing in common', tone().map((_, i) => 0.4 * Math.sin((2 * Math.PI * 381 * i) / sampleRate))],
+])('a single loudspeaker loses little when two microphones %s', (_, other) => {
+  const { channels } = withFirmMiddle(new BufferAudioBlob([tone(), other], sampleRate))
+  const middle = levelOf(middleOf(new BufferAudioBlob(channels, sampleRate)))
+  const sides = channels.map(levelOf)
+  expect(Math.max(...sides) - middle).toBeLessThan(3)
+})
