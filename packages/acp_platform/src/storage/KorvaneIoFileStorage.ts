@@ -8,10 +8,8 @@ export const toName = (key: StorageKey): string => encodeURIComponent(String(key
 /** On a full device, Chromium now and then names another reason when more is written at once. */
 const pieceBytes = 2 ** 20
 
-/** The files that all projects share. When recordings change under their old names, it needs a new one. */
-export const instrumentFolder = new StorageKey('recordings')
-/** Where earlier apps kept them. */
-export const formerInstrumentFolder = 'instruments'
+/** The files that all projects share. */
+export const instrumentFolder = new StorageKey('instruments')
 
 /** Files in one folder of the browser's private file system. */
 export class KorvaneIoFileStorage implements StorageApi<Blob> {

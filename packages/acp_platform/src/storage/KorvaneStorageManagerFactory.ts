@@ -1,8 +1,7 @@
 import type { StorageManagerFactory, StorageScope } from '@quavella/acp/storage/StorageManager'
-import { ignored } from '@quavella/qutils/promises'
 import { BrowserProjectFolders } from './BrowserProjectFolders.ts'
 import { Deliveries } from './Deliveries.ts'
-import { formerInstrumentFolder, instrumentFolder, KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
+import { instrumentFolder, KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
 import { KorvaneStorageManager } from './KorvaneStorageManager.ts'
 import { openSessionStorage } from './openSessionStorage.ts'
 import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry.ts'
@@ -20,7 +19,6 @@ export class KorvaneStorageManagerFactory implements StorageManagerFactory {
   constructor() {
     // Otherwise the browser deletes the files when it runs short of space.
     void navigator.storage.persist()
-    void ignored(deleteFormerInstruments())
     document.addEventListener('visibilitychange', () => {
       if (document.hidden) StoredResourceMetadataRegistry.hurry()
     })
@@ -42,9 +40,4 @@ export class KorvaneStorageManagerFactory implements StorageManagerFactory {
       return this.projectFolders.storageOf(projectId)
     }, this.deliveries)
   }
-}
-
-async function deleteFormerInstruments() {
-  const root = await navigator.storage.getDirectory()
-  await root.removeEntry(formerInstrumentFolder, { recursive: true })
 }

@@ -46,16 +46,6 @@ test('files are there for the next page, whatever their keys hold', async () => 
   expect(await new KorvaneIoFileStorage(new StorageKey('projects')).listKeys()).toEqual([])
 })
 
-test('recordings of an earlier catalogue are not played with the key maps of this one', async () => {
-  const disk = await navigator.storage.getDirectory()
-  await (await disk.getDirectoryHandle('instruments', { create: true })).getFileHandle('kick.ogg', {
-    create: true,
-  })
-  const storage = openProject()
-  expect(await storage.readPlatformAudioBlob(new StorageKey('kick'), 'instrument')).toBeUndefined()
-  await expect.poll(() => disk.getDirectoryHandle('instruments').catch(() => 'gone')).toBe('gone')
-})
-
 test('on a full disk the old file stays, and no new one begins', async () => {
   const storage = new KorvaneIoFileStorage(root)
   await storage.write(take, new Blob(['old']))
