@@ -95,6 +95,25 @@ test('a file comes into the song that it was chosen for, or into none', async ()
   expect(await songs()).toEqual(['Untitled project: 0', 'Untitled project: 0'])
 })
 
+test('a file that takes long shows where it will lie, and can be called off', async () => {
+  const { page, songs } = await enter('ivo')
+  await page.getByTestId('new-project-button').tap()
+  const choose = async (name: string, frames: number) => {
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByText('Import', { exact: true }).tap()
+    await (await chooser).setFiles({ name, mimeType: 'audio/flac', buffer: wav(frames) })
+  }
+  await choose('Concert.flac', 48_000 * 480)
+  const sign = page.getByRole('progressbar', { name: 'Import Concert' })
+  await sign.waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).tap()
+  await sign.waitFor({ state: 'detached' })
+  await choose('Song.flac', 48_000)
+  await page.getByRole('button', { name: 'Song', exact: true }).waitFor()
+  await expect.poll(songs).toEqual(['Untitled project: 1'])
+  await expect(page.getByRole('button', { name: 'Concert' }).count()).resolves.toBe(0)
+})
+
 test('ideas and files come into songs also before the catalogue of sounds is here', async () => {
   const { page, songs } = await enter('uma')
   await page.route(`**${presetCalls.presetsAndInstruments.path}*`, (route) => route.abort())

@@ -19,6 +19,7 @@ async function openSong(name: string) {
   const page = await app.takePhone('home?disableExperiment=1', { storageState })
   await press(page, 'New')
   const menu = page.getByRole('button', { name: 'Project menu' })
+  await menu.waitFor()
   const rename = async (title: string) => {
     await menu.tap()
     await page.getByRole('menuitem', { name: 'Rename project' }).tap()

@@ -26,6 +26,8 @@ export class ProjectWorkers {
   readonly #work: Work
   readonly #waiting = new Map<string, number>()
   readonly #workers = new Map<string, Worker>()
+  /** Who waits for the end of a project's turn. */
+  readonly #ends = new Map<string, PromiseWithResolvers<void>>()
 
   constructor(dataFolder: string, work: Work) {
     this.#dataFolder = dataFolder
@@ -36,6 +38,14 @@ export class ProjectWorkers {
   request(projectId: string, how = urgency.none) {
     this.#waiting.set(projectId, Math.max(how, this.#waiting.get(projectId) ?? how))
     this.#startNext()
+  }
+
+  /** Done when the project has had a turn. */
+  make(projectId: string): Promise<void> {
+    const end = this.#ends.get(projectId) ?? Promise.withResolvers<void>()
+    this.#ends.set(projectId, end)
+    this.request(projectId, urgency.awaited)
+    return end.promise
   }
 
   /** Answers whether the project is at work; if it still waits, it does so no less urgently from now on. */
@@ -52,6 +62,7 @@ export class ProjectWorkers {
   async close() {
     this.#waiting.clear()
     await Promise.all(Array.from(this.#workers.values(), (worker) => worker.terminate()))
+    for (const { resolve } of this.#ends.values()) resolve()
   }
 
   #startNext() {
@@ -74,6 +85,8 @@ export class ProjectWorkers {
       })
       .on('exit', () => {
         this.#workers.delete(projectId)
+        this.#ends.get(projectId)?.resolve()
+        this.#ends.delete(projectId)
         this.#startNext()
       })
     this.#startNext()

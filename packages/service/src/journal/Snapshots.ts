@@ -20,15 +20,16 @@ export class Snapshots {
   }
 
   /** A second one with the same number changes nothing, and neither does one of a deleted project. */
-  keep(projectId: string, number: number, data: string | null) {
+  keep(projectId: string, number: number, data: string | null, awaitsMerge = false) {
     this.#database.transaction(() => {
       this.#database.run(
-        `INSERT INTO snapshots (project_id, number, created, data)
-          SELECT id, ?2, ?3, ?4 FROM projects WHERE id = ?1 ON CONFLICT DO NOTHING`,
+        `INSERT INTO snapshots (project_id, number, created, data, awaits_merge)
+          SELECT id, ?2, ?3, ?4, ?5 FROM projects WHERE id = ?1 ON CONFLICT DO NOTHING`,
         projectId,
         number,
         Date.now(),
         data,
+        Number(awaitsMerge),
       )
       this.#thinOut(projectId)
     })
@@ -43,7 +44,8 @@ export class Snapshots {
       `DELETE FROM snapshots WHERE project_id = ?1
         AND number NOT IN (SELECT number FROM snapshots WHERE project_id = ?1 ORDER BY number DESC LIMIT ?2)
         AND number NOT IN (
-          SELECT max(number) FROM snapshots WHERE project_id = ?1 AND data IS NOT NULL GROUP BY number / 1000
+          SELECT max(number) FROM snapshots WHERE project_id = ?1 AND data IS NOT NULL AND NOT awaits_merge
+          GROUP BY number / 1000
         )`,
       projectId,
       newest,
@@ -60,9 +62,20 @@ export class Snapshots {
     )
   }
 
-  newestWithData(projectId: string, last: number): (Snapshot & { readonly data: string }) | undefined {
+  /** None for a project in which there is nothing yet. */
+  dataOf(projectId: string, number: number): string | null | undefined {
+    return this.#database.get<Pick<Snapshot, 'data'>>(
+      'SELECT data FROM snapshots WHERE project_id = ? AND number = ?',
+      projectId,
+      number,
+    )?.data
+  }
+
+  /** Whoever opens one in which notes have yet to be brought together would never know of those that it lacks. */
+  newestToOpen(projectId: string, last: number): (Snapshot & { readonly data: string }) | undefined {
     return this.#database.get(
-      `SELECT number, created, data FROM snapshots WHERE project_id = ? AND number <= ? AND data IS NOT NULL
+      `SELECT number, created, data FROM snapshots
+        WHERE project_id = ? AND number <= ? AND data IS NOT NULL AND NOT awaits_merge
         ORDER BY number DESC LIMIT 1`,
       projectId,
       last,

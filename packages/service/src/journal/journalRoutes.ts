@@ -46,6 +46,8 @@ const publishedEntry = ({
 /** Makes something of a project as it stands now, in its own time. */
 interface SnapshotMaker {
   request(projectId: string): void
+  /** Done when it is made. */
+  make(projectId: string): Promise<void>
 }
 
 /** Mixes a project once it is left alone. */
@@ -108,9 +110,12 @@ export const journalRoutes = [
 
   answer(
     snapshotCalls.latestData,
-    async ({ projectId, maxSequenceNo }, { user }, { projects, snapshots }) => {
-      projects.open(projectId, user.id)
-      const latest = snapshots.newestWithData(projectId, maxSequenceNo)
+    async ({ projectId, maxSequenceNo }, { user }, { projects, journal, snapshots, snapshotMaker }) => {
+      const { id } = projects.open(projectId, user.id)
+      // A song that somebody was given has never been left. Every project begins with an entry that says nothing.
+      const last = journal.highestNumber(id)
+      if (last > 1 && !snapshots.newest(id, 1, last)) await snapshotMaker.make(id)
+      const latest = snapshots.newestToOpen(projectId, maxSequenceNo)
       return latest ? { projectId, sequenceNo: latest.number, data: latest.data } : null
     },
   ),

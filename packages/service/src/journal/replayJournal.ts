@@ -45,16 +45,21 @@ function readCommands(text: string): readonly Command<unknown>[] {
   }
 }
 
-/** The project as the app has it after it has opened a stored one and played the entries that follow. */
-export async function replayJournal(
+type Replay<Outcome> = (
   projectId: string,
   stored: string | undefined,
   entries: readonly JournalEntry[],
-): Promise<Project> {
+) => Promise<Outcome>
+
+/** What the app has after it has opened a stored project and played the entries that follow. */
+export const replayHistory: Replay<RootState> = async (projectId, stored, entries) => {
   const play = program(function* () {
     if (stored) yield* new SetProjectData({ projectId, projectData: stored, dataFormat: 3 })
     yield* replay(HistoryState.empty.copy({ entries }), HistorySnapshots.empty, 0)
   })
   const { state } = await interpreter.transitionState(play, blank, {})
-  return state.get(ProjectState).project
+  return state
 }
+
+export const replayJournal: Replay<Project> = async (...history) =>
+  (await replayHistory(...history)).get(ProjectState).project

@@ -1,11 +1,13 @@
 import { findSwitches } from '@quavella/acp/history/historyCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
+import { awaitsMerge } from '@quavella/acp/user_note/awaitsMerge'
 import type { Project } from '@quavella/qproject/project/Project'
 import { encodeJson } from '@quavella/qutils/json'
 import type { Database } from '../storage/Database.ts'
 import { Journal } from './Journal.ts'
 import { nameContent } from './nameContent.ts'
-import { readEntry, replayJournal } from './replayJournal.ts'
+import { readEntry, replayHistory } from './replayJournal.ts'
 import { Snapshots } from './Snapshots.ts'
 
 /** Keeps the project as the latest entry of its journal left it, unless that has been done. */
@@ -15,9 +17,10 @@ export async function takeSnapshot(database: Database, projectId: string) {
   const last = journal.highestNumber(projectId)
   if (last === 0 || snapshots.newest(projectId, last, last)) return
   const { snapshot, entries } = findStart(journal, snapshots, projectId, last)
-  const project = await replayJournal(projectId, snapshot?.data, entries)
+  const root = await replayHistory(projectId, snapshot?.data, entries)
+  const { project } = root.get(ProjectState)
   const stored = isBlank(project) ? null : encodeJson(nameContent(database, projectId, writeProject(project)))
-  snapshots.keep(projectId, last, stored)
+  snapshots.keep(projectId, last, stored, awaitsMerge(root))
 }
 
 /** Once stored, a project has a tempo of its own, and no longer takes that of its first loop. */
@@ -26,7 +29,7 @@ const isBlank = (project: Project): boolean => project.tracks.size === 0 && proj
 /** The newest snapshot of which later entries neither undo nor bring back anything, and the entries after it. */
 function findStart(journal: Journal, snapshots: Snapshots, projectId: string, last: number) {
   for (let limit = last; ; ) {
-    const snapshot = snapshots.newestWithData(projectId, limit)
+    const snapshot = snapshots.newestToOpen(projectId, limit)
     const { number = 0 } = snapshot ?? {}
     const entries = journal.entries(projectId, number + 1, last, last).map(readEntry)
     const switched = findSwitches(entries).map(

@@ -19,6 +19,8 @@ interface Route<Path extends string> {
   readonly requires?: readonly MemberOf<Path>[]
   /** What of the extra survives a reload. The browser keeps it on disk: no secrets. */
   readonly keeps?: readonly MemberOf<Path>[]
+  /** Where one gets from it who has come from outside of the app, if not to the start page. */
+  readonly leadsBackTo?: string
   /** For a query that holds a secret. */
   readonly hidesQuery?: boolean
   readonly builder: (get: GetService, place: PlaceOn<Path>) => Promise<ReactElement>

@@ -14,6 +14,7 @@ export const createRouter = (get: GetService): Router =>
   new Router({
     base: import.meta.env.BASE_URL,
     redirect: createRedirect(get, routeTable),
+    backFrom: (place) => entryOf(place).leadsBackTo,
     hidesQuery: (place) => entryOf(place).hidesQuery ?? false,
     build: (place) => entryOf(place).builder(get, place),
     keep(place) {

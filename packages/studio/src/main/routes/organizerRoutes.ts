@@ -43,6 +43,7 @@ export const organizerRoutes = [
     allowDeeplink: false,
     requires: ['folderId'],
     keeps: ['folderId'],
+    leadsBackTo: '/home',
     builder: screen(
       async () => (await import('../../screens/organizer/projects/FolderContainer.tsx')).FolderContainer,
       projectList,

@@ -1,5 +1,7 @@
+import { createElement } from 'react'
 import { studioNeeds } from '../../screens/studio_session/studioNeeds.ts'
-import { route, screen } from './RouteEntry.ts'
+import { getNamed } from '../../services/Services.ts'
+import { route } from './RouteEntry.ts'
 
 export const studioRoutes = [
   route('/studio', {
@@ -7,10 +9,14 @@ export const studioRoutes = [
     allowDeeplink: false,
     requires: ['projectId'],
     keeps: ['projectId'],
-    builder: screen(
-      async () => (await import('../../screens/studio/StudioContainer.tsx')).StudioContainer,
-      [...studioNeeds, 'StudioService'],
-      ({ extra }) => extra,
-    ),
+    leadsBackTo: '/home',
+    async builder(get, { extra: { projectId } }) {
+      const [{ prepareStudio, StudioContainer }, needs] = await Promise.all([
+        import('../../screens/studio/StudioContainer.tsx'),
+        getNamed(get, [...studioNeeds, 'StudioService']),
+      ])
+      await prepareStudio(needs.audioEngineService.store, projectId)
+      return createElement(StudioContainer, { ...needs, projectId })
+    },
   }),
 ]

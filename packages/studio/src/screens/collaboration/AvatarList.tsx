@@ -1,5 +1,5 @@
 import { t } from '../../i18n/strings.ts'
-import { CollaboratorState, keyOf, nameOf } from '../../song/collaboration/CollaboratorState.ts'
+import { CollaboratorState, colorIndexOf, keyOf, nameOf } from '../../song/collaboration/CollaboratorState.ts'
 import { Avatar } from '../../ui/avatar/Avatar.tsx'
 import { ScrollIndicator } from '../../ui/controls/ScrollIndicator.tsx'
 import { SheetWithHeader } from '../../ui/controls/SheetWithHeader.tsx'
@@ -28,7 +28,7 @@ export function AvatarList({ onClose }: { onClose: () => void }) {
               <Avatar
                 name={nameOf(collaborator)}
                 isPresent={isPresent(collaborator)}
-                colorIndex={collaborator.user?.id}
+                colorIndex={colorIndexOf(collaborator)}
               />
             }
             title={nameOf(collaborator)}

@@ -1,6 +1,6 @@
 import { UserState } from '@quavella/acp/user/UserState'
 import { t } from '../../i18n/strings.ts'
-import { CollaboratorState, nameOf } from '../../song/collaboration/CollaboratorState.ts'
+import { CollaboratorState, colorIndexOf, nameOf } from '../../song/collaboration/CollaboratorState.ts'
 import { AvatarGroup } from '../../ui/avatar/AvatarGroup.tsx'
 import { IconTextButton } from '../../ui/controls/IconTextButton.tsx'
 import { Pressable } from '../../ui/controls/Pressable.tsx'
@@ -46,7 +46,7 @@ export function Collaborators({ actions }: { actions: CollaborationActions }) {
           people={others.map((other) => ({
             name: nameOf(other),
             isPresent: isPresent(other),
-            colorIndex: other.user?.id,
+            colorIndex: colorIndexOf(other),
           }))}
         />
       </Pressable>

@@ -15,7 +15,7 @@ import { SyncFailureService } from '../saving/SyncFailureService.tsx'
 import { createPlatform, type PlatformNeeds } from './createPlatform.ts'
 
 interface Needs extends PlatformNeeds {
-  readonly router: Pick<Router, 'go' | 'subscribe'>
+  readonly router: Pick<Router, 'go' | 'read' | 'subscribe'>
   readonly snackBarService: Pick<SnackBarService, 'hideCurrentSnackBar' | 'showSnackBar'>
   readonly studioToggleService: { readonly isNativeStudio: boolean }
   readonly userService: Pick<UserService, 'currentUser'>

@@ -20,6 +20,10 @@ export const nameOf = ({ user, invitedEmail = '' }: ProjectCollaborator): string
 
 export const keyOf = ({ user, invitedEmail }: ProjectCollaborator): string => String(user?.id ?? invitedEmail)
 
+/** One colour for each person. Who is invited by a letter has one by the address, the same wherever that shows. */
+export const colorIndexOf = ({ user, invitedEmail = '' }: ProjectCollaborator): number =>
+  user?.id ?? Array.from(invitedEmail.toLowerCase()).reduce((sum, letter) => sum + letter.charCodeAt(0), 0)
+
 /** The people of the open project. */
 export class CollaboratorState extends data<{
   /** Members first, then who is invited. */

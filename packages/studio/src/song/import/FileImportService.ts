@@ -5,6 +5,7 @@ import { AddAudioRegion } from '@quavella/acp/project_management/commands/region
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { AudioFileFormat } from '@quavella/acp/storage/AudioFileFormat'
 import { AudioFileImportController } from '@quavella/acp/user_audio/AudioFileImportController'
+import { AudioFileHeader } from '@quavella/acp_platform/audio_files/AudioFileHeader'
 import { aiffToWav } from '@quavella/acp_platform/audio_files/aiffToWav'
 import { convertAudio } from '@quavella/acp_platform/codecs/convertAudio'
 import { isInMemory } from '@quavella/acp_platform/openStoredFile'
@@ -27,6 +28,7 @@ import { newTrackColor } from '../edit/newTrackColor.ts'
 import { onlyIn } from '../edit/onlyIn.ts'
 import { clearTrackSpace } from '../edit/track_util.ts'
 import { pickFile } from './pickFile.ts'
+import { RunningImports } from './RunningImports.ts'
 
 interface Needs {
   readonly audioEngineService: AudioEngineService
@@ -47,6 +49,8 @@ const otherFormats = [
 ]
 const mostBytes = 2 ** 31
 const messageDuration = 5000
+/** Of the time that an import takes. Then the file is written, which takes nearly as long. */
+const conversionShare = 0.6
 const type = TrackType.loop
 
 const logger = new Logger('FileImportService')
@@ -54,8 +58,16 @@ const logger = new Logger('FileImportService')
 /** Why a file is no part of the song now; for the user. */
 class ImportFailure extends Error {}
 
+interface Work {
+  /** Of the running import. */
+  readonly id: string
+  readonly projectId: string
+  readonly signal: AbortSignal
+}
+
 /** Brings audio files of the device into the open project. */
 export class FileImportService {
+  readonly running = new RunningImports()
   private readonly store: BaseStore
   private readonly files: AudioFileImportController
   private readonly snackBarService: SnackBarService
@@ -71,28 +83,43 @@ export class FileImportService {
    * opened another project meanwhile.
    */
   async importAudioToTrack({ position = 0, track }: Place = {}): Promise<Track | undefined> {
-    const { id: projectId } = this.store.rootStateStream.value.get(ProjectState).project
+    const { projectId } = this
     const file = await pickFile([...otherFormats, ...ownFormats].map((extension) => `.${extension}`))
     if (!file) return undefined
+    const name = file.name.replace(/\.[^.]*$/, '')
+    const wish = new AbortController()
+    const cancel = () => {
+      wish.abort()
+      this.running.remove(id)
+    }
+    const id = this.running.add({ projectId, name, trackId: track?.id, position, cancel })
     try {
-      const audioData = await this.importAudio(file)
-      const name = file.name.replace(/\.[^.]*$/, '')
-      const receiver = await this.place(audioData, name, { projectId, position, track })
-      const { blob } = audioData
+      const audio = await this.importAudio(file, { id, projectId, signal: wish.signal })
+      const receiver = await this.place(audio, name, { projectId, position, track })
+      const { blob } = audio
       if (receiver && blob instanceof FileAudioBlob && isInMemory(blob.filePath)) {
-        await this.snackBarService.showSnackBar(ErrorClass.deviceFull.userFacingDescription, {
-          duration: messageDuration,
-        })
+        await this.tell(ErrorClass.deviceFull.userFacingDescription)
       }
       return receiver
     } catch (error) {
+      if (wish.signal.aborted || this.projectId !== projectId) return undefined
       if (!(error instanceof ImportFailure)) throw error
-      await this.snackBarService.showSnackBar(error.message, { duration: messageDuration })
+      await this.tell(error.message)
       return undefined
+    } finally {
+      this.running.remove(id)
     }
   }
 
-  private async importAudio(file: File): Promise<AudioData> {
+  private get projectId(): string {
+    return this.store.rootStateStream.value.get(ProjectState).project.id
+  }
+
+  private async tell(message: string): Promise<void> {
+    await this.snackBarService.showSnackBar(message, { duration: messageDuration })
+  }
+
+  private async importAudio(file: File, work: Work): Promise<AudioData> {
     if (file.size > mostBytes) throw new ImportFailure('File is too large to import')
     const extension = file.name.split('.').at(-1)?.toLowerCase() ?? ''
     const format = ownFormats.find((each) => each === extension)
@@ -100,17 +127,37 @@ export class FileImportService {
       throw new ImportFailure(`Unsupported audio format: ${extension}`)
     }
     try {
-      const isAiff = extension === 'aiff' || extension === 'aif'
-      const audio = await (format
-        ? this.files.importAudioFile(file, format)
-        : this.files.importAudioFile(await (isAiff ? aiffToWav(file) : convertAudio(file, 'wav')), 'wav'))
-      const { tempo } = this.store.rootStateStream.value.get(ProjectState).project
-      if (audio.duration * tempo.beatsPerSecond >= minLength) return audio
-      throw new Error('The file is too short for a region')
+      const { duration } = await AudioFileHeader.read(file)
+      this.running.update(work.id, { duration })
+    } catch {
+      // Not every format tells its length without being decoded.
+    }
+    try {
+      return format
+        ? await this.keep(file, format, work)
+        : await this.keep(await this.convert(file, extension, work), 'wav', work)
     } catch (error) {
       logger.warn(`The file ${file.name} can't be read`, error)
       throw new ImportFailure('Could not extract audio from this file')
     }
+  }
+
+  private convert(file: File, extension: string, { id, signal }: Work): Promise<Blob> {
+    if (extension === 'aiff' || extension === 'aif') return aiffToWav(file)
+    const onProgress = (progress: number) => this.running.update(id, { progress: progress * conversionShare })
+    return convertAudio(file, 'wav', { signal, onProgress })
+  }
+
+  /** Leaves no file behind that will be in no song. */
+  private async keep(file: Blob, format: AudioFileFormat, { signal, projectId }: Work): Promise<AudioData> {
+    const isWanted = () => !signal.aborted && this.projectId === projectId
+    if (!isWanted()) throw new Error('Nobody waits for the file any more')
+    const audio = await this.files.importAudioFile(file, format)
+    const { tempo } = this.store.rootStateStream.value.get(ProjectState).project
+    const isLongEnough = audio.duration * tempo.beatsPerSecond >= minLength
+    if (isWanted() && isLongEnough) return audio
+    await this.files.discard(audio, format, projectId)
+    throw new Error('The file is too short for a region, or nobody waits for it any more')
   }
 
   private place(

@@ -27,11 +27,15 @@ export class LifecycleService {
   private readonly sync: SyncController
   private readonly resources: ResourceController
   private readonly snapshotApi: SnapshotApi
-  private readonly router: Pick<Router, 'subscribe'>
+  private readonly router: Pick<Router, 'read' | 'subscribe'>
   /** What the last snapshot was asked for. */
   private saved: readonly JournalEntry[] | undefined
 
-  constructor(platform: AudioCreationPlatform, snapshotApi: SnapshotApi, router: Pick<Router, 'subscribe'>) {
+  constructor(
+    platform: AudioCreationPlatform,
+    snapshotApi: SnapshotApi,
+    router: Pick<Router, 'read' | 'subscribe'>,
+  ) {
     this.platform = platform
     this.sync = platform.getController(SyncController)
     this.resources = platform.getController(ResourceController)
@@ -51,7 +55,10 @@ export class LifecycleService {
     const { signal } = ended
     const hide = () => document.hidden && this.inactive(rootStateStream.value)
     document.addEventListener('visibilitychange', hide, { signal })
-    const navigate = () => void this.leaveProject(rootStateStream.value)
+    const navigate = () => {
+      // A song is open already when its page comes on screen.
+      if (this.router.read().at(-1)?.place.path !== '/studio') void this.leaveProject(rootStateStream.value)
+    }
     signal.addEventListener('abort', this.router.subscribe(navigate))
     addEventListener('beforeunload', (event) => this.warn(event), { signal })
     const changes = rootStateStream.pipe(pairwise()).subscribe(([before, after]) => {

@@ -12,7 +12,9 @@ interface SheetTraits {
   readonly ignoresSelection?: boolean
   /** Whoever has used it has done with what is selected. */
   readonly endsSelection?: boolean
-  /** What the user does while it is open. */
+  /** What it sets. */
+  readonly name?: () => string
+  /** What the user does to the timeline while it is open. */
   readonly help?: () => string
 }
 
@@ -33,15 +35,15 @@ export const studioSheets = {
   trackInspector: inspector,
   regionInspector: inspector,
   moveTool: { ...scrollsRegion, help: () => t.studio.scrollToMove },
-  changeVolumeTool: turnsWheel,
-  fadeInTool: turnsWheel,
-  fadeOutTool: turnsWheel,
+  changeVolumeTool: { ...turnsWheel, name: () => t.studio.volume },
+  fadeInTool: { ...turnsWheel, name: () => t.studio.fadeIn },
+  fadeOutTool: { ...turnsWheel, name: () => t.studio.fadeOut },
   repeatTool: { ...scrollsRegion, help: () => t.studio.scrollToRepeat },
   trimStartTool: trimsRegion,
   trimEndTool: trimsRegion,
   cycleStartTool: scrollsCycle,
   cycleEndTool: scrollsCycle,
-  renameTrackTool: { ...turnsWheel, endsSelection: true },
+  renameTrackTool: { ...turnsWheel, endsSelection: true, name: () => t.studio.renameTrack },
 } satisfies Record<string, SheetTraits>
 export type StudioSheet = keyof typeof studioSheets
 

@@ -14,6 +14,7 @@ export const LoadIndicator = ({ color, backgroundColor, strokeWidth = 2 }: Props
     className={styles.space}
     style={{ color, backgroundColor }}
     role="progressbar"
+    data-loading
     aria-label={t.common.loading}
   >
     <svg

@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { keepFocus } from './keepFocus.ts'
 import styles from './PageFrame.module.css'
 
 const appName = document.title
@@ -36,9 +37,9 @@ export function PageFrame({ isOnTop, children }: { isOnTop: boolean; children: R
     if (!hasFocus() && !lastFocused.current?.matches('input, textarea'))
       lastFocused.current?.focus({ preventScroll: true })
     if (!hasFocus()) page.focus({ preventScroll: true })
-    const stopFollowing = followHeading(page)
+    const stops = [followHeading(page), keepFocus(page)]
     return () => {
-      stopFollowing()
+      for (const stop of stops) stop()
       lastFocused.current = hasFocus() ? (document.activeElement as HTMLElement) : null
     }
   }, [isOnTop])

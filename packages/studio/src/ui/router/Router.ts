@@ -1,5 +1,6 @@
 import { Listeners } from '@quavella/qutils/Listeners'
 import { ignored } from '@quavella/qutils/promises'
+import { BehaviorSubject } from 'rxjs'
 import { type BuildScreen, Page, type Place } from './Page.ts'
 import type { ExtraFor } from './RouteExtras.ts'
 
@@ -11,6 +12,8 @@ interface Options {
   readonly build: BuildScreen
   /** What of a place's extra may lie in the browser's history: it outlives the page, and it lies on disk. */
   keep(place: Place): object | undefined
+  /** Where it leads back from a place that was opened from outside: to the start page, if it says nothing else. */
+  backFrom?(place: Place): string | undefined
   /** Whether a place's query is a secret, and stays out of the address bar and the history. */
   hidesQuery?(place: Place): boolean
 }
@@ -30,9 +33,6 @@ interface Errand {
   /** The page on screen stays there. */
   readonly isSilent?: boolean
 }
-
-/** In milliseconds. A quick screen takes the place of the one before without anything in between. */
-const patience = 300
 
 /** Once it has been prevented from going back, WebKit never does so again. */
 const losesItsWay = () => navigator.vendor.startsWith('Apple')
@@ -56,6 +56,8 @@ const navigated = ({ finished }: NavigationResult) => ignored(Promise.resolve(fi
  * away again; `go` opens one in place of all. Its operations may be handed on as functions.
  */
 export class Router {
+  /** The page that takes the place of the one on screen as soon as it is ready. */
+  readonly nextPage = new BehaviorSubject<Page | undefined>(undefined)
   private readonly options: Options
   private readonly changes = new Listeners()
   private readonly holds = new Set<() => void>()
@@ -92,13 +94,19 @@ export class Router {
     address: Address,
     ...[extra]: ExtraFor<Address>
   ): Promise<unknown> => {
-    const page = await this.open(this.placeAt(address, extra), 'push', this.depth + 1)
+    const place = this.placeAt(address, extra)
+    // In place of a page that is still on its way: the user has changed their mind.
+    const isOnItsWay = this.depth > (this.pages.at(-1)?.depth ?? 0)
+    const page = await (isOnItsWay
+      ? this.open(place, 'replace', this.depth)
+      : this.open(place, 'push', this.depth + 1))
     return page?.result
   }
 
-  /** What lies below the first page is not the app: from there it leads to the start page. */
+  /** What lies below the first page is not the app. */
   readonly pop = async (result?: unknown): Promise<void> => {
-    if (this.depth === 0) return this.go('/')
+    const { place } = this.pages.at(-1) ?? {}
+    if (this.depth === 0) return this.go((place && this.options.backFrom?.(place)) ?? '/')
     const info: Errand = { result }
     await navigated(navigation.back({ info }))
   }
@@ -218,7 +226,9 @@ export class Router {
   }
 
   private async show(page: Page, signal: AbortSignal, result?: unknown) {
-    await Promise.race([page.screen.ready, new Promise((resolve) => setTimeout(resolve, patience))])
+    this.nextPage.next(page)
+    await page.screen.ready
+    if (this.nextPage.value === page) this.nextPage.next(undefined)
     if (signal.aborted) return
     const left = this.pages.filter((other) => other.depth >= page.depth && other !== page)
     this.pages = [...this.pages.filter((other) => other.depth < page.depth), page]

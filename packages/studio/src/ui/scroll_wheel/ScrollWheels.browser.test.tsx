@@ -1,3 +1,4 @@
+import { formatterDb } from '@quavella/qparam/formatters'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
@@ -100,6 +101,28 @@ test('each step of a wheel is spoken, also where its bubble shows whole numbers'
     spoken.push(wheel.element().getAttribute('aria-valuetext'))
   }
   expect(spoken).toEqual(['-0.1', '-0.2', '0.8'])
+})
+
+test('the chosen value can say more than the ruler', async () => {
+  const screen = await render(
+    <NumericalScrollWheel
+      aria-label="Volume"
+      style={{ width: 300 }}
+      min={-20}
+      max={6}
+      step={0.1}
+      decimals={0}
+      continuous
+      value={-2.4}
+      defaultValue={0}
+      valueFormatter={formatterDb}
+      onChanged={() => {}}
+    />,
+  )
+  await expect.element(screen.getByText('-2.4 dB')).toBeVisible()
+  await expect.element(screen.getByText('-1', { exact: true })).toBeInTheDocument()
+  const wheel = screen.getByRole('slider', { name: 'Volume' })
+  await expect.element(wheel).toHaveAttribute('aria-valuetext', '-2.4 dB')
 })
 
 test('a ruler holds only the labels in view, and its bubble tells the value', async () => {

@@ -25,10 +25,12 @@ interface Props {
   iconOf: (track: Track) => TamaroIconName
   /** A touch below the last track. */
   onTapOutside: () => void
+  /** What else lies above the tracks. */
+  children?: ReactNode
 }
 
 /** The timeline of the open project. Edits, zooming and playing show in the next frame, without a render. */
-export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutside }: Props) {
+export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutside, children }: Props) {
   const store = useStore()
   const frame = useRef<HTMLDivElement>(null)
   const isEditorOpen = useSubState(StudioState, ({ studioEditors }) => studioEditors.length > 0)
@@ -54,6 +56,14 @@ export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutsi
     () => connectTimeline(frame.current as HTMLElement, timeline, { onTap: tap, onLongPress: pressLong }),
     [timeline],
   )
+  // A browser can't tell whether a track or the slider gets the focus from fingers or from keys.
+  useEffect(() => {
+    const connection = new AbortController()
+    const options = { capture: true, signal: connection.signal }
+    const notice = ({ type }: Event) => frame.current?.toggleAttribute('data-touched', type === 'pointerdown')
+    for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, notice, options)
+    return () => connection.abort()
+  }, [])
   useLayoutEffect(() => {
     const element = frame.current as HTMLElement
     const size = new ResizeObserver(() => void actions.reportWidth(element.clientWidth))
@@ -70,6 +80,7 @@ export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutsi
         <RegionHandles timeline={timeline} actions={actions} />
         <Ruler timeline={timeline} actions={actions} />
         <TimelineSlider timeline={timeline} actions={actions} />
+        {children}
       </div>
     </Zoom>
   )

@@ -1,5 +1,6 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
+import { StudioState } from '../../../song/workspace/StudioState.ts'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import { secondsText } from './secondsText.ts'
 import styles from './Timeline.module.css'
@@ -20,24 +21,32 @@ export function RegionList({ trackId, actions }: Props) {
       .toSorted((a, b) => a.startBeat - b.startBeat)
       .map(({ id, name, startBeat }) => {
         const start = secondsText(project.tempo.beatToPosition(startBeat), 1)
-        return [id, `${name || track.name}, ${start}`] as const
+        return [id, `${(name || track.name).trim()}, ${start}`] as const
       })
   })
   const selectedRegionId = useSubState(CompositionAreaState, (area) => area.selectedRegionId)
+  // A tool changes it all the time; a split, a copy or the end of a tool say where it is now.
+  const isSpoken = useSubState(StudioState, ({ studioSheet }) => studioSheet === 'regionInspector')
+  const selected = regions.find(([id]) => id === selectedRegionId)
   return (
-    <ul className={styles.regions}>
-      {regions.map(([id, text]) => (
-        <li key={id}>
-          <button
-            type="button"
-            className={styles.region}
-            aria-pressed={id === selectedRegionId}
-            onClick={() => void actions.select(trackId, id)}
-          >
-            {text}
-          </button>
-        </li>
-      ))}
-    </ul>
+    <>
+      <p role="status" className={styles.spoken}>
+        {isSpoken && selected?.[1]}
+      </p>
+      <ul className={styles.regions}>
+        {regions.map(([id, text]) => (
+          <li key={id}>
+            <button
+              type="button"
+              className={styles.region}
+              aria-pressed={id === selectedRegionId}
+              onClick={() => void actions.select(trackId, id)}
+            >
+              {text}
+            </button>
+          </li>
+        ))}
+      </ul>
+    </>
   )
 }

@@ -1,6 +1,8 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
-import { type KeyboardEvent, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { t } from '../../../i18n/strings.ts'
+import { StudioState } from '../../../song/workspace/StudioState.ts'
+import { traitsOf } from '../../../song/workspace/sheets.ts'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import { secondsText } from './secondsText.ts'
 import styles from './Timeline.module.css'
@@ -19,6 +21,11 @@ const zoomOfKeys: Record<string, number> = { '+': 0.8, '=': 0.8, '-': 1.25 }
 export function TimelineSlider({ timeline, actions }: Props) {
   const isPlaying = useSubState(AudioState, ({ transportState }) => transportState.playing)
   const slider = useRef<HTMLDivElement>(null)
+  // Many tools work by scrolling.
+  const help = useSubState(StudioState, ({ studioSheet }) => traitsOf(studioSheet).help?.())
+  useEffect(() => {
+    if (help !== undefined) slider.current?.focus({ preventScroll: true })
+  }, [help])
 
   useFrames(timeline, () => {
     // Else a screen reader would talk for as long as the song plays.
@@ -42,7 +49,7 @@ export function TimelineSlider({ timeline, actions }: Props) {
       className={styles.slider}
       role="slider"
       tabIndex={0}
-      aria-label={t.studio.timeline}
+      aria-label={help ?? t.studio.timeline}
       aria-valuenow={0}
       aria-valuemin={0}
       aria-valuemax={endInSeconds}

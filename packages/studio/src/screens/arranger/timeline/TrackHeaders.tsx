@@ -1,6 +1,6 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { Track } from '@quavella/qproject/tracks/Track'
-import { type CSSProperties, type KeyboardEvent, memo, useEffect, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, type KeyboardEvent, memo, useLayoutEffect, useRef } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import { previewTrackId } from '../../../song/loops/previewTrack.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
@@ -75,15 +75,6 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
     const last = headers.find(({ dataset }) => dataset.track === lastTrackId.current) ?? headers[0]
     last?.querySelector('button')?.focus({ preventScroll: true })
   }, [isCovered])
-
-  // A browser can't tell whether the track gets the focus back from fingers or from keys.
-  useEffect(() => {
-    const connection = new AbortController()
-    const options = { capture: true, signal: connection.signal }
-    const notice = ({ type }: Event) => list.current?.toggleAttribute('data-touched', type === 'pointerdown')
-    for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, notice, options)
-    return () => connection.abort()
-  }, [])
 
   function bringInSight({ key, target }: KeyboardEvent) {
     const trackId = (target as Element).closest<HTMLElement>('[data-track]')?.dataset.track

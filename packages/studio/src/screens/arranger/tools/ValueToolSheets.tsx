@@ -1,4 +1,5 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { formatterDb } from '@quavella/qparam/formatters'
 import type { ReactNode } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
@@ -13,6 +14,8 @@ import styles from './ToolSheets.module.css'
 
 interface Props {
   tools: SheetTools
+  /** The song goes on while one listens for the right value. */
+  playButton?: ReactNode
 }
 
 interface FrameProps extends Props {
@@ -22,7 +25,7 @@ interface FrameProps extends Props {
   children: ReactNode
 }
 
-const ValueToolSheet = ({ tools, title, name, children }: FrameProps) => (
+const ValueToolSheet = ({ tools, playButton, title, name, children }: FrameProps) => (
   <Tool
     leftButton={
       <Button
@@ -34,7 +37,12 @@ const ValueToolSheet = ({ tools, title, name, children }: FrameProps) => (
         {t.studio.cancel}
       </Button>
     }
-    title={<span className={styles.title}>{title}</span>}
+    title={
+      <span className={styles.title}>
+        {playButton}
+        {title}
+      </span>
+    }
     rightButton={
       <Button size="small" primary data-testid={`${name}-tool-confirm`} onPress={() => tools.confirm()}>
         {t.studio.done}
@@ -46,7 +54,7 @@ const ValueToolSheet = ({ tools, title, name, children }: FrameProps) => (
 )
 
 /** In seconds, up to the length of the region. */
-export function FadeSheet({ tools, isFadeIn }: Props & { isFadeIn: boolean }) {
+export function FadeSheet({ tools, playButton, isFadeIn }: Props & { isFadeIn: boolean }) {
   const area = useSubState(CompositionAreaState)
   const region = useSubState(ProjectState, ({ project }) => selectedRegion(area, project))
   if (!region) return null
@@ -54,7 +62,12 @@ export function FadeSheet({ tools, isFadeIn }: Props & { isFadeIn: boolean }) {
   const beats = isFadeIn ? region.fadeInBeats : region.fadeOutBeats
   const change = (seconds: number) => tools.change(seconds * beatsPerSecond)
   return (
-    <ValueToolSheet tools={tools} name="fade" title={isFadeIn ? t.studio.fadeIn : t.studio.fadeOut}>
+    <ValueToolSheet
+      tools={tools}
+      playButton={playButton}
+      name="fade"
+      title={isFadeIn ? t.studio.fadeIn : t.studio.fadeOut}
+    >
       <NumericalScrollWheel
         aria-label={isFadeIn ? t.studio.fadeIn : t.studio.fadeOut}
         min={0}
@@ -72,14 +85,17 @@ export function FadeSheet({ tools, isFadeIn }: Props & { isFadeIn: boolean }) {
   )
 }
 
-export function VolumeSheet({ tools }: Props) {
+/** Never "-0.0". */
+const volumeText = (value: number) => formatterDb(Math.round(value * 10) / 10 + 0)
+
+export function VolumeSheet({ tools, playButton }: Props) {
   const area = useSubState(CompositionAreaState)
   const volume = useSubState(
     ProjectState,
     ({ project }) => selectedTrack(area, project)?.mixerChannelState.volume.value ?? 0,
   )
   return (
-    <ValueToolSheet tools={tools} name="change-volume" title={t.audioProducer.volume}>
+    <ValueToolSheet tools={tools} playButton={playButton} name="change-volume" title={t.audioProducer.volume}>
       <NumericalScrollWheel
         aria-label={t.audioProducer.volume}
         min={-20}
@@ -89,6 +105,7 @@ export function VolumeSheet({ tools }: Props) {
         continuous
         value={volume}
         defaultValue={0}
+        valueFormatter={volumeText}
         onChanged={tools.change}
       />
     </ValueToolSheet>

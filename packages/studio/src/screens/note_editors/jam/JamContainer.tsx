@@ -50,7 +50,7 @@ export function JamContainer({ session, editorController, trackId }: EditorProps
       keys={<Keys jam={jam} trackId={trackId} />}
       stage={stage}
       showsNudge={isSilent && stage === 'jamming'}
-      onSave={() => jam.save()}
+      onSave={() => jam.listen()}
       onConfirm={() => jam.confirm()}
       onEdit={() => jam.edit()}
       onDelete={() => jam.delete()}

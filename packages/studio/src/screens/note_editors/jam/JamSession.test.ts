@@ -209,6 +209,32 @@ test('whoever plays on after saving does so on a new track, from the first note'
   expect([stage(), project().getTrack(area().selectedTrackId ?? '')?.regions]).toEqual(['idle', []])
 })
 
+test('whoever listens hears what was played from its start, also in a song that stands still', async () => {
+  const { jam, hold, wait, audioController, read } = await openJam({ a: notes({ startBeat: 0, length: 8 }) })
+  const transport = () => read().get(AudioState).transportState
+  await audioController.setTimelinePosition(2)
+  await hold(C3, 1)
+  await wait(8)
+  await audioController.pause()
+  await jam.listen()
+  expect(transport()).toMatchObject({ playing: true, lastKnownPosition: 2 })
+})
+
+test('a track to go on with stays only if something has come of it', async () => {
+  const { jam, hold, close, project, undoNames, area } = await openJam()
+  await hold(C3, 1)
+  await jam.save()
+  await jam.confirm()
+  await hold(E3, 1)
+  await jam.save()
+  await jam.confirm()
+  expect(project().tracks.size).toBe(3)
+  close()
+  await expect.poll(() => project().tracks.size).toBe(2)
+  expect(undoNames()).toEqual(['Save Jam', 'Confirm jam', 'Save Jam'])
+  await expect.poll(() => project().getTrack(area().selectedTrackId ?? '')?.regions.length).toBe(1)
+})
+
 test('a saved jam can be deleted, and brought back', async () => {
   const { jam, hold, undoNames, spans, store, stage } = await openJam()
   await hold(C3, 1)
@@ -249,7 +275,7 @@ test('what was just confirmed opens, until something else is played', async () =
   const { selectedTrackId: next = '' } = area()
   await jam.edit()
   expect(area()).toMatchObject({ selectedTrackId: 'a', selectedRegionId })
-  expect([spans('a'), project().getTrack(next)?.regions]).toEqual([[[0, 1]], []])
+  expect([spans('a'), project().getTrack(next)]).toEqual([[[0, 1]], undefined])
 
   await jam.confirm()
   await hold(E3, 1)

@@ -3,11 +3,14 @@ import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { ComposedPlayheadPositionState } from '@quavella/acp/audio/state/ComposedPlayheadPositionState'
 import type { TransportState } from '@quavella/acp/audio/state/TransportState'
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { Undo } from '@quavella/acp/history/historyCommands'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
+import type { INumRange } from '@quavella/qparam/INumRange'
 import type { Pitch } from '@quavella/qpitch/Pitch'
 import { Note } from '@quavella/qproject/content/Note'
 import type { Project } from '@quavella/qproject/project/Project'
@@ -28,7 +31,7 @@ import {
   setSelectedTrackAndRegion,
 } from '../../../song/workspace/composition_area_commands.ts'
 import { PushStudioEditor } from '../../../song/workspace/StudioState.ts'
-import { selectedTrack } from '../../../song/workspace/scale.ts'
+import { selectedRegion, selectedTrack } from '../../../song/workspace/scale.ts'
 import { restoreInspectorForSelection } from '../../../song/workspace/studio_commands.ts'
 import { addNoteToJam, createGhostRegion } from './jam_commands.ts'
 import { type JamStage, jamStageOf } from './jamStage.ts'
@@ -41,9 +44,16 @@ const chordSpread = 50
 
 interface Parts {
   readonly store: BaseStore
-  readonly audioController: Pick<AudioController, 'play' | 'setMetronomeState'>
+  readonly audioController: Pick<AudioController, 'play' | 'setMetronomeState' | 'setTimelinePosition'>
   readonly notePlaybackController: Pick<NotePlaybackController, 'startNote' | 'stopNote'>
   readonly transportService: Pick<TransportService, 'currentWholeBarInBeats'>
+}
+
+interface Confirmed {
+  readonly regionId: string
+  readonly nextTrackId: string
+  /** Of the edit that has added this track. */
+  readonly entryId: string | undefined
 }
 
 interface HeldNote {
@@ -78,7 +88,7 @@ export class JamSession {
   /** The first note of the last chord that was struck. */
   private chord: Pick<HeldNote, 'startBeat' | 'startTime'> | undefined
   /** What was confirmed last, and the track to go on with, on which nothing was played yet. */
-  private confirmed: { readonly regionId: string; readonly nextTrackId: string } | undefined
+  private confirmed: Confirmed | undefined
 
   constructor(parts: Parts) {
     this.parts = parts
@@ -92,13 +102,16 @@ export class JamSession {
       distinctUntilChanged(),
     )
     const subscription = transports.subscribe((transport) => this.follow(transport))
+    void this.enterCycle()
     return () => {
       subscription.unsubscribe()
       for (const { trackId, noteId } of this.heldNotes.values()) {
         this.parts.notePlaybackController.stopNote(trackId, noteId)
       }
       this.heldNotes.clear()
-      void this.save().then(() => store.perform(restoreInspectorForSelection))
+      void this.save()
+        .then(() => this.dropNextTrack())
+        .then(() => store.perform(restoreInspectorForSelection))
     }
   }
 
@@ -139,13 +152,29 @@ export class JamSession {
     return this.conclude(async () => void (await saveJam(this.parts.store)))
   }
 
+  /** Saves what was played, and plays it from its start, unless the song comes round to it by itself. */
+  async listen(): Promise<void> {
+    await this.save()
+    const { audioController } = this.parts
+    const { cycleState, transportState } = this.audio
+    const region = selectedRegion(this.area, this.project)
+    if (!region) return
+    const { enabled, rangeBeats } = cycleState
+    if (transportState.playing && enabled && isWithin(region.startBeat, rangeBeats)) return
+    const start = this.project.tempo.beatToPosition(region.startBeat)
+    await audioController.setTimelinePosition(start, { ignoreIfOutsideCycle: false })
+    await audioController.play()
+  }
+
   /** Goes on on a new track that sounds the same. */
   confirm(): Promise<void> {
     return this.conclude(async () => {
       const { selectedRegionId: regionId } = this.area
       await this.leaveSaved()
       const { selectedTrackId: nextTrackId } = this.area
-      if (regionId !== undefined && nextTrackId !== undefined) this.confirmed = { regionId, nextTrackId }
+      const entryId = this.lastEntryId
+      if (regionId !== undefined && nextTrackId !== undefined)
+        this.confirmed = { regionId, nextTrackId, entryId }
     })
   }
 
@@ -193,6 +222,7 @@ export class JamSession {
     const { confirmed } = this
     const confirmedTrack = this.project.trackForRegion(confirmed?.regionId ?? '')
     if (confirmed && confirmedTrack && track.id === confirmed.nextTrackId) {
+      await this.dropNextTrack()
       await this.parts.store.perform(setSelectedTrackAndRegion(confirmedTrack.id, confirmed.regionId))
       return
     }
@@ -211,6 +241,16 @@ export class JamSession {
     )
   }
 
+  /** The first note lets the song play on from where it stands, which is to come round to it. */
+  private async enterCycle(): Promise<void> {
+    const { cycleState, transportState } = this.audio
+    const { enabled, rangeBeats } = cycleState
+    const { tempo } = this.project
+    if (!enabled || transportState.playing) return
+    if (isWithin(tempo.positionToBeat(transportState.lastKnownPosition), rangeBeats)) return
+    await this.parts.audioController.setTimelinePosition(tempo.beatToPosition(rangeBeats.start))
+  }
+
   private async leaveSaved(): Promise<void> {
     const { store } = this.parts
     const track = selectedTrack(this.area, this.project)
@@ -219,6 +259,17 @@ export class JamSession {
     const add = addTrackByExample(presets, track).bind(({ id }) => selectTrack(id))
     await store.perform(add, 'persist', t.contributor.confirmJam)
     this.beginPass(undefined)
+  }
+
+  /** Takes back the track to go on with, when nothing has come of it. */
+  private async dropNextTrack(): Promise<void> {
+    const { confirmed } = this
+    this.confirmed = undefined
+    const track = this.project.getTrack(confirmed?.nextTrackId ?? '')
+    if (!confirmed || !track || track.regions.length > 0 || this.lastEntryId !== confirmed.entryId) return
+    const { store } = this.parts
+    await store.perform(selectTrack(this.project.trackForRegion(confirmed.regionId)?.id))
+    await store.perform(new Undo(), 'persist', t.studio.undoName({ name: t.contributor.confirmJam }))
   }
 
   private async addNote(pitch: Pitch, held: HeldNote, seconds: number): Promise<void> {
@@ -274,6 +325,11 @@ export class JamSession {
     this.heldPitches.next(new Set(this.heldNotes.keys()))
   }
 
+  /** Of what the user could undo first. */
+  private get lastEntryId(): string | undefined {
+    return this.root.get(HistoryState).undoStack[0]?.id
+  }
+
   private get stage(): JamStage {
     return jamStageOf(this.root)
   }
@@ -307,6 +363,8 @@ export class JamSession {
     return this.root.get(ProjectState).project
   }
 }
+
+const isWithin = (beat: number, { start, end }: INumRange) => beat >= start && beat < end
 
 /** In seconds, how far the sound may fall behind the clock before that counts as a jump. */
 const slack = 0.15

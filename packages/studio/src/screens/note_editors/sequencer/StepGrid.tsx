@@ -44,7 +44,7 @@ export function StepGrid({ layout, isDrums, themeSet, openingPitch, positions, .
   return (
     <div ref={grid} className={styles.grid} style={size} onScroll={noteCorner}>
       <div className={styles.content}>
-        <Lanes pitches={pitches} drumNames={drumNames} home={home} />
+        <Lanes pitches={pitches} drumNames={drumNames} entry={pitches[layout.laneOf(home)]} />
         <div
           ref={cells}
           className={styles.cells}
@@ -93,29 +93,26 @@ interface LanesProps {
   /** Of drums, for screen readers. */
   drumNames: string | undefined
   /** The tab key leads to its lane. */
-  home: Pitch
+  entry: Pitch | undefined
 }
 
 /** A key for each lane. They stay at the left edge, and between them fingers go through to what lies below. */
-const Lanes = memo(({ pitches, drumNames, home }: LanesProps) => {
-  const entry = pitches.find(({ midiPitch }) => midiPitch <= home.midiPitch) ?? pitches[0]
-  return (
-    <div className={styles.lanes} role="toolbar" aria-orientation="vertical" onKeyDown={moveBetweenKeys}>
-      {pitches.map((pitch) => (
-        <div key={`${pitch}`} className={styles.lane}>
-          <div className={styles.key} data-lane={`${pitch}`}>
-            {drumNames ? (
-              <TamaroIcon icon={drumIconNameForPitch(pitch) ?? 'instrumentDrums'} width={16} />
-            ) : (
-              <span aria-hidden>{pitch.pitchClass.name}</span>
-            )}
-            <KeyButton pitch={pitch} drumNames={drumNames} isEntry={pitch === entry} />
-          </div>
+const Lanes = memo(({ pitches, drumNames, entry }: LanesProps) => (
+  <div className={styles.lanes} role="toolbar" aria-orientation="vertical" onKeyDown={moveBetweenKeys}>
+    {pitches.map((pitch) => (
+      <div key={`${pitch}`} className={styles.lane}>
+        <div className={styles.key} data-lane={`${pitch}`}>
+          {drumNames ? (
+            <TamaroIcon icon={drumIconNameForPitch(pitch) ?? 'instrumentDrums'} width={16} />
+          ) : (
+            <span aria-hidden>{pitch.pitchClass.name}</span>
+          )}
+          <KeyButton pitch={pitch} drumNames={drumNames} isEntry={pitch === entry} />
         </div>
-      ))}
-    </div>
-  )
-})
+      </div>
+    ))}
+  </div>
+))
 
 /**
  * Keeps what is in the upper left corner when lanes or steps change, unless all notes would go out of view. Answers what

@@ -68,9 +68,12 @@ export class StepLayout {
 
   /** The lane of the pitch, or the next one below it. */
   laneOf({ midiPitch }: Pitch): number {
+    // Drums don't lie in the order of their pitches.
+    const own = this.pitches.findIndex((pitch) => pitch.midiPitch === midiPitch)
+    if (own >= 0) return own
     return Math.max(
       0,
-      this.pitches.findIndex((pitch) => pitch.midiPitch <= midiPitch),
+      this.pitches.findIndex((pitch) => pitch.midiPitch < midiPitch),
     )
   }
 

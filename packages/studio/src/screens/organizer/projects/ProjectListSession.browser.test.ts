@@ -14,7 +14,7 @@ const song = (title: string, daysAgo = 0) => ({
 const userFolders = [
   { id: 1, name: 'Own', projects: [song('Old Boats', 9), song('Rain'), song('Paper Boats')] },
   { id: 2, name: 'Boats', projects: [song('a'), song('b', 9), song('c')] },
-  { id: 3, name: 'Snow', projects: [] },
+  { id: 3, name: 'Snow', projects: [song('Ice Boats', 20), song('Skis')] },
 ]
 
 async function openList(folderId?: number) {
@@ -49,13 +49,14 @@ async function openList(folderId?: number) {
   return { session, read, refreshFolderSearchSkeletons, showSnackBarAndReportError, syncPlaylist }
 }
 
-test('the list of all songs begins with the folders, and a search finds both', async () => {
+test('the list of all songs begins with the folders, and a search looks into them too', async () => {
   const { session, read, syncPlaylist } = await openList()
   await expect.poll(read).toEqual(['Snow,Boats', 'This week: Rain,Paper Boats', 'Last week: Old Boats'])
   session.search('boats')
-  expect(read()).toEqual(['Boats', 'This week: Paper Boats', 'Last week: Old Boats'])
+  expect(read()).toEqual(['Boats', 'This week: Paper Boats', 'Last week: Old Boats', 'Older: Ice Boats'])
   // A search leaves out nothing of what plays next.
-  expect(syncPlaylist.mock.calls).toEqual([[['Rain', 'Paper Boats', 'Old Boats']]])
+  const last = syncPlaylist.mock.lastCall?.[0]
+  expect(last).toEqual(expect.arrayContaining(['Rain', 'Paper Boats', 'Old Boats', 'Ice Boats', 'Skis']))
 })
 
 test('a folder has its own order, with headings only where that has to do with age', async () => {

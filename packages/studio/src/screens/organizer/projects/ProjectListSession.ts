@@ -121,8 +121,9 @@ export class ProjectListSession {
     return this.folderId === undefined
   }
 
-  /** All of the folder, in its order. */
-  private projectsIn(state: FoldersState, { folder }: ProjectList): readonly ProjectSearchSkeleton[] {
+  /** All of the folder, in its order. Whoever searches at home looks into all folders. */
+  private projectsIn(state: FoldersState, { folder, query }: ProjectList): readonly ProjectSearchSkeleton[] {
+    if (this.isHome && query) return byLastUpdate(state.folders.flatMap(({ projects }) => projects))
     const projects = state.getFolder(this.folderId)?.projects ?? []
     return this.isHome ? byLastUpdate(projects) : inOrderOf(folder?.projectIds ?? [], projects)
   }

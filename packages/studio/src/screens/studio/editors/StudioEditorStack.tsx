@@ -4,6 +4,7 @@ import styles from './StudioEditorStack.module.css'
 
 interface Panel {
   readonly key: string
+  readonly name: string
   readonly screen: ReactNode
 }
 
@@ -53,10 +54,16 @@ export function StudioEditorStack({ frame, panels, animation }: Props) {
   })
   return (
     <div ref={frame} className={styles.stack}>
-      {panels.toReversed().map(({ key, screen }, index) => (
-        <div key={key} className={styles.panel} tabIndex={-1} inert={index < panels.length - 1}>
+      {panels.toReversed().map(({ key, name, screen }, index) => (
+        <section
+          key={key}
+          className={styles.panel}
+          aria-label={name}
+          tabIndex={-1}
+          inert={index < panels.length - 1}
+        >
           {screen}
-        </div>
+        </section>
       ))}
     </div>
   )

@@ -42,14 +42,14 @@ export function StudioEditors({ session }: { session: StudioSession }) {
   useEffect(() => void showTop(top), [top])
 
   const panels = studioEditors.flatMap((editor, index) => {
-    const Screen = editorScreens[editor]
+    const { name, Screen } = editorScreens[editor]
     if (!hasTrack && editor !== 'loopBrowser') return []
     const content = (
       <Suspense fallback={<LoadIndicator />}>
         <Screen session={session} editorController={controller} trackId={trackId ?? ''} />
       </Suspense>
     )
-    return { key: `${studioEditors.length - index} ${editor}`, screen: content }
+    return { key: `${studioEditors.length - index} ${editor}`, name: name(), screen: content }
   })
   return <StudioEditorStack frame={frame} panels={panels} animation={controller.resizeAnimationController} />
 }

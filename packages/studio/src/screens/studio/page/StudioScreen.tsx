@@ -107,7 +107,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
             <MixdownItem session={session} />
           </BottomNavigation>
         }
-        isEmpty={!hasTracks && !isImporting && !hasHistory && studioEditors.length === 0}
+        isEmpty={!hasTracks && !hasHistory && studioEditors.length === 0}
         isRecording={isRecording}
         openSheet={studioEditors.length === 0 ? studioSheet : undefined}
       />

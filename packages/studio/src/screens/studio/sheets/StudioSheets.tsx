@@ -27,6 +27,7 @@ export function StudioSheets({ audioController, trackingService, children }: Pro
     const track = project.getTrack(trackId ?? '')
     return track?.getRegion(regionId ?? '')?.name || track?.name
   })
+  const { name, help } = traitsOf(sheet)
   useBackButton(sheet && (() => void store.perform(new SetStudioSheet(undefined))))
   useEffect(() => {
     const { tracksOpening, pausesPlayback } = traitsOf(studioSheet)
@@ -47,7 +48,8 @@ export function StudioSheets({ audioController, trackingService, children }: Pro
       sheet={sheet}
       heightOf={(sheet) => studioSheets[sheet].height}
       onClosed={() => void forgetSelection()}
-      label={traitsOf(sheet).help?.() ?? selectedName}
+      label={name?.() ?? help?.() ?? selectedName}
+      leavesFocus={help !== undefined}
     >
       {children}
     </BottomSheet>
