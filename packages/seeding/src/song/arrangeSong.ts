@@ -1,12 +1,13 @@
 import { createHash } from 'node:crypto'
 import { toPreset } from '@quavella/acp/presets/PresetConverter'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
-import { SetParam } from '@quavella/acp/project_management/commands/channelCommands'
-import { SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddChannelFx2, SetParam } from '@quavella/acp/project_management/commands/channelCommands'
+import { GetProject, SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddAudioRegion, AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { type Command, program } from '@quavella/freedux/Command'
 import { MusicKey } from '@quavella/qpitch/MusicKey'
-import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
+import { MasterChannelId, TrackChannelId } from '@quavella/qproject/channels/ChannelId'
+import { FxInfo } from '@quavella/qproject/channels/FxInfo'
 import { channelParamPathPan, channelParamPathVolume } from '@quavella/qproject/channels/MixerChannelState'
 import { Ancestor } from '@quavella/qproject/content/Ancestor'
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
@@ -16,17 +17,19 @@ import { NoteData } from '@quavella/qproject/content/NoteData'
 import type { Preset } from '@quavella/qproject/presets/Preset'
 import { plainAudioRegion, plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
+import { Track } from '@quavella/qproject/tracks/Track'
 import { Preset1, readPresetRecord } from '@quavella/qv_api_client/catalogues/Preset1'
 import type { LoopRow } from '@quavella/qv_api_client/contract/catalogue'
 import { describePublished } from '@quavella/service/catalogue/Presets'
 import type { SeedPreset } from '@quavella/service/catalogue/Seed'
 import { findPreset } from '../presets/findPreset.ts'
 import * as song from './composition.ts'
+import { master, type Sound } from './mix.ts'
 
 interface Parts {
   readonly presets: readonly SeedPreset[]
   readonly guitar: BufferAudioBlob
-  readonly shaker: BufferAudioBlob
+  readonly vowels: BufferAudioBlob
   readonly loop: LoopRow
 }
 
@@ -41,11 +44,11 @@ const idOf = (...names: readonly (string | number)[]): string =>
     .replace(/^(.{8})(.{4})(.{3})(.{3})(.{12}).*/, '$1-$2-4$3-8$4-$5')
 
 /** What the app would do to make the song, and the content that it would send to the service. */
-export function arrangeSong({ presets, guitar, shaker, loop: [loopId, loopName, , , , loopBeats] }: Parts) {
+export function arrangeSong({ presets, guitar, vowels, loop: [loopId, loopName, , , , loopBeats] }: Parts) {
   const notes: NoteData[] = []
   const take = new AudioData({ id: idOf('take'), blob: guitar })
   const ancestor = new Ancestor({ loopId, shouldNotStretch: false, stretchBpm: song.tempo })
-  const round = new AudioData({ id: idOf('loop'), blob: shaker, ancestor })
+  const round = new AudioData({ id: idOf('loop'), blob: vowels, ancestor })
 
   const steps: Command<unknown>[] = [
     new SetBpm({ newBpm: song.tempo }),
@@ -74,66 +77,73 @@ export function arrangeSong({ presets, guitar, shaker, loop: [loopId, loopName, 
     }
   }
 
-  steps.push(...addTrack(song.guitar, TrackType.guitar, presets))
-  for (const { start, end, fadeIn, fadeOut } of song.guitar.cuts) {
+  steps.push(...addTrack(song.guitar, TrackType.guitar, presets, 2))
+  for (const { name, from, start, length, fadeOutBeats = 0.05 } of song.guitar.cuts) {
     steps.push(
       new AddAudioRegion({
         ...plainAudioRegion,
         trackId: idOf(song.guitar.name),
         regionId: idOf(song.guitar.name, start),
-        name: song.guitar.name,
+        name,
         data: take,
         startBeat: start * beatsOfBar,
-        length: (end - start) * beatsOfBar,
-        dataStart: (start * beatsOfBar) / beatsPerSecond,
-        dataEnd: (end * beatsOfBar) / beatsPerSecond,
-        fadeInBeats: fadeIn,
-        fadeOutBeats: fadeOut,
+        length: length * beatsOfBar,
+        dataStart: (from * beatsOfBar) / beatsPerSecond,
+        dataEnd: ((from + length) * beatsOfBar) / beatsPerSecond,
+        // A string that is cut off would click.
+        fadeInBeats: 0.01,
+        fadeOutBeats,
       }),
     )
   }
 
-  steps.push(...addTrack({ ...song.shaker, name: loopName }, TrackType.loop, presets))
-  for (const { start, end } of song.shaker.places) {
+  steps.push(...addTrack(song.vowels, TrackType.loop, presets))
+  for (const { start, end, fadeInBeats } of song.vowels.places) {
     steps.push(
       new AddAudioRegion({
         ...plainAudioRegion,
-        trackId: idOf(loopName),
-        regionId: idOf(loopName, start),
+        trackId: idOf(song.vowels.name),
+        regionId: idOf(song.vowels.name, start),
         name: loopName,
         data: round,
         startBeat: start * beatsOfBar,
         length: (end - start) * beatsOfBar,
         dataStart: 0,
         dataEnd: loopBeats / beatsPerSecond,
+        fadeInBeats,
       }),
     )
   }
+  for (const [index, effect] of master.entries()) {
+    const fxInfo = FxInfo.fromJson({ ...effect, id: idOf('master', index) })
+    steps.push(new AddChannelFx2({ fxInfo, index, channelId: new MasterChannelId() }))
+  }
   const command = program(function* () {
     for (const step of steps) yield* step
+    return yield* new GetProject()
   })
   return { command, notes, recordings: [take, round] }
 }
 
-interface TrackDraft {
-  readonly name: string
-  readonly preset: string
-  readonly volume: number
-  readonly pan?: number
-}
-
-function addTrack(
-  { name, preset, volume, pan = 0.5 }: TrackDraft,
-  type: TrackType,
-  presets: readonly SeedPreset[],
-) {
+function addTrack(sound: Sound, type: TrackType, presets: readonly SeedPreset[], index?: number) {
+  const { name, volume, pan = 0.5 } = sound
+  const color = Track.getPredefinedColorForIndex(sound.color)
   const trackId = idOf(name)
   const channelId = new TrackChannelId(trackId)
   return [
-    new AddTrack(name, readPreset(findPreset(presets, preset), trackId), type, { trackId }),
+    new AddTrack(name, readPreset(adapt(presets, sound), trackId), type, { trackId, color, index }),
     new SetParam({ channelId, trackId: undefined, path: channelParamPathVolume, value: volume }),
     new SetParam({ channelId, trackId: undefined, path: channelParamPathPan, value: pan }),
   ]
+}
+
+function adapt(presets: readonly SeedPreset[], { preset: name, controls, effects }: Sound): SeedPreset {
+  const preset = findPreset(presets, name)
+  return {
+    ...preset,
+    ...(controls && { engineParams: { ...preset.engineParams, ...controls } }),
+    channelParams: { ...preset.channelParams, fx: [...effects] },
+  }
 }
 
 /** As the app has it from the catalogue, with effects of its own. */

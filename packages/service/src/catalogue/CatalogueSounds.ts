@@ -60,9 +60,9 @@ export class CatalogueSounds {
     return this.#cache.get('fitRecording', recording, waiter)
   }
 
-  #describePart({ presetId, notes, volume = 0 }: SeedPart, semitones: number) {
+  #describePart({ presetId, volume = 0, ...part }: SeedPart, semitones: number) {
     const preset = this.#presets.describe(presetId)
-    return { preset, notes, volume, semitones: preset.name.startsWith(kits) ? 0 : semitones }
+    return { ...part, preset, volume, semitones: preset.name.startsWith(kits) ? 0 : semitones }
   }
 
   #findRecording(id: string): string {

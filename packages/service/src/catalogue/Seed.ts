@@ -56,6 +56,8 @@ export interface SeedPart {
   readonly notes: Notes
   /** Decibels, 0 unless given. */
   readonly volume?: number
+  /** From 0 for left to 1 for right, where the preset stands unless given. */
+  readonly pan?: number
 }
 
 /** The song that newcomers find, as the app keeps one on the service. */

@@ -109,6 +109,15 @@ test.each([
   }
 })
 
+test('a guitar that was played twice comes from both sides', async () => {
+  const [id] = find(({ parts }) => parts?.[0]?.pan !== undefined && parts.length === 2)
+  const [left, right] = (await listen(ada, id, '0_')).channels as readonly [Float32Array, Float32Array]
+  const power = (sound: Float32Array) => sound.reduce((sum, sample) => sum + sample * sample, 0)
+  const apart = power(left.map((sample, i) => sample - (right[i] as number)))
+  expect(apart).toBeGreaterThan(0.4 * (power(left) + power(right)))
+  expect(Math.abs(Math.log2(power(left) / power(right)))).toBeLessThan(0.5)
+})
+
 test('who asks for the same loop at once shares it, and the next one has it at once', async () => {
   const [id] = find(({ parts }) => parts !== undefined)
   const sounds = () => readdirSync(join(studio.folder, 'sounds')).length

@@ -24,6 +24,11 @@ export interface ContentSources {
   readonly files: Pick<StoredFiles, 'path'>
 }
 
+interface Sources extends ContentSources {
+  /** By content: a recording goes on without a seam where two regions share it, as in the app. */
+  readonly recordings: Map<string, Promise<FileAudioBlob>>
+}
+
 /** The project as the app has it when all content has come. What can't be had is silent, as in the app. */
 export async function loadContents(
   projectId: string,
@@ -31,7 +36,8 @@ export async function loadContents(
   sources: ContentSources,
 ): Promise<Project> {
   const regions = project.tracks.values.flatMap((track) => track.regions)
-  const loaded = await Promise.all(regions.map((region) => loadRegion(projectId, region, sources)))
+  const shared = { ...sources, recordings: new Map() }
+  const loaded = await Promise.all(regions.map((region) => loadRegion(projectId, region, shared)))
   return loadInstruments(project.modifyRegions(loaded))
 }
 
@@ -41,7 +47,7 @@ export async function loadInstruments(project: Project): Promise<Project> {
   return project.copy({ tracks: project.tracks.setAll(tracks.map((track) => [track.id, track])) })
 }
 
-async function loadRegion(projectId: string, region: Region, sources: ContentSources): Promise<Region> {
+async function loadRegion(projectId: string, region: Region, sources: Sources): Promise<Region> {
   try {
     if (region instanceof AudioRegion) return await loadAudio(projectId, region, sources)
     return region instanceof NoteRegion ? loadNotes(projectId, region, sources) : region
@@ -51,17 +57,20 @@ async function loadRegion(projectId: string, region: Region, sources: ContentSou
   }
 }
 
-async function loadAudio(projectId: string, region: AudioRegion, { contents, files }: ContentSources) {
+function loadAudio(projectId: string, region: AudioRegion, sources: Sources) {
   const { serverId } = region.audioData
-  const content = serverId === undefined ? undefined : contents.find(projectId, serverId)
+  const content = serverId === undefined ? undefined : sources.contents.find(projectId, serverId)
   if (!content) return region
-  const filePath = files.path(content.id)
+  const known = sources.recordings.get(content.id)
+  const loading = known ?? openRecording(sources.files.path(content.id))
+  sources.recordings.set(content.id, loading)
+  return loading.then((blob) => region.copy({ audioData: region.audioData.copy({ blob }) }))
+}
+
+async function openRecording(filePath: string): Promise<FileAudioBlob> {
   const { frames, sampleRate, numberOfChannels, close } = await openSound(filePath)
   close?.()
-  const shape = { duration: frames / sampleRate, frames, sampleRate, numberOfChannels }
-  return region.copy({
-    audioData: region.audioData.copy({ blob: new FileAudioBlob({ filePath, ...shape }) }),
-  })
+  return new FileAudioBlob({ filePath, duration: frames / sampleRate, frames, sampleRate, numberOfChannels })
 }
 
 function loadNotes(projectId: string, region: NoteRegion, { contents }: ContentSources) {

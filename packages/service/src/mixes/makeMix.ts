@@ -31,9 +31,8 @@ export async function makeMix(projectId: string, { database, dataFolder, ...sour
   const song = mixes.givenSong(projectId)
   const shared = song && mixes.share(projectId, song)?.files
   if (shared && mixes.isWhole(shared)) return
-  const stored = new Snapshots(database).newestWithData(projectId, number)
-  const project =
-    stored?.number === number ? await openSnapshot(database, stored.data, projectId) : Project.empty
+  const data = new Snapshots(database).dataOf(projectId, number)
+  const project = data ? await openSnapshot(database, data, projectId) : Project.empty
   const lacking = project.trackRegions.filter(({ data }) => !data.serverId).map(({ data }) => data.id)
   // All who have the same song get the files that were still missing.
   const files = shared || randomBytes(16).toString('hex')
