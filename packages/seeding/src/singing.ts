@@ -21,8 +21,8 @@ interface Song {
   readonly vibrato?: number
 }
 
-const frequencyOf = (pitch: number) => 440 * 2 ** ((pitch - 69) / 12)
-const vowel = /^(aa|ae|ah|ao|aw|ax|ay|eh|er|ey|ih|iy|ow|oy|uh|uw)$/
+export const frequencyOf = (pitch: number) => 440 * 2 ** ((pitch - 69) / 12)
+export const vowel = /^(aa|ae|ah|ao|aw|ax|ay|eh|er|ey|ih|iy|ow|oy|uh|uw)$/
 /** Seconds in which one note slides to the next, and from which on a held one swings. */
 const slide = 0.07
 const calm = 0.28
@@ -30,13 +30,14 @@ const vibratoRate = 5.4
 const breathIn = 0.03
 const breathOut = 0.11
 const upsampling = 3
+export const sungRate = speechRate * upsampling
 
 export async function sing(song: Song): Promise<BufferAudioBlob> {
   const { notes, speaker, text } = song
   const middle = notes.reduce((sum, { pitch }) => sum + pitch, 0) / notes.length
   const spokenAt = frequencyOf(middle)
   const speech = await speak(text, speaker, spokenAt, 1.25)
-  return finish(setToMelody(speech, spokenAt, song))
+  return new BufferAudioBlob([withAir(setToMelody(speech, spokenAt, song))], sungRate)
 }
 
 interface Anchor {
@@ -196,26 +197,25 @@ function around(pulses: readonly number[], place: number): readonly [number, num
   return [pulses[low] ?? Number.NEGATIVE_INFINITY, pulses[high] ?? Number.POSITIVE_INFINITY]
 }
 
-/** Three times the sample rate, with the air above 8 kHz that the speech lacks. */
-function finish(sung: Float32Array): BufferAudioBlob {
-  const sampleRate = speechRate * upsampling
+/** Three times the sample rate, with the air above 8 kHz that speech lacks. */
+export function withAir(speech: Float32Array): Float32Array {
   const taps = 48
-  const cutoff = 7600 / sampleRate
+  const cutoff = 7600 / sungRate
   const kernel = Array.from({ length: 2 * taps + 1 }, (_, i) => {
     const x = i - taps
     const sinc = x === 0 ? 2 * cutoff : Math.sin(2 * Math.PI * cutoff * x) / (Math.PI * x)
     return upsampling * sinc * (0.5 + 0.5 * Math.cos((Math.PI * x) / (taps + 1)))
   })
-  const smooth = Float32Array.from({ length: sung.length * upsampling }, (_, i) => {
+  const smooth = Float32Array.from({ length: speech.length * upsampling }, (_, i) => {
     let sum = 0
     for (let j = Math.ceil((i - taps) / upsampling); j <= (i + taps) / upsampling; j++)
-      sum += (sung[j] ?? 0) * (kernel[i - j * upsampling + taps] as number)
+      sum += (speech[j] ?? 0) * (kernel[i - j * upsampling + taps] as number)
     return sum
   })
-  const highest = highpass(smooth, 4200 / sampleRate)
-  const shifted = highest.map((x, i) => x * 2 * Math.cos((2 * Math.PI * 4600 * i) / sampleRate))
-  const air = highpass(highpass(shifted, 8000 / sampleRate), 8000 / sampleRate)
-  return new BufferAudioBlob([smooth.map((x, i) => x + 0.5 * (air[i] as number))], sampleRate)
+  const highest = highpass(smooth, 4200 / sungRate)
+  const shifted = highest.map((x, i) => x * 2 * Math.cos((2 * Math.PI * 4600 * i) / sungRate))
+  const air = highpass(highpass(shifted, 8000 / sungRate), 8000 / sungRate)
+  return smooth.map((x, i) => x + 0.5 * (air[i] as number))
 }
 
 /** Two poles without resonance; the frequency is a share of the sample rate. */

@@ -22,6 +22,16 @@ test('a single loudspeaker plays what was spread out as it was', () => {
   expect(levelOf(difference)).toBeLessThan(-100)
 })
 
+test('a held note that was spread out stands in the middle, whatever its pitch', () => {
+  const leans = Array.from({ length: 24 }, (_, semitones) => {
+    const turn = (2 * Math.PI * 262 * 2 ** (semitones / 12)) / sampleRate
+    const note = Float32Array.from({ length: sampleRate }, (_, i) => 0.5 * Math.sin(turn * i))
+    const [left, right] = spreadOut(new BufferAudioBlob([note], sampleRate), -6).channels.map(levelOf)
+    return Math.abs((left as number) - (right as number))
+  })
+  expect(Math.max(...leans)).toBeLessThan(1)
+})
+
 test.each([
   ['hear it one after the other', tone(60)],
   ['hear nothing in common', tone().map((_, i) => 0.4 * Math.sin((2 * Math.PI * 381 * i) / sampleRate))],

@@ -15,13 +15,16 @@ const echoes = [
   [0.0322, 0.36],
   [0.0361, -0.3],
 ] as const
-const echoPower = echoes.reduce((sum, [, level]) => sum + level * level, 0)
+const echoPower = 2 * echoes.reduce((sum, [, level]) => sum + level * level, 0)
 /** Below it, sounds stay in the middle. */
 const spreadsFrom = 220
+/** Seconds in which the answer comes. */
+const answerIn = 0.006
 
 /**
  * A mono sound in a small room, whose answer is so many decibels softer. It comes from both sides with opposite signs: a
- * single loudspeaker plays the sound as it was.
+ * single loudspeaker plays the sound as it was. Each echo has its opposite as long before the sound as it comes behind it:
+ * so both sides hear every held note equally loud, whatever its pitch.
  */
 export function spreadOut(sound: BufferAudioBlob, decibels: number): BufferAudioBlob {
   const { sampleRate } = sound
@@ -29,10 +32,17 @@ export function spreadOut(sound: BufferAudioBlob, decibels: number): BufferAudio
   const gain = 10 ** (decibels / 20) / Math.sqrt(echoPower)
   const taps = echoes.map(([seconds, level]) => [Math.round(seconds * sampleRate), level * gain] as const)
   const answer = middle.map((_, i) =>
-    taps.reduce((sum, [delay, level]) => sum + level * (middle[i - delay] ?? 0), 0),
+    taps.reduce(
+      (sum, [delay, level]) => sum + level * ((middle[i - delay] ?? 0) - (middle[i + delay] ?? 0)),
+      0,
+    ),
   )
-  const low = lowPass(answer, spreadsFrom, sampleRate)
-  const sides = answer.map((sample, i) => sample - (low[i] as number))
+  // Back and forth, since a filter that is late would upset the balance.
+  const once = lowPass(answer, spreadsFrom, sampleRate).reverse()
+  const low = lowPass(once, spreadsFrom, sampleRate).reverse()
+  const sides = answer.map(
+    (sample, i) => (sample - (low[i] as number)) * Math.min(1, i / (answerIn * sampleRate)),
+  )
   return join(middle, sides, sampleRate)
 }
 

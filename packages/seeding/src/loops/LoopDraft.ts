@@ -1,11 +1,15 @@
 import type { Notes } from '@quavella/qv_api_client/contract/content'
+import type { Metre } from './playing.ts'
 
 /** A loop that is played by presets, before its loudness has been measured. */
 export interface LoopDraft {
+  /** Told by the name unless given. */
+  readonly id?: string
   readonly name: string
   readonly tags: readonly string[]
   readonly tempo: number
   readonly bars: number
+  readonly metre?: Metre
   /** "" for drums. */
   readonly key: string
   /** Comes as notes that one can change, not as audio. */
@@ -21,12 +25,30 @@ interface LoopPart {
   readonly notes: Notes
   /** Decibels beside the other parts. */
   readonly volume?: number
+  /** From 0 for left to 1 for right, where the preset stands unless given. */
+  readonly pan?: number
 }
+
+/** The left and the right take of a part. Low strings lie to the left in each, which the volumes make up for. */
+const takes = [
+  { seed: 1, pan: 0.15, volume: -1 },
+  { seed: 3, pan: 0.85, volume: 1 },
+] as const
+
+/** The same part played twice: wide, since nobody plays alike twice. */
+export const doubled = (preset: string, play: (seed: number) => Notes, volume = 0): readonly LoopPart[] =>
+  takes.map((take) => ({ preset, notes: play(take.seed), volume: volume + take.volume, pan: take.pan }))
 
 type More = Partial<Omit<LoopDraft, 'name' | 'tags' | 'parts'>>
 
 /** Loops of one style, which are made for each other. */
-export function pack(theme: string, tempo: number, styles: readonly string[], key = 'Am') {
+export function pack(
+  theme: string,
+  tempo: number,
+  styles: readonly string[],
+  key = 'Am',
+  shape: Pick<LoopDraft, 'metre'> & { readonly bars?: number } = {},
+) {
   const draft = (
     name: string,
     tags: readonly string[],
@@ -37,6 +59,7 @@ export function pack(theme: string, tempo: number, styles: readonly string[], ke
     tags: [...tags, ...styles],
     tempo,
     bars: 4,
+    ...shape,
     key,
     parts,
     ...more,
@@ -49,6 +72,9 @@ export function pack(theme: string, tempo: number, styles: readonly string[], ke
       draft(name, ['drums'], [{ preset, notes }], { key: '', ...more }),
     one: (name: string, tag: string, preset: string, notes: Notes, more: More = {}) =>
       draft(name, [tag], [{ preset, notes }], more),
+    /** Played by several, or by one several times. */
+    together: (name: string, tag: string, parts: readonly LoopPart[], more: More = {}) =>
+      draft(name, [tag], parts, more),
     song: (name: string, parts: readonly LoopPart[], more: More = {}) =>
       draft(name, ['originals'], parts, more),
   }

@@ -1,6 +1,9 @@
+import { PitchClass } from '@quavella/qpitch/PitchClass'
+
 /**
- * All loops are in A minor, or in C major with the same notes, and whatever progression one has, its first, second,
- * third and fourth bars take their chords from the same small families. So any of them sound well together.
+ * Most loops are in A minor, or in C major with the same notes, and whatever progression one has, its first, second,
+ * third and fourth bars take their chords from the same small families. So any of them sound well together. A
+ * progression with any other chord is at home in its own pack alone.
  */
 const families = [
   ['Am', 'Am7', 'F', 'Fmaj7', 'C', 'Cadd9', 'A5', 'F5', 'C5'],
@@ -9,57 +12,62 @@ const families = [
   ['G', 'Gsus', 'Em', 'Em7', 'G6', 'G5', 'E5'],
 ] as const
 
-/** Semitones above A, the root first. */
-const chords = {
-  Am: [0, 3, 7],
-  Am7: [0, 3, 7, 10],
-  A5: [0, 7],
-  C: [3, 7, 10],
-  Cadd9: [3, 5, 7, 10],
-  Cmaj7: [3, 7, 10, 2],
-  C5: [3, 10],
-  Dm: [5, 8, 0],
-  Dm7: [5, 8, 0, 3],
-  D5: [5, 0],
-  Em: [7, 10, 2],
-  Em7: [7, 10, 2, 5],
-  E5: [7, 2],
-  F: [8, 0, 3],
-  Fmaj7: [8, 0, 3, 7],
-  F5: [8, 3],
-  G: [10, 2, 5],
-  Gsus: [10, 3, 5],
-  G6: [10, 2, 5, 7],
-  G5: [10, 5],
+/** Semitones above the root, then third, fifth and seventh, then what colours the chord. */
+const kinds = {
+  '': [0, 4, 7],
+  m: [0, 3, 7],
+  '5': [0, 7],
+  sus: [0, 5, 7],
+  add9: [0, 4, 7, 2],
+  '6': [0, 4, 7, 9],
+  m6: [0, 3, 7, 9],
+  '7': [0, 4, 7, 10],
+  m7: [0, 3, 7, 10],
+  maj7: [0, 4, 7, 11],
+  '9': [0, 4, 7, 10, 2],
+  m9: [0, 3, 7, 10, 2],
+  maj9: [0, 4, 7, 11, 2],
+  '13': [0, 4, 7, 10, 9],
+  '7b9': [0, 4, 7, 10, 1],
 } as const satisfies Record<string, readonly number[]>
 
-type ChordName = keyof typeof chords
+const noteNames = PitchClass.chromatic.map(({ name }) => name)
 
-const middleA = 57
+/** A note and a kind, such as "Ebm7". */
+type ChordName = string
 
-/** The chords of four bars. */
+function chordOf(name: ChordName): { readonly root: number; readonly tones: readonly number[] } {
+  const [, note = '', kind = ''] = /^([A-G][b#]?)(.*)$/.exec(name) ?? []
+  const root = noteNames.indexOf(note)
+  const tones = kinds[kind as keyof typeof kinds]
+  if (root < 0 || !tones) throw new Error(`There is no chord "${name}"`)
+  return { root, tones }
+}
+
+/** The chords of as many bars. */
 export function progression(text: string): readonly ChordName[] {
-  const names = text.split(' ') as ChordName[]
-  names.forEach((name, bar) => {
-    if (!(families[bar % 4] as readonly string[]).includes(name)) throw new Error(`${name} in bar ${bar + 1}`)
-  })
+  const names = text.split(' ')
+  names.forEach(chordOf)
+  const common: readonly string[] = families.flat()
+  if (names.every((name) => common.includes(name)))
+    names.forEach((name, bar) => {
+      if (!(families[bar % 4] as readonly string[]).includes(name))
+        throw new Error(`${name} in bar ${bar + 1}`)
+    })
   return names
 }
 
 /** The chord's root within an octave from `lowest` on. */
 export function rootOf(chord: ChordName, lowest: number): number {
-  const root = middleA + chords[chord][0]
-  return lowest + ((((root - lowest) % 12) + 12) % 12)
+  return lowest + ((((chordOf(chord).root - lowest) % 12) + 12) % 12)
 }
 
-/** A note of the chord: 1 the root, 3 the third, 5 the fifth, above the root given. */
+/** A note of the chord: 1 the root, 3 the third, 5 the fifth, 7 the seventh or the sixth, above the root given. */
 export function degreeOf(chord: ChordName, degree: 1 | 3 | 5 | 7, root: number): number {
-  const tones: readonly number[] = chords[chord]
-  const index = { 1: 0, 3: tones.length > 2 ? 1 : 0, 5: tones.length > 2 ? 2 : 1, 7: tones.length - 1 }[
-    degree
-  ]
-  const distance = (tones[index] as number) - (tones[0] as number)
-  return root + ((distance + 24) % 12)
+  const { tones } = chordOf(chord)
+  const isPower = tones.length === 2
+  const place = { 1: 0, 3: isPower ? 0 : 1, 5: isPower ? 1 : 2, 7: Math.min(3, tones.length - 1) }[degree]
+  return root + (tones[place] as number)
 }
 
 /** The position of each chord whose notes lie nearest to a pitch and to those of the chord before it. */
@@ -80,7 +88,9 @@ export function voice(names: readonly ChordName[], centre: number, voices: numbe
 
 /** `voices` neighbouring chord notes from every chord note around the centre on. */
 function positionsOf(name: ChordName, centre: number, voices: number): number[][] {
-  const classes = chords[name].map((tone) => (middleA + tone) % 12)
+  const { root, tones } = chordOf(name)
+  // Of a rich chord the bass plays the root.
+  const classes = (tones.length > 4 ? tones.slice(1) : tones).map((tone) => (root + tone) % 12)
   const notes = Array.from({ length: 60 }, (_, i) => centre - 30 + i).filter((note) =>
     classes.includes(note % 12),
   )

@@ -5,6 +5,7 @@ import { instrumentFolder } from '../keyMaps.ts'
 import { findPreset } from '../presets/findPreset.ts'
 import { gainOf } from './gainOf.ts'
 import type { LoopDraft } from './LoopDraft.ts'
+import { beatsOfBar } from './playing.ts'
 import { toRow } from './toRow.ts'
 
 /** Notes that are only a little late or early stand in the grid, where people edit them. */
@@ -22,10 +23,11 @@ const rounded = (value: number) => Number(value.toFixed(1))
 
 /** A loop of presets whose parts together are as loud as its kind should be. */
 export async function levelLoop(draft: LoopDraft, presets: readonly SeedPreset[]): Promise<SeedLoop> {
-  const { isNotes, isNew, tempo, bars, tags } = draft
-  const beats = bars * 4
+  const { isNotes, isNew, tempo, bars, metre, tags } = draft
+  const beats = bars * beatsOfBar(metre)
   const loop = { row: toRow({ ...draft, beats }), ...(isNew && { isNew }) }
-  const parts = draft.parts.map(({ preset, notes, volume = 0 }) => ({
+  const parts = draft.parts.map(({ preset, notes, volume = 0, ...place }) => ({
+    ...place,
     preset: findPreset(presets, preset),
     notes: isNotes ? tidy(notes) : notes,
     volume,
@@ -36,10 +38,11 @@ export async function levelLoop(draft: LoopDraft, presets: readonly SeedPreset[]
   const gain = isNotes ? Math.min(needed, highestFader) : needed
   return {
     ...loop,
-    parts: parts.map(({ preset, notes, volume }) => ({
+    parts: parts.map(({ preset, notes, volume, ...place }) => ({
       presetId: preset.id,
       notes,
       volume: rounded(volume + gain),
+      ...place,
     })),
   }
 }

@@ -1,33 +1,44 @@
 import type { Notes } from '@quavella/qv_api_client/contract/content'
 import { noise } from '../drumMachine.ts'
 import { pitchName } from '../keyMaps.ts'
-import { type Pad, padKeys } from '../kits.ts'
+import { keyOf, type Pad } from '../pads.ts'
 import { degreeOf, progression, rootOf, voice } from './harmony.ts'
 
 /**
- * Loops are written in steps of a sixteenth, sixteen to a bar, bars parted by "|" and repeated to the loop's end.
- * "." is a rest, and so is "-", which lets the note before it sound on.
+ * Loops are written in the steps of their metre, bars parted by "|" and repeated to the loop's end. "." is a rest, and so
+ * is "-", which lets the note before it sound on.
  */
-const stepsOfBar = 16
-const step = 0.25
+const metres = {
+  common: { steps: 16, beats: 4 },
+  waltz: { steps: 12, beats: 3 },
+  /** Twelve-eight: each beat has three steps. */
+  shuffle: { steps: 12, beats: 4 },
+} as const
+export type Metre = keyof typeof metres
 
-interface Feel {
+export const beatsOfBar = (metre: Metre = 'common'): number => metres[metre].beats
+const stepOf = (metre: Metre = 'common') => metres[metre].beats / metres[metre].steps
+
+export interface Feel {
+  readonly metre?: Metre
   /** By what share of a step every second one is late. */
   readonly swing?: number
   /** Beats that a player is off at most. */
   readonly loose?: number
+  /** Beats that a player leans back; below 0 they push. */
+  readonly late?: number
   readonly bars?: number
   readonly seed?: number
 }
 
-interface PlayedNote {
+export interface PlayedNote {
   readonly beat: number
   readonly pitch: number
   readonly velocity: number
   readonly length: number
 }
 
-interface Struck {
+export interface Struck {
   readonly bar: number
   readonly beat: number
   /** Beats until the next sign that isn't "-". */
@@ -35,9 +46,11 @@ interface Struck {
   readonly sign: string
 }
 
-function read(pattern: string, { bars = 4, swing = 0 }: Feel): Struck[] {
+export function read(pattern: string, { bars = 4, swing = 0, metre = 'common' }: Feel): Struck[] {
+  const { steps } = metres[metre]
+  const step = stepOf(metre)
   const written = pattern.split('|').map((bar) => bar.replace(/\s/g, ''))
-  for (const bar of written) if (bar.length !== stepsOfBar) throw new Error(`${bar.length} steps in "${bar}"`)
+  for (const bar of written) if (bar.length !== steps) throw new Error(`${bar.length} steps in "${bar}"`)
   const line = Array.from({ length: bars }, (_, bar) => written[bar % written.length]).join('')
   return Array.from(line, (sign, place) => {
     let end = place + 1
@@ -45,7 +58,7 @@ function read(pattern: string, { bars = 4, swing = 0 }: Feel): Struck[] {
     const late = place % 2 === 1 ? swing * step : 0
     return {
       sign,
-      bar: Math.floor(place / stepsOfBar),
+      bar: Math.floor(place / steps),
       beat: place * step + late,
       length: (end - place) * step - late,
     }
@@ -53,19 +66,21 @@ function read(pattern: string, { bars = 4, swing = 0 }: Feel): Struck[] {
 }
 
 /** People never strike twice alike. */
-function humanize(notes: readonly PlayedNote[], { loose = 0.006, seed = 1, bars = 4 }: Feel): Notes {
+export function humanize(notes: readonly PlayedNote[], feel: Feel): Notes {
+  const { loose = 0.006, late = 0, seed = 1, bars = 4, metre } = feel
   const random = noise(seed * 7919 + 5)
+  const end = bars * beatsOfBar(metre)
   const data = notes
     .toSorted((a, b) => a.beat - b.beat || a.pitch - b.pitch)
     .map(({ beat, pitch, velocity, length }) => {
-      const played = Math.min(Math.max(0, beat + loose * random()), bars * 4 - 0.02)
+      const played = Math.min(Math.max(0, beat + late + loose * random()), end - 0.02)
       const force = Math.min(1, Math.max(0.1, velocity + 0.045 * random()))
       return `${Number(played.toFixed(3))},${pitchName(pitch)},${force.toFixed(3)},${Math.max(0.05, length).toFixed(6)}`
     })
   return { v: 3, data }
 }
 
-const forces: Readonly<Record<string, number>> = { X: 0.98, x: 0.84, o: 0.64, ',': 0.4 }
+const forces: Readonly<Record<string, number>> = { X: 0.98, x: 0.84, o: 0.64, ',': 0.4, ':': 0.22 }
 /** Signs for several strokes in one step, ever softer or, for "^", louder. */
 const rolls: Readonly<Record<string, number>> = { '2': 2, '3': 3, '4': 4, '^': 4 }
 
@@ -75,20 +90,21 @@ export function beat(
   feel: Feel & { fill?: Partial<Record<Pad, string>> } = {},
 ): Notes {
   const bars = feel.bars ?? 4
+  const lastBar = (bars - 1) * beatsOfBar(feel.metre)
   const pads = [...new Set([...Object.keys(lanes), ...Object.keys(feel.fill ?? {})])] as Pad[]
   const notes = pads.flatMap((pad) => {
     const groove = lanes[pad] ? read(lanes[pad], feel) : []
     const fill = feel.fill?.[pad]
     const last = fill === undefined ? [] : read(fill, { ...feel, bars: 1 })
     const kept = fill === undefined ? groove : groove.filter(({ bar }) => bar < bars - 1)
-    return [...kept, ...last.map((struck) => ({ ...struck, beat: struck.beat + (bars - 1) * 4 }))].flatMap(
-      (struck) => strokes(struck, padKeys[pad][1]),
+    return [...kept, ...last.map((struck) => ({ ...struck, beat: struck.beat + lastBar }))].flatMap(
+      (struck) => strokes(struck, keyOf(pad), stepOf(feel.metre)),
     )
   })
   return humanize(notes, feel)
 }
 
-function strokes({ sign, beat }: Struck, pitch: number): PlayedNote[] {
+function strokes({ sign, beat }: Struck, pitch: number, step: number): PlayedNote[] {
   const count = rolls[sign] ?? 1
   return Array.from({ length: count }, (_, i) => ({
     beat: beat + (i * step) / count,
@@ -99,8 +115,9 @@ function strokes({ sign, beat }: Struck, pitch: number): PlayedNote[] {
 }
 
 /**
- * A bass line: R and r play the root, 8 and 7 the octave and the seventh above it, 5 and 3 the fifth and the third, 4 the
- * fifth below, and "<" leads to the next bar's root from a step below.
+ * A bass line: R and r play the root, 8 and 7 the octave and the seventh above it, 6, 5 and 3 the sixth, the fifth and the
+ * third, 4 the fifth below, and "x" a string that is damped. "<" leads to the next bar's root from a step below, "/" and
+ * "\\" from a semitone below and above.
  */
 export function bass(
   chords: string,
@@ -118,14 +135,19 @@ export function bass(
       r: root,
       '8': root + 12,
       '7': degreeOf(chord, 7, root),
+      '6': root + 9,
       '5': degreeOf(chord, 5, root),
       '3': degreeOf(chord, 3, root),
       '4': degreeOf(chord, 5, root) - 12,
       '<': next - (isWhite(next - 2) ? 2 : 1),
+      '/': next - 1,
+      '\\': next + 1,
+      x: root + 12,
     }
     const pitch = pitches[sign]
     if (pitch === undefined) throw new Error(`"${sign}" in a bass line`)
-    const velocity = sign === 'R' ? 0.94 : sign === 'r' || sign === '<' ? 0.68 : 0.8
+    if (sign === 'x') return { beat, pitch, velocity: 0.3, length: 0.06 }
+    const velocity = sign === 'R' ? 0.94 : 'r</\\'.includes(sign) ? 0.68 : 0.8
     return { beat, pitch, velocity, length: length * short }
   })
   return humanize(notes, feel)
@@ -155,7 +177,7 @@ export function comp(chords: string, pattern: string, feel: Hands = {}): Notes {
     const voicing = voicings[bar % names.length] as number[]
     const root = rootOf(chord, Math.min(...voicing) - 14)
     const struck = { T: voicing.slice(-2), b: [root], B: [root, root + 12] }[sign] ?? voicing
-    const isUp = (beat % 1) - (feel.swing ?? 0) * step > 0.3 && beat % 1 < 0.7
+    const isUp = (beat % 1) - (feel.swing ?? 0) * stepOf(feel.metre) > 0.3 && beat % 1 < 0.7
     return struck.map((pitch, i) => {
       const late = (strum * (isUp ? struck.length - 1 - i : i)) / struck.length
       const velocity = { T: 0.62, b: 0.78, B: 0.82 }[sign] ?? forces[sign] ?? 0.8
@@ -180,24 +202,28 @@ export function arpeggio(chords: string, pattern: string, feel: Hands = {}): Not
   return humanize(notes, feel)
 }
 
+const accents: Readonly<Record<string, number>> = { ',': -0.28, "'": 0.12 }
 const letters: Readonly<Record<string, number>> = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 }
 
-/** A melody of notes like "A3/1.5", one after the other; "/0.5" is a rest. */
+/**
+ * A melody of notes like "Bb3/1.5", one after the other; "/0.5" is a rest. A "," behind a note plays it softly, a "'" hard.
+ */
 export function tune(text: string, feel: Feel = {}): Notes {
   const notes: PlayedNote[] = []
   let beat = 0
-  for (const [, letter, octave, beats] of text.matchAll(/([A-G])?(\d)?\/([\d.]+)/g)) {
+  for (const [, letter, flat, octave, beats, force] of text.matchAll(/([A-G])?(b)?(\d)?\/([\d.]+)([,'])?/g)) {
     const length = Number(beats)
-    const late = Math.round(beat * 4) % 2 === 1 ? (feel.swing ?? 0) * step : 0
+    const late = Math.round(beat * 4) % 2 === 1 ? (feel.swing ?? 0) * stepOf(feel.metre) : 0
     if (letter)
       notes.push({
         beat: beat + late,
-        pitch: (letters[letter] as number) + 12 * Number(octave) + 24,
-        velocity: beat % 2 < 0.01 ? 0.9 : beat % 1 < 0.01 ? 0.82 : 0.72,
+        pitch: (letters[letter] as number) - (flat ? 1 : 0) + 12 * Number(octave) + 24,
+        velocity: (beat % 2 < 0.01 ? 0.9 : beat % 1 < 0.01 ? 0.82 : 0.72) + (accents[force ?? ''] ?? 0),
         length: length * 0.94 - late,
       })
     beat += length
   }
-  if (beat !== (feel.bars ?? 4) * 4) throw new Error(`${beat} beats in "${text}"`)
+  const end = (feel.bars ?? 4) * beatsOfBar(feel.metre)
+  if (Math.abs(beat - end) > 0.01) throw new Error(`${beat} beats in "${text}"`)
   return humanize(notes, feel)
 }

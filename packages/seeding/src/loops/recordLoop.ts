@@ -6,17 +6,18 @@ import { joinEnds } from '@quavella/service/sound/fitLoop'
 import { readSound } from '@quavella/service/sound/soundFiles'
 import { cc0Sound } from '../packages.ts'
 import { keepSound } from '../seedFiles.ts'
-import { cut, scale, trim } from '../shaping.ts'
+import { cut, scale, trim, withoutCancelling } from '../shaping.ts'
 import { gainOf } from './gainOf.ts'
 import { recordedLoops, recordedOneShots } from './recordedLoops.ts'
-import { singLoop } from './singLoop.ts'
-import { shouts, sungLoops } from './sungLoops.ts'
+import { loopVoices, recordVoices } from './recordVoices.ts'
 import { type LoopFields, toRow } from './toRow.ts'
 import { transitions } from './transitions.ts'
+import { voiceLoops, voiceShots } from './voiceLoops.ts'
 
 interface Recording extends Omit<LoopFields, 'beats'> {
   /** One-shots have as many as their length needs. */
   readonly beats?: number
+  readonly isNew?: true
   record(presets: readonly SeedPreset[]): Promise<BufferAudioBlob>
 }
 
@@ -34,15 +35,19 @@ const recordings: readonly Recording[] = [
     ...{ name, tempo, beats, tags, key },
     record: async () => joinEnds(cut(await readSound(cc0Sound(file)), 0, (beats * 60) / tempo)),
   })),
-  ...sungLoops.map((song) => ({
-    ...song,
-    record: (presets: readonly SeedPreset[]) => singLoop(song, presets, 2),
+  ...voiceLoops.map((loop) => ({
+    ...loop,
+    record: (presets: readonly SeedPreset[]) => loopVoices(loop, presets),
   })),
   ...recordedOneShots.map(([file, name, tags = []]) =>
-    oneShot(name, ['sfx', ...tags], () => readSound(cc0Sound(file))),
+    oneShot(name, ['sfx', ...tags], async () => withoutCancelling(await readSound(cc0Sound(file)))),
   ),
   ...transitions.map(([name, make]) => oneShot(name, ['sfx', 'edm'], async () => make())),
-  ...shouts.map((song) => oneShot(song.name, song.tags, (presets) => singLoop(song, presets, 1))),
+  ...voiceShots.map((shot) => ({
+    ...oneShot(shot.name, shot.tags, (presets) => recordVoices(shot, presets)),
+    id: shot.id,
+    beats: shot.beats,
+  })),
 ]
 
 export const recordingNames: readonly string[] = recordings.map(({ name }) => name)
@@ -58,5 +63,5 @@ export async function recordLoop(name: string, presets: readonly SeedPreset[]): 
   const folder = join(seedFolder, 'loops')
   mkdirSync(folder, { recursive: true })
   await keepSound(join(folder, `${row[0]}.ogg`), scale(sound, 10 ** (gainOf(sound, row[9]) / 20)))
-  return { row }
+  return { row, ...(recording.isNew && { isNew: true }) }
 }

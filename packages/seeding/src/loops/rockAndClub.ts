@@ -1,5 +1,6 @@
-import { pack } from './LoopDraft.ts'
+import { doubled, pack } from './LoopDraft.ts'
 import { arpeggio, bass, beat, comp, tune } from './playing.ts'
+import { strum } from './strumming.ts'
 
 const notes = { isNotes: true }
 
@@ -23,12 +24,14 @@ const garageDrums = beat(
     },
   },
 )
-const garageRiff = comp('A5 F5 C5 G5', 'X-..x.x-..x.x-x-|X-..x.x-....X---', {
-  ...live,
-  centre: 48,
-  voices: 3,
-  short: 0.92,
-})
+const garageRiff = (seed: number) =>
+  comp('A5 F5 C5 G5', 'X-..x.x-..x.x-x-|X-..x.x-....X---', {
+    ...live,
+    seed,
+    centre: 48,
+    voices: 3,
+    short: 0.92,
+  })
 const garageBass = bass('A5 F5 C5 G5', 'R.R.R.R.R.R.R.R.|R.R.R.R.R.R.R.<.', { ...live, short: 0.9 })
 
 /** Half as fast, for lighters. */
@@ -51,6 +54,15 @@ const cellarDrums = beat(
     swing: 0.08,
     fill: { kick: 'X...X...X.......', second: '....x.......x.xx', openHat: '..x...x...x.....' },
   },
+)
+const cellarTops = beat(
+  {
+    closedHat: 'o,x,o,x,o,x,o,x,',
+    openHat: '..x...x...x...x.',
+    rim: 'x..x..x...x..x..',
+    tambourine: ',.o.,.o.,.o.,.o.',
+  },
+  { swing: 0.08, seed: 5 },
 )
 const cellarBass = bass('Am F C G', '..R.r...8.R...r.|..R.r...8.R.7.<.', { swing: 0.08, short: 0.8 })
 const cellarStab = comp('Am7 Fmaj7 Am7 Em7', '..x...x....x..x.|..x...x....x....', {
@@ -87,7 +99,7 @@ const orbit = pack('Orbit', 172, ['edm'])
 
 export const rockAndClub = [
   garage.drums('Drums', 'Big Room', garageDrums, notes),
-  garage.one('Power Chords', 'guitar', 'Garage Crunch', garageRiff),
+  garage.together('Power Chords', 'guitar', doubled('Garage Crunch', garageRiff)),
   garage.one('Bass', 'bass', 'Pick & Drive', garageBass),
   garage.one(
     'Lead',
@@ -98,11 +110,19 @@ export const rockAndClub = [
     }),
     notes,
   ),
+  garage.together(
+    'Strummed Electric',
+    'guitar',
+    doubled('Clean Sparkle', (seed) =>
+      strum('Am F C G', 'D-----u-m.u-D-u-|D-----u-m.udD-uu', { ...live, seed }),
+    ),
+    { isNew: true },
+  ),
   garage.one('Organ', 'piano', 'Arena Rock', comp('Am F C G', 'x-------x---x---', { centre: 60 })),
   garage.song('Original', [
     { preset: 'Big Room', notes: garageDrums },
     { preset: 'Pick & Drive', notes: garageBass, volume: -2 },
-    { preset: 'Garage Crunch', notes: garageRiff, volume: -4 },
+    ...doubled('Garage Crunch', garageRiff, -5),
   ]),
 
   stadium.drums(
@@ -134,6 +154,14 @@ export const rockAndClub = [
     arpeggio('Cadd9 F Am G', '0-1-2-4-3-2-1-2-', { centre: 62, voices: 4 }),
     notes,
   ),
+  stadium.together(
+    'Strummed Acoustic',
+    'guitar',
+    doubled('Steel String', (seed) =>
+      strum('Cadd9 F Am G', 'D---d---m-u-D-ud|D---d-u-m-udD-uu', { ...live, seed, across: 0.06 }),
+    ),
+    { isNew: true },
+  ),
   stadium.one(
     'Grand',
     'piano',
@@ -151,11 +179,17 @@ export const rockAndClub = [
       { ...live, fill: { snare: 'X.X.XXX.XXXXXXXX', kick: 'x...x...x...x...' } },
     ),
   ),
-  kids.one(
+  kids.together(
     'Jangle',
     'guitar',
-    'Clean Sparkle',
-    comp('C F Am G', 'x.xox.xox.xox.xo', { centre: 62, voices: 4, strum: 0.04, short: 0.8 }),
+    doubled('Clean Sparkle', (seed) =>
+      strum('C F Am G', 'D.udm.udD.udmudu', { ...live, seed, across: 0.06 }),
+    ),
+  ),
+  kids.together(
+    'Strummed Acoustic',
+    'guitar',
+    doubled('Campfire', (seed) => strum('C F Am G', 'D-d-D-udm-udD-du', { ...live, seed, across: 0.08 })),
   ),
   kids.one(
     'Bass',
@@ -165,19 +199,7 @@ export const rockAndClub = [
   ),
 
   cellar.drums('Drums', 'House Foundation', cellarDrums, notes),
-  cellar.percussion(
-    'Tops',
-    'House Foundation',
-    beat(
-      {
-        closedHat: 'o,x,o,x,o,x,o,x,',
-        openHat: '..x...x...x...x.',
-        rim: 'x..x..x...x..x..',
-        tambourine: ',.o.,.o.,.o.,.o.',
-      },
-      { swing: 0.08, seed: 5 },
-    ),
-  ),
+  cellar.percussion('Tops', 'House Foundation', cellarTops),
   cellar.one('Bass', 'bass', 'Deep House Sub', cellarBass, notes),
   cellar.one('Stabs', 'synth', 'Club Stab', cellarStab, notes),
   cellar.one(
@@ -187,17 +209,19 @@ export const rockAndClub = [
     comp('Am F C G', 'x..x..x.x..x..x.', { centre: 62, voices: 3, short: 0.6 }),
   ),
   cellar.one(
-    'Diva',
+    'Pitched Chops',
     'vocals',
     'Chopped & Pitched',
     tune(
       '/0.5 A3/0.75 A3/0.75 C4/0.5 /1.5 /0.5 A3/0.75 C4/0.75 D4/0.5 C4/0.5 A3/1 /0.5 E4/0.75 D4/0.75 C4/0.5 /1.5 /0.5 B3/0.75 B3/0.75 A3/0.5 G3/1 /0.5',
     ),
+    { id: 'cellar-door-diva' },
   ),
   cellar.song(
     'Original',
     [
       { preset: 'House Foundation', notes: cellarDrums },
+      { preset: 'House Foundation', notes: cellarTops, volume: 4 },
       { preset: 'Deep House Sub', notes: cellarBass, volume: -2 },
       { preset: 'Club Stab', notes: cellarStab, volume: -5 },
     ],
@@ -289,10 +313,10 @@ export const rockAndClub = [
     comp('Am7 Fmaj7 Cmaj7 Em7', 'x-------....o---', { centre: 66 }),
   ),
   orbit.one(
-    'Whispers',
+    'Ah Layers',
     'vocals',
     'Ah Layers',
     comp('Am F C G', 'x-------........', { centre: 69, voices: 3 }),
-    { chords: ['Am', 'F', 'C', 'G'] },
+    { id: 'orbit-whispers', chords: ['Am', 'F', 'C', 'G'] },
   ),
 ]

@@ -1,5 +1,6 @@
-import { pack } from './LoopDraft.ts'
+import { doubled, pack } from './LoopDraft.ts'
 import { arpeggio, bass, beat, comp, tune } from './playing.ts'
+import { strum } from './strumming.ts'
 
 const notes = { isNotes: true }
 
@@ -19,6 +20,12 @@ const satinDrums = beat(
 const satinKeys = comp('Fmaj7 Dm7 Am7 Em7', 'x-------..o-T---|x-----o---..T-T-', { ...smooth, centre: 63 })
 const satinBass = bass('Fmaj7 Dm7 Am7 Em7', 'R-----r...5-7-..|R-----8...5-r-<-', { ...smooth, lowest: 28 })
 
+const satinGuitar = arpeggio('Fmaj7 Dm7 Am7 Em7', '0-1-3-..5-4-3-..|0-1-3-4-..3-1-..', {
+  ...smooth,
+  centre: 62,
+  voices: 4,
+})
+
 /** Faster, with the claps of a Saturday. */
 const corner = pack('Corner Store', 96, ['rnb', 'hip hop'])
 const bounce = { swing: 0.18, loose: 0.008 }
@@ -36,6 +43,7 @@ const dayDrums = beat(
   { fill: { snare: '....X.......XoXX', kick: 'x.......x.x.....', closedHat: 'x.o.x.o.x.o.....' } },
 )
 const dayPiano = comp('C F Am G', 'x---x---x---x-o-', { centre: 62, voices: 4, short: 0.85 })
+const dayGuitar = (seed: number) => strum('C F Am G', 'D---D-u---u-D-u-|D---D-u-m-u-D-ud', { seed })
 const dayBass = bass('C F Am G', 'R---r---R---r-5-|R---r---R---r-<-', { short: 0.9 })
 
 /** Warm rhythms from the coast. */
@@ -55,19 +63,15 @@ export const soulAndPop = [
   satin.drums('Drums', 'Night Shift', satinDrums, notes),
   satin.one('Keys', 'piano', 'Tine Suitcase', satinKeys, notes),
   satin.one('Bass', 'bass', 'Deep House Sub', satinBass),
-  satin.one(
-    'Guitar',
-    'guitar',
-    'Clean Sparkle',
-    arpeggio('Fmaj7 Dm7 Am7 Em7', '0-1-3-..5-4-3-..|0-1-3-4-..3-1-..', { ...smooth, centre: 62, voices: 4 }),
-  ),
+  satin.one('Guitar', 'guitar', 'Clean Sparkle', satinGuitar),
   satin.one('Pad', 'synth', 'Northern Sky', comp('Fmaj7 Dm7 Am7 Em7', 'x---------------', { centre: 60 })),
   satin.song(
     'Original',
     [
       { preset: 'Night Shift', notes: satinDrums },
       { preset: 'Deep House Sub', notes: satinBass, volume: -2 },
-      { preset: 'Tine Suitcase', notes: satinKeys, volume: -3 },
+      { preset: 'Tine Suitcase', notes: satinKeys, volume: -3, pan: 0.4 },
+      { preset: 'Clean Sparkle', notes: satinGuitar, volume: -7, pan: 0.8 },
     ],
     { isNew: true },
   ),
@@ -107,10 +111,11 @@ export const soulAndPop = [
     { isNew: true },
   ),
   corner.one(
-    'Soul Voices',
+    'Ooh Layers',
     'vocals',
     'Ooh Cloud',
     comp('Am7 Dm7 Am7 Em7', 'x-------x---....', { ...bounce, centre: 67, voices: 3 }),
+    { id: 'corner-store-soul-voices' },
   ),
 
   day.drums('Drums', 'Night Shift', dayDrums, notes),
@@ -130,12 +135,7 @@ export const soulAndPop = [
   ),
   day.one('Piano', 'piano', 'Chart Piano', dayPiano, notes),
   day.one('Bass', 'bass', 'Finger Bass', dayBass, notes),
-  day.one(
-    'Strummed Guitar',
-    'guitar',
-    'Campfire',
-    comp('C F Am G', 'X-..x-o-..o-x-o-', { centre: 58, voices: 5, strum: 0.06, loose: 0.008 }),
-  ),
+  day.together('Strummed Guitar', 'guitar', doubled('Campfire', dayGuitar)),
   day.one(
     'Pluck',
     'synth',
@@ -163,6 +163,7 @@ export const soulAndPop = [
       { preset: 'Night Shift', notes: dayDrums },
       { preset: 'Finger Bass', notes: dayBass, volume: -2 },
       { preset: 'Chart Piano', notes: dayPiano, volume: -4 },
+      ...doubled('Campfire', dayGuitar, -8),
       {
         preset: 'Tropic Drop',
         notes: arpeggio('C F Am G', '0..2..4..2..3..2', { centre: 72, short: 0.7 }),

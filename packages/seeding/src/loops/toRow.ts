@@ -1,6 +1,8 @@
 import type { LoopRow } from '@quavella/qv_api_client/contract/catalogue'
 
 export interface LoopFields {
+  /** Told by the name unless given: songs know a loop by it. */
+  readonly id?: string
   readonly name: string
   readonly tags: readonly string[]
   /** 0 is never stretched. */
@@ -21,8 +23,8 @@ const loopId = (name: string): string =>
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')
 
-export const toRow = ({ name, tags, tempo, beats, key, isNotes, chords = [] }: LoopFields): LoopRow => [
-  loopId(name),
+export const toRow = ({ id, name, tags, tempo, beats, key, isNotes, chords = [] }: LoopFields): LoopRow => [
+  id ?? loopId(name),
   name,
   isNotes ? 2 : 1,
   key,

@@ -47,6 +47,8 @@ interface PatternPart {
   readonly semitones: number
   /** Decibels. */
   readonly volume: number
+  /** From 0 for left to 1 for right, where the preset stands unless given. */
+  readonly pan?: number
 }
 
 const sampleRate = 48000
@@ -97,12 +99,12 @@ export async function playProject(
 
 async function arrange({ tempo, parts, instrumentFolder }: Pattern): Promise<Project> {
   const tracks = await Promise.all(
-    parts.map(async ({ preset, notes, semitones, volume }) => {
+    parts.map(async ({ preset, notes, semitones, ...place }) => {
       const played = NoteBlob.fromJson({ ...notes }).notes.map((note) =>
         note.copy({ pitch: note.pitch.transposeClamped(semitones) }),
       )
       const instrumentData = await loadInstrument(preset, played, instrumentFolder)
-      return { preset: toPreset(preset, volume), notes: played, instrumentData }
+      return { preset: toPreset(preset, place), notes: played, instrumentData }
     }),
   )
   const arranging = program(function* () {
@@ -126,7 +128,10 @@ async function arrange({ tempo, parts, instrumentFolder }: Pattern): Promise<Pro
   return (await interpreter.transitionState(arranging, blank, {})).value
 }
 
-function toPreset(preset: PatternPart['preset'], volume: number): Preset {
+function toPreset(
+  preset: PatternPart['preset'],
+  { volume, pan = preset.channelParams.pan }: Pick<PatternPart, 'volume' | 'pan'>,
+): Preset {
   const { id, engine, sampledInstrumentId, channelParams, engineParams } = preset
   const suffix = Engine.fromId(engine ?? '')?.suffix
   return Preset.fromJson({
@@ -134,7 +139,7 @@ function toPreset(preset: PatternPart['preset'], volume: number): Preset {
     id,
     displayName: id,
     url: suffix ? `${sampledInstrumentId ?? id}.${suffix}` : null,
-    channelSettings: { ...channelParams, volume: channelParams.volume + volume } as never,
+    channelSettings: { ...channelParams, pan, volume: channelParams.volume + volume } as never,
     siParams: engineParams ?? {},
   })
 }
