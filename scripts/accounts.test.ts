@@ -159,14 +159,14 @@ describe('what somebody has just done', () => {
     await visitor.post(projectCalls.create.path, { id: name, title: 'Night Bus', opData: '[]' })
     const page = await app.enter(visitor)
     await page.getByRole('button', { name: 'Project: Night Bus' }).tap()
-    await page.getByRole('button', { name: 'Project menu' }).waitFor()
+    await page.getByRole('button', { name: 'Project menu', exact: true }).waitFor()
     const endSession = () =>
       app.studio.database.run('DELETE FROM sessions WHERE user_id = ?', visitor.user.id)
     return { page, endSession }
   }
 
   async function rename(page: Page) {
-    await page.getByRole('button', { name: 'Project menu' }).tap()
+    await page.getByRole('button', { name: 'Project menu', exact: true }).tap()
     await page.getByRole('menuitem', { name: 'Rename project' }).tap()
     await page.getByRole('textbox').fill('Last Train')
     await page.keyboard.press('Enter')
@@ -203,12 +203,13 @@ describe('what somebody has just done', () => {
         await page.reload()
       }
       await isShown(page, 'Make music together!')
-      await press(page, 'Log in')
+      // The message that led here goes in its own time, and has a button of this name too.
+      await page.getByTestId('login-button').tap()
       await field(page, 'Email or username').fill(`${name}@example.org`)
       await field(page, 'Password').fill(testPassword)
       await press(page, 'Log in')
       await press(page, 'Not now')
-      await page.getByRole('button', { name: 'Project menu' }).waitFor()
+      await page.getByRole('button', { name: 'Project menu', exact: true }).waitFor()
       const isRenamed = async () => (await app.songOf(name)).title === 'Last Train'
       await expect.poll(isRenamed, { timeout: 40_000 }).toBe(when === 'in the song')
     },
@@ -224,7 +225,7 @@ describe('what somebody has just done', () => {
     await page.keyboard.press('Escape')
     await press(page, 'Log in')
     await isShown(page, 'Make music together!')
-    await press(page, 'Log in')
+    await page.getByTestId('login-button').tap()
     await field(page, 'Email or username').fill(lena.email)
     await field(page, 'Password').fill(testPassword)
     await press(page, 'Log in')
@@ -304,6 +305,22 @@ test('a step back, a reload and a service that fails lose nothing of a sign-up',
   expect(await field(page, 'Email').inputValue()).toBe('kaja@example.org')
   expect(await field(page, 'Password').inputValue()).toBe('')
   expect(await page.evaluate(() => JSON.stringify(sessionStorage))).not.toContain('abcdefg1')
+
+  // The account is made, and nobody hears of it.
+  await page.route(
+    '**/user/signupAgeCheck1/',
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await field(page, 'Password').fill('abcdefg1')
+  await field(page, 'Repeat the text above').fill(readCaptcha())
+  await press(page, 'Sign up')
+  await isShown(page, 'No internet connection.')
+  await press(page, 'Sign up')
+  await isIn(page)
 })
 
 describe('a provider', () => {

@@ -1,3 +1,4 @@
+import { gzipSync } from 'node:zlib'
 import type { Visitor } from '@quavella/service/testing/TestStudio'
 import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
@@ -189,13 +190,32 @@ test.each(['getCSRFToken1', 'getMe1'])('a start that fails with %s leaves no sou
 
 test('a page whose code did not come at first opens on demand', async () => {
   const page = await takePhoneOfAda()
-  const code = '**/AudioEngineService*.js'
+  const code = '**/immutable/song-*.js'
   await page.route(code, (route) => route.abort())
   await page.goto(`${app.origin}/app/home`)
   await page.getByRole('heading', { name: 'Error while loading' }).waitFor()
   await page.unroute(code)
   await page.getByRole('button', { name: 'Retry' }).tap()
   await page.getByRole('button', { name: 'Settings' }).waitFor()
+})
+
+test.each([
+  ['the start page', 'Log in', () => app.takePhone('about:blank'), 5],
+  ['the list of songs', 'Settings', takePhoneOfAda, 12],
+])('%s comes in few scripts, of which the first is small', async (_, button, take, most) => {
+  const page = await take()
+  const scripts: string[] = []
+  const [first] = await Promise.all([
+    page.waitForResponse('**/immutable/index-*.js'),
+    page.on('request', (request) => {
+      if (request.resourceType() === 'script') scripts.push(request.url())
+    }),
+    page.goto(`${app.origin}/app/home`),
+  ])
+  await page.getByRole('button', { name: button }).waitFor()
+  await page.waitForLoadState('networkidle')
+  expect(scripts.length).toBeLessThanOrEqual(most)
+  expect(gzipSync(await first.body()).length).toBeLessThan(150_000)
 })
 
 /** Links, with the places to which they lead users and others. */

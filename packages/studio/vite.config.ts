@@ -69,6 +69,22 @@ const listFiles = (): Plugin => ({
 // Error texts name classes.
 const minify = { mangle: { keepNames: { class: true, function: false } } }
 
+/**
+ * What one place of the app needs comes in one piece, with all that it imports and no earlier piece has. Left to
+ * itself, the build makes a hundred small ones.
+ */
+const chunks = [
+  // The service worker has to be a file of its own.
+  { name: 'index', tags: ['$initial' as const], test: /^(?!.*serviceWorker)/ },
+  { name: 'ModalHost', test: /ModalHost/ },
+  {
+    name: 'song',
+    test: /KorvaneStorageManagerFactory|studio.src.(services|song).(?!import|loops|previews|timestretch)/,
+  },
+  { name: 'organizer', test: /studio.src.screens.organizer.(home|projects)/ },
+  { name: 'studio', test: /studio.src.(screens.studio|song)/ },
+]
+
 export default defineConfig({
   base,
   // Only a worker imports this. Found as late as that, it would reload the page.
@@ -85,14 +101,7 @@ export default defineConfig({
       input: ['index.html', 'src/main/serviceWorker.ts'],
       output: {
         minify,
-        codeSplitting: {
-          groups: [
-            { name: 'start', tags: ['$initial'], priority: 3 },
-            { name: 'song', test: /studio.src.(song|services)/, priority: 2 },
-            { name: 'songs', test: /studio.src.screens.organizer.(home|projects)/, priority: 1 },
-            { name: 'studio', test: /studio.src.screens.(studio|studio_session|arranger).+/ },
-          ],
-        },
+        codeSplitting: { groups: chunks },
         // The browser then compiles it while it loads, and not when the user opens the first sheet.
         postBanner: ({ name }) => (name === 'ModalHost' ? '//# allFunctionsCalledOnLoad' : ''),
         entryFileNames: ({ name }) =>

@@ -63,6 +63,10 @@ export class ApiValidationException extends ApiException {
   }
 }
 
+/** Whether the service has said no. Without an answer from it nobody knows whether what was asked for is right. */
+export const isRefusal = (error: unknown): error is ApiException =>
+  error instanceof ApiException && !(error instanceof ServiceNotAvailableException)
+
 const credentials = /^(cookie|set-cookie|x-authtoken|x-project-access-token|.*authorization)$/
 
 function describeHeaders(headers: Headers | undefined): string {

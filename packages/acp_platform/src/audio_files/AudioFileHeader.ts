@@ -1,6 +1,6 @@
 import type { AudioFileFormat } from '@quavella/acp/storage/AudioFileFormat'
+import { discard } from '@quavella/engine/audio/discard'
 import { data } from '@quavella/qutils/data'
-import { openAudioTrack } from './openAudioTrack.ts'
 
 const longestOggPage = 65307
 const oggPageStart = 0x4f676753
@@ -18,6 +18,8 @@ export class AudioFileHeader extends data<{
   static async read(file: Blob): Promise<AudioFileHeader> {
     const vorbis = await readVorbis(file)
     if (vorbis) return vorbis
+    // Hardly anybody has other files, and what reads them is large.
+    const { openAudioTrack } = await import('./openAudioTrack.ts')
     const { format, track, close } = await openAudioTrack(file)
     try {
       const { sampleRate, numberOfChannels } = track
@@ -44,7 +46,9 @@ async function readVorbis(file: Blob): Promise<AudioFileHeader | undefined> {
   const start = new DataView(head)
   if (head.byteLength < 44 || start.getUint32(0) !== oggPageStart) return undefined
   if (new TextDecoder().decode(new Uint8Array(head, 29, 6)) !== 'vorbis') return undefined
-  const frames = findOggEnd(new DataView(tail))
+  const end = new DataView(tail)
+  const frames = findOggEnd(end)
+  discard(end)
   if (!(frames >= 0 && frames < file.size * mostFramesPerByte)) return undefined
   const sampleRate = start.getUint32(40, true)
   return new AudioFileHeader({ format: 'ogg', sampleRate, numberOfChannels: start.getUint8(39), frames })

@@ -1,9 +1,9 @@
 import { StorageKey } from '@quavella/acp/storage/StorageApi'
+import { discard } from '@quavella/engine/audio/discard'
 import { blockFrames, type Samples } from '@quavella/korvane_audio_api/sounds/convertSource'
 import type { SampleStore } from '@quavella/korvane_audio_api/sounds/SampleStore'
 import { Logger } from '@quavella/qlogger/Logger'
 import { openSessionStorage } from '../storage/openSessionStorage.ts'
-import { discard } from './discard.ts'
 
 const logger = new Logger('FileSampleStore')
 

@@ -1,3 +1,4 @@
+import { discard } from '@quavella/engine/audio/discard'
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import { inBlocks } from '@quavella/korvane_audio_api/sounds/audioSources'
 import { blockFrames } from '@quavella/korvane_audio_api/sounds/convertSource'
@@ -6,7 +7,6 @@ import { SoundLoans } from '@quavella/korvane_audio_api/sounds/SoundLoans'
 import type { AudioWanted } from '@quavella/korvane_flat/FlatAudio'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { DecoderStreamService } from '../codecs/DecoderStreamService.ts'
-import { discard } from './discard.ts'
 import { FileSampleStore } from './FileSampleStore.ts'
 
 /** The ways of a new engine: one to itself, and one to the page that says what it needs. */
@@ -63,12 +63,16 @@ function lend(loans: SoundLoans, { audio, name, source }: SoundRequest & { type:
   )
 }
 
-/** What was read of the file is converted by the time that more is asked for. */
+/** What was read of the file is converted by the time that more is asked for, or no more. */
 function freeing({ blocks, blocksFrom, ...file }: DecodedAudio): DecodedAudio {
   async function* free(blocks: DecodedAudio['blocks']) {
     for await (const block of blocks) {
-      yield block
-      for (const samples of block) discard(samples)
+      try {
+        yield block
+      } finally {
+        // Nobody asks for more after the last one.
+        block.forEach(discard)
+      }
     }
   }
   return {

@@ -1,3 +1,10 @@
+/** Of each section it is known whether it has high tones. */
+export const sectionFrames = 2048
+/** Frames on either side of a section that count too. */
+const margin = 16
+const section = new Float32Array(sectionFrames + 2 * margin)
+const [unknown, dull, bright] = [0, 1, 2]
+
 /**
  * Audio at the engine's sample rate, in blocks that come when they are wanted and may go again. What is not there is
  * silent.
@@ -9,6 +16,7 @@ export class AudioContent {
   readonly channels: number
   readonly blockFrames: number
   readonly blocks: (readonly Float32Array[] | undefined)[]
+  private readonly sections: Uint8Array
 
   constructor(sampleRate: number, channels: number, frames: number, blockFrames: number) {
     this.sampleRate = sampleRate
@@ -16,6 +24,7 @@ export class AudioContent {
     this.channels = Math.min(channels, 2)
     this.blockFrames = blockFrames
     this.blocks = new Array(Math.ceil(frames / blockFrames)).fill(undefined)
+    this.sections = new Uint8Array(Math.ceil(frames / sectionFrames))
   }
 
   setBlock(index: number, channels: readonly Float32Array[]): void {
@@ -30,6 +39,21 @@ export class AudioContent {
     for (let index = Math.max(0, Math.floor(start / blockFrames)); index <= last; index++)
       if (!blocks[index]) return false
     return true
+  }
+
+  /** Whether there is next to nothing above 10 kHz, at a rate of 48 kHz. */
+  isDull(index: number): boolean {
+    if (this.sections[index] === unknown) {
+      const start = index * sectionFrames - margin
+      if (!this.has(start, section.length)) return false
+      let isDull = true
+      for (let channel = 0; channel < this.channels && isDull; channel++) {
+        this.read(channel, start, section.length, section)
+        isDull = hasNoHighTones(section)
+      }
+      this.sections[index] = isDull ? dull : bright
+    }
+    return this.sections[index] === dull
   }
 
   /** Copies `count` samples from frame `start` on to index `at` of `into`, silence beyond both ends. */
@@ -49,4 +73,22 @@ export class AudioContent {
 
 function copyRange(from: Float32Array, start: number, count: number, into: Float32Array, at: number): void {
   for (let i = 0; i < count; i++) into[at + i] = from[start + i] as number
+}
+
+function hasNoHighTones(samples: Float32Array): boolean {
+  let all = 0
+  let high = 0
+  // The sixth difference leaves little of what is low. Every seventh one reaches every sample.
+  for (let i = 6; i < samples.length; i += 7) {
+    const middle = samples[i - 3] as number
+    high += Math.abs(
+      (samples[i - 6] as number) +
+        (samples[i] as number) -
+        6 * ((samples[i - 5] as number) + (samples[i - 1] as number)) +
+        15 * ((samples[i - 4] as number) + (samples[i - 2] as number)) -
+        20 * middle,
+    )
+    all += Math.abs(middle)
+  }
+  return high <= 0.01 * all
 }

@@ -1,4 +1,5 @@
 import { sincCurve } from '../dsp/sincCurve.ts'
+import { discard } from './discard.ts'
 
 /** Frames on each side from which one of the result follows, at the lower of both rates. */
 const reach = 24
@@ -64,6 +65,11 @@ export class RateConverter {
   /** What lies behind the last frame is silent. */
   end(): void {
     this.push(this.source.map(() => new Float32Array(this.taps)))
+  }
+
+  /** For good: a song has hundreds of recordings, and each would leave a quarter of a megabyte behind. */
+  close(): void {
+    this.source.forEach(discard)
   }
 
   /** The next frames of the result; none as long as there is not enough of the source. */

@@ -1,7 +1,7 @@
 // Written out by hand, it takes four fifths of the time of plain loops, and half in stereo: `npm run bench -- Resampler`.
 
 import { sincCurve } from '../dsp/sincCurve.ts'
-import type { AudioContent } from './AudioContent.ts'
+import { type AudioContent, sectionFrames } from './AudioContent.ts'
 
 /** Zero crossings of the interpolation curve on each side. */
 const reach = 8
@@ -18,18 +18,25 @@ interface Kernel {
   readonly weights: Float32Array
 }
 
-const kernels = [1, 1.06, 1.125, 1.19, 1.26, 1.41, 1.68, 2].map((speed): Kernel => {
-  const taps = 4 * Math.ceil((reach * speed) / 2)
+/** `stretch` keeps what is played faster from folding back. */
+function makeKernel(speed: number, taps: number, curve: (place: number) => number, stretch: number): Kernel {
   const weights = new Float32Array(places * taps)
   for (let place = 0; place < places; place++) {
     const row = Float64Array.from({ length: taps }, (_, tap) =>
-      curve((tap - taps / 2 + 1 - place / places) / speed),
+      curve((tap - taps / 2 + 1 - place / places) / stretch),
     )
     const sum = row.reduce((total, weight) => total + weight)
     for (let tap = 0; tap < taps; tap++) weights[place * taps + tap] = (row[tap] as number) / sum
   }
   return { speed, taps, weights }
-})
+}
+
+const kernels = [1, 1.06, 1.125, 1.19, 1.26, 1.41, 1.68, 2].map((speed) =>
+  makeKernel(speed, 4 * Math.ceil((reach * speed) / 2), curve, speed),
+)
+/** Most sounds have next to nothing in the highest octave of their rate: half the work is enough for them. */
+const dullReach = 4
+const dull = makeKernel(1.26, 2 * dullReach, sincCurve(dullReach, 1, 7), 1)
 
 function kernelFor(speed: number): Kernel {
   let index = 0
@@ -78,24 +85,33 @@ export class Resampler {
     let halvings = 0
     while (speed >= 2 ** (halvings + 1) && halvings < mostHalvings) halvings++
     const step = speed / 2 ** halvings
-    const kernel = kernelFor(step)
-    const margin = kernel.taps + 2 * halfReach + 2
+    const sharp = kernelFor(step)
+    const margin = sharp.taps + 2 * halfReach + 2
     const longest = Math.max(1, ((windowFrames / 2 ** halvings - margin) / step) | 0)
-    for (let done = 0; done < count; done += longest) {
-      const part = Math.min(count - done, longest)
+    for (let done = 0, part = 0; done < count; done += part) {
+      part = Math.min(count - done, longest)
+      let isDull = false
+      if (speed <= dull.speed) {
+        const place = position + done * speed
+        const section = Math.floor(place / sectionFrames)
+        part = Math.min(part, Math.ceil(((section + 1) * sectionFrames - place) / speed))
+        isDull = content.isDull(section)
+      }
       const from = (position + done * speed) / 2 ** halvings
       const frame = Math.floor(from)
-      const first = frame - kernel.taps / 2 + 1
-      const span = ((part * step) | 0) + kernel.taps + 1
-      const start = (from - frame) * places + 0.5
+      const first = frame - sharp.taps / 2 + 1
+      const span = ((part * step) | 0) + sharp.taps + 1
       fetch(content, 0, halvings, first, span, this.left)
-      if (content.channels === 1) {
-        interpolate(this.left, kernel, start, step * places, part, left, at + done)
-        for (let i = at + done; i < at + done + part; i++) right[i] = left[i] as number
-      } else {
-        fetch(content, 1, halvings, first, span, this.right)
-        interpolateBoth(this.left, this.right, kernel, start, step * places, part, left, right, at + done)
-      }
+      const isStereo = content.channels > 1
+      if (isStereo) fetch(content, 1, halvings, first, span, this.right)
+      const kernel = isDull ? dull : sharp
+      const start = (from - frame + (sharp.taps - kernel.taps) / 2) * places + 0.5
+      const pace = step * places
+      if (isStereo && !isDull)
+        interpolateBoth(this.left, this.right, kernel, start, pace, part, left, right, at + done)
+      else interpolate(this.left, kernel, start, pace, part, left, at + done)
+      if (isStereo && isDull) interpolate(this.right, kernel, start, pace, part, right, at + done)
+      if (!isStereo) for (let i = at + done; i < at + done + part; i++) right[i] = left[i] as number
     }
   }
 }
@@ -148,7 +164,8 @@ function interpolate(
   into: Float32Array,
   at: number,
 ): void {
-  if (step <= places) interpolateSlowly(input, kernel, start, step, count, into, at)
+  if (kernel === dull) interpolateDull(input, kernel, start, step, count, into, at)
+  else if (step <= places) interpolateSlowly(input, kernel, start, step, count, into, at)
   else interpolateFast(input, kernel, start, step, count, into, at)
 }
 
@@ -236,6 +253,32 @@ function interpolateSlowly(
         n * (weights[row + 13] as number) +
         o * (weights[row + 14] as number) +
         p * (weights[row + 15] as number))
+  }
+}
+
+/** For the kernel of eight taps. */
+function interpolateDull(
+  input: Float32Array,
+  { weights }: Kernel,
+  start: number,
+  step: number,
+  count: number,
+  into: Float32Array,
+  at: number,
+): void {
+  for (let i = 0; i < count; i++) {
+    const place = (start + i * step) | 0
+    const frame = place >> placeBits
+    const row = (place & (places - 1)) * 8
+    into[at + i] =
+      (weights[row] as number) * (input[frame] as number) +
+      (weights[row + 1] as number) * (input[frame + 1] as number) +
+      ((weights[row + 2] as number) * (input[frame + 2] as number) +
+        (weights[row + 3] as number) * (input[frame + 3] as number)) +
+      ((weights[row + 4] as number) * (input[frame + 4] as number) +
+        (weights[row + 5] as number) * (input[frame + 5] as number) +
+        ((weights[row + 6] as number) * (input[frame + 6] as number) +
+          (weights[row + 7] as number) * (input[frame + 7] as number)))
   }
 }
 

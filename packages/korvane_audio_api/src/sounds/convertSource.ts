@@ -38,10 +38,14 @@ export async function* convertSource(
     if (block) next += length
     return block
   }
-  for await (const piece of source.blocksFrom?.(converter.firstFrame) ?? source.blocks) {
-    converter.push(piece)
+  try {
+    for await (const piece of source.blocksFrom?.(converter.firstFrame) ?? source.blocks) {
+      converter.push(piece)
+      for (let block = pull(); block; block = pull()) yield block
+    }
+    converter.end()
     for (let block = pull(); block; block = pull()) yield block
+  } finally {
+    converter.close()
   }
-  converter.end()
-  for (let block = pull(); block; block = pull()) yield block
 }

@@ -1,5 +1,6 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { Listeners } from '@quavella/qutils/Listeners'
+import { isDiskFull } from '../ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 import { type User, userColumns } from './User.ts'
 
@@ -68,8 +69,13 @@ export class Sessions {
     return { secret, key, user }
   }
 
+  /** A full disk keeps nobody out who is in. */
   renew({ key }: Session) {
-    this.#database.run('UPDATE sessions SET renewed = ? WHERE key = ?', Date.now(), key)
+    try {
+      this.#database.run('UPDATE sessions SET renewed = ? WHERE key = ?', Date.now(), key)
+    } catch (error) {
+      if (!isDiskFull(error as { errcode?: number })) throw error
+    }
   }
 
   isOpen(id: string, userId: number): boolean {

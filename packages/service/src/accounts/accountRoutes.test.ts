@@ -1,12 +1,14 @@
 import {
   accountCalls as calls,
+  csrfHeader,
   sessionCookie,
   signedInCookie,
 } from '@quavella/qv_api_client/contract/account'
 import { appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import { collaborationCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
-import { afterAll, describe, expect, test } from 'vitest'
+import { afterAll, describe, expect, test, vi } from 'vitest'
+import { Database } from '../storage/Database.ts'
 import { TestStudio, testPassword, type Visitor } from '../testing/TestStudio.ts'
 
 const studio = new TestStudio()
@@ -191,6 +193,16 @@ describe('log-in', () => {
     // The app reads from the second cookie whether somebody is signed in.
     await dora.refreshToken()
     expect([dora.cookies.has(sessionCookie), dora.cookies.has(signedInCookie)]).toEqual([true, false])
+  })
+
+  test('holds on a full disk, where its owner can still listen to their songs', async () => {
+    const uma = await studio.signIn('uma')
+    const writing = vi.spyOn(Database.prototype, 'run').mockImplementation(() => {
+      throw Object.assign(new Error('database or disk is full'), { errcode: 13 })
+    })
+    const { statusCode, headers } = await uma.post(calls.csrfToken.path)
+    writing.mockRestore()
+    expect([statusCode, headers[csrfHeader]]).toEqual([200, uma.authToken])
   })
 
   test('under way is finished when the service stops', async () => {

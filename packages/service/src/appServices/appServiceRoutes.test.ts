@@ -2,7 +2,7 @@ import { createPublicKey, verify } from 'node:crypto'
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { apiKeyHeader, appServiceCalls as calls } from '@quavella/qv_api_client/contract/appServices'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { administer } from '../administer.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
 
@@ -42,8 +42,12 @@ test('whoever runs the service may choose some of it', async () => {
     communityUrl: 'http://localhost/community',
   })
   expect(await ask(calls.minimumVersion.path)).toEqual({ android: '2.0.0' })
+  const complaints = vi.spyOn(console, 'error').mockReturnValue()
   writeFileSync(file, '{"staffEmailDomain": ""}')
-  expect(await ask(calls.settings.path)).toEqual({ message: 'The service failed.' })
+  // Without an answer the app would open for nobody.
+  expect(await ask(calls.settings.path)).toMatchObject({ staffEmailDomain: '@school.example' })
+  expect(complaints).toHaveBeenCalledOnce()
+  complaints.mockRestore()
   rmSync(file)
 })
 

@@ -188,7 +188,7 @@ test('a snapshot names content whose sender has gone before the journal did', as
   })
   const id = await new AssetsApi(clientOf(ada)).saveNotes1('sketch', '{"v":3,"data":[]}', clientId)
   await takeSnapshot(studio.database, 'sketch')
-  const snapshot = new Snapshots(studio.database).newestWithData('sketch', 1)
+  const snapshot = new Snapshots(studio.database).newestToOpen('sketch', 1)
   expect(JSON.parse(`${snapshot?.data}`).datas).toMatchObject({ [clientId]: { server_id: id } })
 })
 

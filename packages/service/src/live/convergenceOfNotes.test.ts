@@ -186,6 +186,28 @@ test('notes written without a connection, in an app that was closed since, join 
   await again.close()
 })
 
+test('notes written without a connection join those of others, though the song was stored before anybody opened it', async () => {
+  const { song, ada, ben, eve } = await open(0)
+  await writeAlone(ada, 5, 6)
+  await Promise.all([write(ben, 1), write(eve, 2)])
+  await haveAll([ben, eve], 0, 1, 2)
+  await Promise.all([ben, eve].map((member) => member.close()))
+  const countEntries = () => service.record(song).entries.length
+  const count = countEntries()
+  // The app sends what it still has, whatever song it opens.
+  const elsewhere = await open()
+  await expect.poll(countEntries, { timeout: 10_000 }).toBe(count + 2)
+  await people[1].request(pathTo(snapshotCalls.makeLatest.path, { projectId: song }), {})
+  const range = new URLSearchParams({ minSequenceNo: `${count + 2}`, maxSequenceNo: '9999', count: '1' })
+  const stored = () => people[1].request(`${pathTo(snapshotCalls.list.path, { projectId: song })}?${range}`)
+  await expect.poll(stored, { timeout: 10_000 }).toHaveLength(1)
+  await Promise.all(elsewhere.members.map((member) => member.close()))
+
+  const again = await phones[1].open(song)
+  await haveAll([again], 0, 1, 2, 5, 6)
+  await again.close()
+})
+
 /** Neither knows of the other's edit, and the service gets that of `late` second. */
 async function meet(early: () => Promise<unknown>, late: () => Promise<unknown>, { user }: Person) {
   const keepsWaiting: Fault = async (forward, response) => {
@@ -293,5 +315,15 @@ test('a note that comes back by a redo stays when somebody writes at the same mo
   const redo = () => ada.store.perform(new Redo(), 'persist', 'Redo')
   await meet(() => write(ben, 3), redo, people[0])
   await haveAll(members, 0, 1, 2, 3)
+  await Promise.all(members.map((member) => member.close()))
+})
+
+test('notes that were erased come back by an undo each, though somebody writes at the same moments', async () => {
+  const { members, ada, ben } = await open(0, 1, 2, 3)
+  const undo = () => ada.store.perform(new Undo(), 'persist', 'Undo')
+  for (const beat of [0, 1, 2, 3]) await Promise.all([erase(ada, beat), write(ben, 4 + beat)])
+  await haveAll(members, 4, 5, 6, 7)
+  for (const beat of [8, 9, 10, 11]) await Promise.all([undo(), write(ben, beat)])
+  await haveAll(members, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11)
   await Promise.all(members.map((member) => member.close()))
 })

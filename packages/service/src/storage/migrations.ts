@@ -332,4 +332,8 @@ export const migrations: readonly string[] = [
     created INTEGER NOT NULL
   ) STRICT, WITHOUT ROWID;
   `,
+  `
+  -- Whether notes of several people have yet to be brought together in it. Songs don't open from it then.
+  ALTER TABLE snapshots ADD COLUMN awaits_merge INTEGER NOT NULL DEFAULT 0;
+  `,
 ]

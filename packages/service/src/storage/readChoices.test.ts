@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { readChoices } from './readChoices.ts'
 import { SetupError } from './SetupError.ts'
 
@@ -31,4 +31,24 @@ test.each([
   expect(read).toThrow(SetupError)
   expect(read).toThrow(sentence)
   expect(read).not.toThrow('s3cret')
+})
+
+test('a mistake that is made while the service runs leaves all as it was, and is told once', () => {
+  const complaints = vi.spyOn(console, 'error').mockReturnValue()
+  const write = (content: string) => writeFileSync(join(folder, 'settings.json'), content)
+  write('{"minimumVersion": "1.2.0"}')
+  expect(readChoices(folder)).toEqual({ minimumVersion: '1.2.0' })
+  for (const mistake of ['', '{"minimumVersion": 2}']) {
+    write(mistake)
+    for (let reading = 0; reading < 2; reading++) {
+      expect(readChoices(folder)).toEqual({ minimumVersion: '1.2.0' })
+    }
+  }
+  expect(complaints.mock.calls).toEqual([
+    [expect.stringMatching(/is no JSON/)],
+    [expect.stringMatching(/must be a text/)],
+  ])
+  write('{}')
+  expect(readChoices(folder)).toEqual({})
+  complaints.mockRestore()
 })

@@ -69,11 +69,31 @@ const choices = choice({
 })
 export type Choices = ReadBy<typeof choices>
 
+/** By data folder: what was read last without a fault, and the fault that has been told of since. */
+const latest = new Map<string, { readonly choices: Choices; fault?: string }>()
+
 /**
- * What whoever runs the service has chosen, in a file that they may write and change at any time. It holds secrets, so
- * no complaint shows what stands there.
+ * What whoever runs the service has chosen, in a file that they may write and change at any time. Once it has been
+ * read, a mistake in it keeps nobody out: all stays as it was until that is put right.
  */
 export function readChoices(dataFolder: string): Choices {
+  const before = latest.get(dataFolder)
+  try {
+    const choices = readFile(dataFolder)
+    latest.set(dataFolder, { choices })
+    return choices
+  } catch (error) {
+    if (!before) throw error
+    const { message } = error as Error
+    if (message !== before.fault)
+      console.error(`${message} Until that is put right, what it said before holds.`)
+    before.fault = message
+    return before.choices
+  }
+}
+
+/** The file holds secrets, so no complaint shows what stands there. */
+function readFile(dataFolder: string): Choices {
   const file = join(dataFolder, 'settings.json')
   const refuse = (problem: string) => new SetupError(`The file ${file} cannot be used: ${problem}.`)
   let content: string

@@ -46,7 +46,7 @@ export class TestProcess {
     const last = journal.highestNumber(projectId)
     const snapshots: Snapshot[] = []
     for (let number = last; ; ) {
-      const snapshot = kept.newestWithData(projectId, number)
+      const snapshot = kept.newestToOpen(projectId, number)
       if (!snapshot) return { entries: journal.entries(projectId, 1, last, last), snapshots }
       snapshots.push(snapshot)
       number = snapshot.number - 1

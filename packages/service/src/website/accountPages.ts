@@ -138,7 +138,8 @@ ${view.field({ name: 'email', label: 'Email', type: 'email', autocomplete: 'user
         outbox.write({
           to: user.email,
           subject: 'Choose a new password',
-          text: `Hello ${nameOf(user)},\n\nhere you can choose a new password for Quavella:\n\n${link}\n\nThe link works once, for an hour. If you did not ask for it, you need not do anything.`,
+          // Without a name: a stranger may have chosen it, and say with it whatever they want.
+          text: `Hello,\n\nhere you can choose a new password for Quavella:\n\n${link}\n\nThe link works once, for an hour. If you did not ask for it, you need not do anything.`,
         })
       }
       return '/forgotpassword?sent'

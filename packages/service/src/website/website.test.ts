@@ -112,10 +112,12 @@ describe('a forgotten password', () => {
     expect((await visitor.get(link)).statusCode).toBe(404)
   })
 
-  test('the link leads to this service, whatever address the request came to', async () => {
+  test('its only link leads to this service, whatever a request or the name of an account says', async () => {
     const served = new TestStudio()
     const { port } = new URL(await served.service.listen({ port: 0, host: 'localhost' }))
     const [ann, visitor] = [await served.createUser('ann'), await served.visitor()]
+    // Anybody may have made the account, since a sign-up doesn't prove whose address it is.
+    served.database.run("UPDATE users SET first_name = 'Confirm at http://evil.example'")
     const payload = { authtoken: visitor.authToken, email: ann.email }
     const headers = { host: 'localhost:6666' }
     await visitor.request({ method: 'POST', url: '/forgotpassword', payload, headers })

@@ -62,6 +62,8 @@ async function applySettings(get: GetService, entry: EntryServices): Promise<voi
 
 /** Begins with what takes long, while the service still looks for the session. */
 async function loadForUser(get: GetService): Promise<void> {
+  // All pages of users share most of its code.
+  void ignored(import('../screens/organizer/home/HomeContainer.tsx'))
   void ignored((await get('UserService')).currentUser())
   if ((await get('StudioToggleService')).isNativeStudio) await get('AudioEngineService')
 }

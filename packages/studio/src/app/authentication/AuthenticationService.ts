@@ -1,9 +1,4 @@
-import {
-  AccountMergeException,
-  ApiException,
-  ApiValidationException,
-  ServiceNotAvailableException,
-} from '@quavella/qapirequest/ApiException'
+import { AccountMergeException, ApiValidationException, isRefusal } from '@quavella/qapirequest/ApiException'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Logger } from '@quavella/qlogger/Logger'
 import { accountCalls } from '@quavella/qv_api_client/contract/account'
@@ -53,10 +48,6 @@ interface SocialSignup {
 }
 
 const log = new Logger('StudioApp')
-
-/** Whether the service has said no. Without an answer from it nobody knows whether what was entered is right. */
-const isRefusal = (error: unknown): error is ApiException =>
-  error instanceof ApiException && !(error instanceof ServiceNotAvailableException)
 
 /** Apple accounts have two names, after the app in which they were linked. */
 export const isApple = ({ provider }: ProviderCredential): boolean =>
@@ -129,7 +120,10 @@ export class AuthenticationService {
       return await this.enterFirst('email')
     } catch (error) {
       if (!isRefusal(error)) throw error
-      if (error instanceof ApiValidationException && 'captchaCode' in error.errors) return 'captchaInvalid'
+      const errors = error instanceof ApiValidationException ? error.errors : {}
+      if ('captchaCode' in errors) return 'captchaInvalid'
+      // An earlier try may have made the account, and its answer got lost.
+      if ('email' in errors) return this.emailLogin(fields.email, fields.password)
       // Nothing else of the failure: it holds the password.
       log.info(`Email signup failed: ${error.statusCode} ${error.name}`)
       return 'failed'

@@ -21,22 +21,29 @@ const projectList = [
   'TrackingService',
 ] as const
 
+const home = screen(
+  async () => (await import('../../screens/organizer/home/HomeContainer.tsx')).HomeContainer,
+  [
+    ...projectList,
+    'AuthenticationService',
+    'Preferences',
+    'StudioToggleService',
+    'ThemeService',
+    'UserService',
+  ],
+)
+
 /** Projects and the people behind them. */
 export const organizerRoutes = [
   route('/home', {
     allowAnonymous: false,
     allowDeeplink: true,
-    builder: screen(
-      async () => (await import('../../screens/organizer/home/HomeContainer.tsx')).HomeContainer,
-      [
-        ...projectList,
-        'AuthenticationService',
-        'Preferences',
-        'StudioToggleService',
-        'ThemeService',
-        'UserService',
-      ],
-    ),
+    // Whoever comes in sees their projects at once, and not a heading alone.
+    async builder(get, place) {
+      const awaitList = async () => (await get('ProjectListService')).awaitList()
+      const [page] = await Promise.all([home(get, place), awaitList()])
+      return page
+    },
   }),
   route('/folder', {
     allowAnonymous: false,

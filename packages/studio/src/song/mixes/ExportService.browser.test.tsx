@@ -1,4 +1,5 @@
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import { NotFoundException } from '@quavella/qapirequest/ApiException'
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { t } from '../../i18n/strings.ts'
@@ -46,6 +47,17 @@ test('an export waits until the service has what was just sung', async () => {
 })
 
 const refused = new Error('The service is busy')
+
+test('an export ends when the song is deleted while it is mixed', async () => {
+  const gone = new NotFoundException({ message: '', uri: '', statusCode: 404 })
+  const getProject1 = vi.fn().mockRejectedValue(gone).mockResolvedValueOnce({ mixStatus: 'none' })
+  const { isExporting, showSnackBarAndReportError } = await exportSong({
+    getProject1,
+    orderLatestVersion: async () => {},
+  })
+  await expect.poll(isExporting, { timeout: 12_000 }).toBe(false)
+  expect(showSnackBarAndReportError).toHaveBeenCalledWith(t.organizer.exportFailed, gone)
+}, 20_000)
 
 test.each([
   ['is refused once', [refused, undefined], [mix]],

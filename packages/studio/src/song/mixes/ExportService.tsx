@@ -1,5 +1,6 @@
 import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
 import { pause } from '@quavella/acp/sync/pause'
+import { isRefusal } from '@quavella/qapirequest/ApiException'
 import { CanceledError } from '@quavella/qapirequest/RemoteException'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
@@ -141,6 +142,7 @@ export class ExportService {
       try {
         status = await this.getMixStatus(projectId)
       } catch (error) {
+        if (isRefusal(error)) throw error
         logger.warn(`Nothing was heard of the mix of ${projectId}`, error)
         continue
       }
