@@ -28,8 +28,8 @@ export interface Edit extends NoteChange {
   /** The notes of the region right before and after the entry. */
   readonly before: NoteData
   readonly after: NoteData
-  /** Somebody has just brought back an earlier edit of these notes, and meant it. */
-  readonly followsRedo: boolean
+  /** Somebody has just undone or brought back an earlier edit of these notes, and meant it. */
+  readonly followsSwitch: boolean
 }
 
 /** By the region, in order. */
@@ -55,8 +55,8 @@ export function follow(edits: readonly Edit[], merge: Merge): NoteData | undefin
   let [wanted, last]: (NoteData | undefined)[] = []
   let earlier: readonly NoteData[] = []
   for (const edit of edits) {
-    const { before, after, base = before, data, entry, followsRedo } = edit
-    if (followsRedo) earlier = []
+    const { before, after, base = before, data, entry, followsSwitch } = edit
+    if (followsSwitch) earlier = []
     if (last?.id !== before.id) {
       // Something else has changed them since, such as a stretch: that holds.
       wanted = before
@@ -79,16 +79,16 @@ export const findEdits = (root: RootState): Edits => Map.groupBy(listEdits(root)
 /** Those whose region is there. What was undone changes nothing. */
 function* listEdits(root: RootState): Generator<Edit> {
   const { entries } = root.get(HistoryState)
-  const redone = new Set<string>()
+  const switched = new Set<string>()
   for (const [index, entry] of entries.entries()) {
-    for (const { journalEntryId, enabled } of findSwitches([entry])) {
-      const switched = enabled ? entries.find(({ id }) => id === journalEntryId) : undefined
-      for (const { regionId } of findNoteChanges(switched?.ops ?? [])) redone.add(regionId)
+    for (const { journalEntryId } of findSwitches([entry])) {
+      const other = entries.find(({ id }) => id === journalEntryId)
+      for (const { regionId } of findNoteChanges(other?.ops ?? [])) switched.add(regionId)
     }
     for (const change of findNoteChanges(entry.ops)) {
       const [old, after] = [index, index + 1].map((place) => notesOf(projectBefore(root, place), change))
       if (!old || !after) continue
-      yield { ...change, entry, index, before: old, after, followsRedo: redone.delete(change.regionId) }
+      yield { ...change, entry, index, before: old, after, followsSwitch: switched.delete(change.regionId) }
     }
   }
 }

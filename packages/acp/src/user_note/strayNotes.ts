@@ -76,12 +76,12 @@ class Removal {
     this.known = known
     const { noteData: data } = region
     const ref = { trackId: track.id, regionId: region.id }
-    this.last = { ...ref, entry, index, base: data, data, before: data, after: data, followsRedo: false }
+    this.last = { ...ref, entry, index, base: data, data, before: data, after: data, followsSwitch: false }
     this.edits = [...earlier, this.last]
   }
 
   add(change: NoteChange & Place): void {
-    this.last = { ...change, before: this.last.after, after: change.data, followsRedo: false }
+    this.last = { ...change, before: this.last.after, after: change.data, followsSwitch: false }
     this.edits.push(this.last)
   }
 

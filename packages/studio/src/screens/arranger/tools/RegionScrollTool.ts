@@ -5,12 +5,13 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { type Command, empty, pure } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Region } from '@quavella/qproject/regions/Region'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { selectionClick } from '../../../ui/gestures/haptics.ts'
 import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
 import { easeInOutQuad } from '../../../ui/motion/curves.ts'
 import type { RegionTool } from '../timeline/TimelineActions.ts'
 import type { Playhead } from './Playhead.ts'
-import { liesLike, regionEdits, unlessSame } from './regionEdits.ts'
+import { liesLike, regionEdits, unlessIdleOrCovering } from './regionEdits.ts'
 import type { SheetTool } from './SheetTools.ts'
 
 interface Parts {
@@ -36,16 +37,16 @@ export class RegionScrollTool implements SheetTool {
   private readonly glide = new AnimationValue({ expandDuration: glideDuration })
   private stopGliding = () => {}
   private isOver = false
-  /** The region as the tool found it. */
-  private found: Region | undefined
+  /** The track as the tool found it. */
+  private found: Track | undefined
 
   constructor(parts: Parts, tool: RegionTool, place: RegionRef) {
     this.parts = parts
     this.tool = tool
     this.place = place
     // In its turn: the tool before this one may only now leave what it has done.
-    const look = this.committed.bind((region) => {
-      this.found = region
+    const look = new GetProject().bind((project) => {
+      this.found = project.getTrack(place.trackId)
       return empty
     })
     void parts.store.perform(look)
@@ -77,8 +78,9 @@ export class RegionScrollTool implements SheetTool {
     this.halt()
     const { undoName, edit } = regionEdits[this.tool]
     const options = { clearsSpace: true, minLengthBeats: this.minLengthBeats }
-    const command = unlessSame(this.place, edit(this.place, this.parts.playhead.seconds, options))
-    await this.parts.store.perform(this.whileInPlace(command), 'persist', undoName())
+    const command = edit(this.place, this.parts.playhead.seconds, options)
+    const wanted = this.whileInPlace((found) => unlessIdleOrCovering(this.place, found, command))
+    await this.parts.store.perform(wanted, 'persist', undoName())
   }
 
   /** The region glides back to where it was. */
@@ -96,10 +98,12 @@ export class RegionScrollTool implements SheetTool {
   }
 
   /** Yields whether the region lies where the tool found it, and leaves it alone if not. */
-  private whileInPlace(edit: Command): Command<boolean> {
-    return this.committed.bind((region) =>
-      region && this.found && liesLike(region, this.found) ? edit.replace(true) : pure(false),
-    )
+  private whileInPlace(edit: (found: Track) => Command): Command<boolean> {
+    return this.committed.bind((region) => {
+      const { found } = this
+      const before = found?.getRegion(this.place.regionId)
+      return found && region && before && liesLike(region, before) ? edit(found).replace(true) : pure(false)
+    })
   }
 
   private get shownRegion(): Region | undefined {
@@ -135,7 +139,7 @@ export class RegionScrollTool implements SheetTool {
 
   private async preview(seconds: number, minLengthBeats?: number): Promise<void> {
     const edit = regionEdits[this.tool].edit(this.place, seconds, { minLengthBeats })
-    const isInPlace = await this.parts.store.perform(this.whileInPlace(edit))
+    const isInPlace = await this.parts.store.perform(this.whileInPlace(() => edit))
     if (isInPlace || this.isOver) return
     this.halt()
     this.parts.close()

@@ -7,6 +7,7 @@ import { SetRegionStartBeat } from '@quavella/acp/project_management/commands/re
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { INumRange } from '@quavella/qparam/INumRange'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { addRegionByExample } from '../../../song/edit/region_editing.ts'
 import { SetViewportInPixels } from '../../../song/workspace/CompositionAreaState.ts'
 import { setSelectedTrackAndRegion } from '../../../song/workspace/composition_area_commands.ts'
 import { SetStudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
@@ -119,6 +120,19 @@ test.each([
   // There is nothing left to confirm.
   await expect.poll(sheet).toBe('regionInspector')
   expect(spans('keys')).toEqual(moved)
+})
+
+test.each([
+  ['repeatTool', 4, 6],
+  ['moveTool', 0, 4],
+] as const)('%s covers nothing that somebody else has added meanwhile', async (tool, beat, end) => {
+  const { tools, open, scrollTo, spans, edit, store } = await openTools()
+  await open(tool, 'keys', 'a', beat)
+  scrollTo(end)
+  await edit(addRegionByExample(notes({ startBeat: 5, length: 1 }), 'keys', 'new'))
+  await tools.confirm()
+  await store.perform(new GetProject())
+  expect(spans('keys')).toContainEqual([5, 6])
 })
 
 test.each([

@@ -4,6 +4,7 @@ import type { RegionRef } from '@quavella/acp/project_management/editing'
 import { type Command, empty } from '@quavella/freedux/Command'
 import { AttemptCommand, Raise } from '@quavella/freedux/meta_commands'
 import type { Region } from '@quavella/qproject/regions/Region'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { t } from '../../../i18n/strings.ts'
 import { repeatRegion, trimRegion } from '../../../song/edit/region_util.ts'
 import { clearTrackSpace } from '../../../song/edit/track_util.ts'
@@ -75,15 +76,27 @@ const tolerance = 1e-3
 export const liesLike = (a: Region, b: Region): boolean =>
   Math.abs(a.startBeat - b.startBeat) < tolerance && Math.abs(a.length - b.length) < tolerance
 
-class Unchanged extends Error {}
+class Dropped extends Error {}
 
-/** Drops an edit after which the region lies as before: there is nothing to undo, and what can be redone stays so. */
-export const unlessSame = ({ trackId, regionId }: RegionRef, edit: Command): Command => {
-  const look = new GetProject().map((project) => project.getTrack(trackId)?.getRegion(regionId))
-  const changed = look.bind((before) =>
-    edit
-      .andThen(look)
-      .bind((after) => (before && after && liesLike(before, after) ? new Raise(new Unchanged()) : empty)),
+/**
+ * Drops an edit after which the region lies as before: there is nothing to undo, and what can be redone stays so. Also
+ * one that would cover what somebody else has put beside the region since its track was `found`.
+ */
+export const unlessIdleOrCovering = (
+  { trackId, regionId }: RegionRef,
+  found: Track,
+  edit: Command,
+): Command => {
+  const look = new GetProject().map((project) => project.getTrack(trackId))
+  const checked = look.bind((before) =>
+    edit.andThen(look).bind((after) => {
+      const stays = (region: Region | undefined) => {
+        const present = region && after?.getRegion(region.id)
+        return region && present ? liesLike(region, present) : false
+      }
+      const added = before?.regions.filter(({ id }) => !found.getRegion(id)) ?? []
+      return stays(before?.getRegion(regionId)) || !added.every(stays) ? new Raise(new Dropped()) : empty
+    }),
   )
-  return new AttemptCommand(changed, (error) => (error instanceof Unchanged ? empty : new Raise(error)))
+  return new AttemptCommand(checked, (error) => (error instanceof Dropped ? empty : new Raise(error)))
 }
