@@ -1,7 +1,7 @@
 import { FirstSong } from '@quavella/service/FirstSong'
-import axe from 'axe-core'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expectNoBarriers } from './testing/expectNoBarriers.ts'
 import { WholeApp } from './testing/WholeApp.ts'
 
 let app: WholeApp
@@ -10,50 +10,6 @@ beforeAll(async () => {
   app.studio.database.run("UPDATE flags SET enabled = 0 WHERE name = 'mobile-studio-loop-onboarding'")
 })
 afterAll(() => app.close())
-
-/** What keeps somebody from using the page as it is now. Only the colours differ in the dark. */
-async function findBarriers(page: Page): Promise<string[]> {
-  const rules = {
-    // Menus lie outside of all landmarks, and keep the focus to themselves.
-    light: { rules: { region: { enabled: !(await page.getByRole('menu').isVisible()) } } },
-    dark: { runOnly: 'color-contrast' },
-  }
-  const found: string[] = []
-  for (const colorScheme of ['light', 'dark'] as const) {
-    await page.emulateMedia({ colorScheme })
-    const { violations } = await page.evaluate(
-      async (options) => {
-        // The colours are on their way still.
-        await new Promise(requestAnimationFrame)
-        const transitions = document.getAnimations().filter((each) => each instanceof CSSTransition)
-        await Promise.allSettled(transitions.map(({ finished }) => finished))
-        return (globalThis as unknown as { axe: typeof axe }).axe.run(options)
-      },
-      { ...rules[colorScheme], resultTypes: ['violations' as const] },
-    )
-    for (const { id, nodes } of violations) {
-      for (const { target, failureSummary } of nodes)
-        found.push(`${colorScheme}: ${id}, ${target}, ${failureSummary}`)
-    }
-  }
-  return found
-}
-
-/** Opens each screen in turn, and looks at it once this is there. */
-async function expectNoBarriers(page: Page, screens: readonly Screen[]) {
-  await page.emulateMedia({ reducedMotion: 'reduce' })
-  await page.addInitScript(axe.source)
-  const barriers: Record<string, string[]> = {}
-  for (const [name, open, sight] of screens) {
-    await open()
-    await page.getByText(sight).first().waitFor()
-    const found = await findBarriers(page)
-    if (found.length > 0) barriers[name] = found
-  }
-  expect(barriers).toEqual({})
-}
-
-type Screen = readonly [name: string, open: () => Promise<unknown>, sight: string | RegExp]
 
 test('nobody is shut out on the way in', async () => {
   const page = await app.takePhone('about:blank')
@@ -135,7 +91,7 @@ test('nobody is shut out of the list, the studio and its editors', async () => {
         await press('Cancel')
         await press(/^Project:/)
       },
-      'Kitchen Shaker',
+      / bpm/,
     ],
     ['menu', () => press('Project menu'), 'Change tempo'],
     ['tempo', () => leave().then(choose('Change tempo')), 'Tap the tempo you want'],

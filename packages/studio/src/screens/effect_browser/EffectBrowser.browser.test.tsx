@@ -10,15 +10,17 @@ import { projectOf } from '@quavella/acp/testing/projectStore'
 import { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/TrackType'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { middleOf, swipe } from '../../testing/fingers.ts'
+import { keptHeight } from '../../ui/split_view/splitHeights.ts'
 import { StoreContext } from '../../ui/store/useSubState.ts'
 import { EditorAnimations, StudioEditorController } from '../studio_session/EditorAnimations.ts'
 import type { StudioSession } from '../studio_session/StudioSession.ts'
 import { EffectBrowserContainer } from './EffectBrowserContainer.tsx'
 
-async function openBrowser() {
+async function openBrowser(height = 700) {
   const { store } = await createHistoryStore()
   const add = new AddTrack('', Preset.empty, TrackType.keyboard, { trackId: 'track' })
   await store.perform(add, 'persist')
@@ -26,7 +28,7 @@ async function openBrowser() {
   animations.splitView.set(1)
   const screen = await render(
     <StoreContext value={store}>
-      <div style={{ height: 700, width: 390 }}>
+      <div style={{ height, width: 390 }}>
         <EffectBrowserContainer
           session={{ store } as unknown as StudioSession}
           editorController={new StudioEditorController(animations, ['effectBrowser'])}
@@ -115,15 +117,25 @@ test('the strip of effects keeps its place while the list below it scrolls away 
     return element
   }
   const strip = parentThat((element) => getComputedStyle(element).overflowX === 'auto')
-  const page = parentThat((element) => getComputedStyle(element).overflowY === 'auto' && element !== strip)
+  const list = parentThat((element) => getComputedStyle(element).overflowY === 'auto' && element !== strip)
   const frame = () => new Promise(requestAnimationFrame)
   strip.scrollLeft = 60
   for (const place of [10, 40, 70, 97, 300, 97, 60, 20, 0]) {
-    page.scrollTop = place
+    list.scrollTop = place
     await frame()
     await frame()
   }
   expect(strip.scrollLeft).toBeCloseTo(60, 0)
+})
+
+test('in a low window, what one sets of an effect is in sight', async () => {
+  const before = [innerWidth, innerHeight] as const
+  await page.viewport(667, 375)
+  onTestFinished(() => page.viewport(...before))
+  const { screen, edit } = await openBrowser(375 - keptHeight)
+  await edit('chorusfx', 'Chorus')
+  const name = screen.getByRole('heading', { name: 'Chorus' })
+  await expect.poll(() => name.element().getBoundingClientRect().bottom).toBeLessThan(375 - keptHeight)
 })
 
 test('a wheel is heard while it turns, and leaves one step to undo', async () => {

@@ -5,8 +5,10 @@ import { scrollTo } from '../../ui/controls/scroll_utils.ts'
 import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
 import { easeInOutQuad } from '../../ui/motion/curves.ts'
 
-/** By how many pixels the strip shrinks while the page below it scrolls. */
-const travel = 97
+const fullTravel = 97
+const isLow = matchMedia('(max-height: 600px)')
+/** By how many pixels the strip shrinks while the page below it scrolls. In a low window it is small from the start. */
+const travel = () => (isLow.matches ? 0 : fullTravel)
 
 const reachOf = ({ scrollWidth, clientWidth }: HTMLElement) => Math.max(1, scrollWidth - clientWidth)
 
@@ -32,9 +34,11 @@ export class EffectStrip {
     this.collapse()
     this.grow()
     page?.addEventListener('scroll', collapse, { passive: true })
+    isLow.addEventListener('change', collapse)
     const stop = this.growth.onTick(() => this.grow())
     return () => {
       page?.removeEventListener('scroll', collapse)
+      isLow.removeEventListener('change', collapse)
       stop()
     }
   }
@@ -45,7 +49,7 @@ export class EffectStrip {
 
   /** Leaves the page to what lies below the strip. */
   async close(): Promise<void> {
-    if (this.page.current) await scrollTo(this.page.current, travel)
+    if (this.page.current) await scrollTo(this.page.current, travel())
   }
 
   /** Brings the selected entry to the middle, once it shows as selected. */
@@ -79,7 +83,7 @@ export class EffectStrip {
   private collapse(): void {
     const { page, list } = this
     if (!page.current) return
-    const expansion = clamp(1 - page.current.scrollTop / travel, 0, 1)
+    const expansion = clamp((travel() - page.current.scrollTop) / fullTravel, 0, 1)
     if (expansion === this.expansion) return
     this.expansion = expansion
     const strip = list.current

@@ -12,6 +12,7 @@ import { useStream } from '../../ui/store/useStream.ts'
 import { useStore, useSubState } from '../../ui/store/useSubState.ts'
 import { connectTimeline } from '../arranger/timeline/connectTimeline.ts'
 import { TimelineCanvas } from '../arranger/timeline/TimelineCanvas.tsx'
+import { TimeSlider } from '../arranger/timeline/TimeSlider.tsx'
 import type { PlayerNeeds } from './ListPlayback.ts'
 import styles from './Player.module.css'
 import { PlayerSession } from './PlayerSession.ts'
@@ -83,6 +84,7 @@ export function DetailedPlayer({ services, item: first, onSkip, onClose, ...acti
       </header>
       <div ref={picture} className={styles.picture}>
         <TimelineCanvas timeline={session.timeline} />
+        <TimeSlider timeline={session.timeline} isPlaying={isGoing} />
       </div>
       <div className={styles.open}>
         <Button primary onPress={openStudio}>

@@ -9,7 +9,9 @@ import { PeakDataState } from '../../song/peaks/PeakDataState.ts'
 import { AudioPlayerHandler } from '../../song/playlist/AudioPlayerHandler.ts'
 import { PlaylistSlice } from '../../song/playlist/PlaylistState.ts'
 import { openSong, recording } from '../../testing/studioStore.ts'
+import { StoreContext } from '../../ui/store/useSubState.ts'
 import { TimelineCanvas } from '../arranger/timeline/TimelineCanvas.tsx'
+import { DetailedPlayer } from './DetailedPlayer.tsx'
 import type { PlayerNeeds } from './ListPlayback.ts'
 import { PlayerSession } from './PlayerSession.ts'
 import { SongTimeline } from './SongTimeline.ts'
@@ -83,6 +85,33 @@ test('whoever pauses a song that a finger holds finds it where the finger leaves
   expect([player.isPlaying, session.isGoing.value]).toEqual([false, false])
   session.togglePlay()
   await expect.poll(() => session.isGoing.value).toBe(true)
+})
+
+test('keys lead through a song, and say where that is', async () => {
+  const player = await playSilence()
+  player.pause()
+  const { store } = await createHistoryStore(new PlaylistSlice())
+  const services = partsWith(player) as unknown as PlayerNeeds
+  const nothing = () => {}
+  const screen = await render(
+    <StoreContext value={store}>
+      <DetailedPlayer
+        services={services}
+        item={itemOf(Project.empty)}
+        onSkip={nothing}
+        onClose={nothing}
+        onOpenStudio={nothing}
+        onExport={nothing}
+        onMove={nothing}
+      />
+    </StoreContext>,
+  )
+  const slider = screen.getByRole('slider', { name: 'Timeline' })
+  ;(slider.element() as HTMLElement).focus()
+  await userEvent.keyboard('{Home}{PageUp}')
+  await expect.poll(() => player.position).toBeGreaterThan(1)
+  const text = () => slider.element().getAttribute('aria-valuetext')
+  await expect.poll(() => Number.parseFloat(text() ?? '')).toBeCloseTo(player.position, 1)
 })
 
 test('the picture of a song at rest is not painted again and again', async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { localizeDate } from '../../i18n/locale.ts'
 import { t } from '../../i18n/strings.ts'
 import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
@@ -10,6 +10,7 @@ import { useStream } from '../../ui/store/useStream.ts'
 import { TamaroIcon } from '../../ui/themes/TamaroIcon.tsx'
 import styles from './QuickRecording.module.css'
 import { type QuickRecordingNeeds, QuickRecordingSession } from './QuickRecordingSession.ts'
+import { silenceOthers } from './silenceOthers.ts'
 
 interface Props {
   services: QuickRecordingNeeds
@@ -21,6 +22,10 @@ export function QuickRecordButton({ services, onSaved }: Props) {
   const [session] = useState(() => new QuickRecordingSession(services))
   const [isOpen, setOpen] = useState(false)
   useEffect(() => session.connect(() => setOpen(true)), [session])
+  const panel = useRef<HTMLDialogElement>(null)
+  useLayoutEffect(() => {
+    if (isOpen && panel.current) return silenceOthers(panel.current)
+  }, [isOpen])
 
   function open() {
     setOpen(true)
@@ -50,7 +55,13 @@ export function QuickRecordButton({ services, onSaved }: Props) {
       {isOpen && (
         <>
           <div className={styles.backdrop} />
-          <dialog open className={styles.panel} aria-label={t.contributor.quickRecording}>
+          <dialog
+            ref={panel}
+            open
+            className={styles.panel}
+            aria-label={t.contributor.quickRecording}
+            tabIndex={-1}
+          >
             <header className={styles.header}>
               <TamaroIcon icon="mic" width={16} />
               <h2 className={styles.title}>{t.contributor.quickRecording}</h2>

@@ -13,11 +13,20 @@ interface Props<Sheet> {
   onClosed: () => void
   /** What it is for, as screen readers say when it opens. */
   label?: string | undefined
+  /** It is there for something beside it, which takes the focus itself. */
+  leavesFocus?: boolean
   children: (sheet: Sheet) => ReactNode
 }
 
 /** A sheet at the bottom of the page that leaves the rest of it in use. Its content stays until it is out of sight. */
-export function BottomSheet<Sheet>({ sheet, heightOf, onClosed, label, children }: Props<Sheet>) {
+export function BottomSheet<Sheet>({
+  sheet,
+  heightOf,
+  onClosed,
+  label,
+  leavesFocus,
+  children,
+}: Props<Sheet>) {
   const [animation] = useState(() => new AnimationValue())
   const [isInSight, setInSight] = useState(false)
   const [last, setLast] = useState(sheet)
@@ -44,9 +53,9 @@ export function BottomSheet<Sheet>({ sheet, heightOf, onClosed, label, children 
 
   // What has opened it may lie below it now, or be gone with the sheet before it.
   useLayoutEffect(() => {
-    if (!isInSight || sheet === undefined || panel.current?.contains(document.activeElement)) return
-    panel.current?.focus({ preventScroll: true })
-  }, [isInSight, sheet])
+    if (!isInSight || sheet === undefined || leavesFocus) return
+    if (!panel.current?.contains(document.activeElement)) panel.current?.focus({ preventScroll: true })
+  }, [isInSight, sheet, leavesFocus])
 
   return (
     isInSight &&

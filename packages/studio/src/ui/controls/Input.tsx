@@ -1,5 +1,13 @@
 import { Field } from '@base-ui/react/field'
-import { type ComponentProps, type ReactNode, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import {
+  type ComponentProps,
+  type CSSProperties,
+  type ReactNode,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react'
 import { t } from '../../i18n/strings.ts'
 import { FieldButton } from './FieldButton.tsx'
 import styles from './Input.module.css'
@@ -79,6 +87,7 @@ export function Input({
           ref={input}
           className={styles.input}
           placeholder={hintText}
+          style={{ '--letters': hintText?.length } as CSSProperties}
           value={text}
           onValueChange={change}
           onKeyDown={(event) => {

@@ -13,8 +13,8 @@ export function SnackBarHost({ messenger }: { messenger: SnackBarMessenger }) {
   if (current && current !== drawn) setDrawn(current)
 
   return createPortal(
-    // Always there, since screen readers speak only what changes in a region they know.
-    <div role="status">
+    // Always there, since screen readers speak only what changes in a region they know. Modals silence all others.
+    <div role="status" aria-live="polite">
       {drawn && (
         <Bar
           key={drawn.id}

@@ -69,7 +69,8 @@ test('points at its target, follows it, and lets only taps in the hole through',
 
   await userEvent.click(button)
   await userEvent.click(screen.getByRole('button', { name: 'Presets' }), { force: true })
-  expect(press.mock.calls).toEqual([['target'], ['barrier']])
+  await userEvent.keyboard('{Escape}')
+  expect(press.mock.calls).toEqual([['target'], ['barrier'], ['barrier']])
 
   const [x, y] = middleOf(button.element())
   await swipe([0, 20, 40, 60].map((distance) => [x, y - distance]))

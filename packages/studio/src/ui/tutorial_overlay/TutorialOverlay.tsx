@@ -71,10 +71,13 @@ function Step({ step }: { step: TutorialStep }) {
     const darkness = barrier.current
     const leave = () => step.onTapBarrier?.()
     darkness?.addEventListener('click', leave)
+    const press = ({ key }: KeyboardEvent) => showBarrier && key === 'Escape' && leave()
+    window.addEventListener('keydown', press)
     return () => {
       callOff()
       release?.()
       darkness?.removeEventListener('click', leave)
+      window.removeEventListener('keydown', press)
     }
   }, [step, placement, showBarrier])
 

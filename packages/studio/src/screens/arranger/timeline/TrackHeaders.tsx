@@ -132,7 +132,12 @@ const TrackHeader = memo(
           <TamaroIcon icon="mute" width={12} color="currentColor" />
         </span>
         <span className={styles.slot} data-shown={isSoloed}>
-          <TamaroIcon icon="headphones" width={12} token="textSpotlight" />
+          {/* The spotlight is too dark for the colours of a selected name. */}
+          <TamaroIcon
+            icon="headphones"
+            width={12}
+            token={selection === 'this' ? 'textBase' : 'textSpotlight'}
+          />
         </span>
         <TamaroIcon icon={icon} width={12} color="currentColor" />
         <span className={styles.name}>{name}</span>

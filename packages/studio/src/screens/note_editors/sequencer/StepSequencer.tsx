@@ -60,8 +60,13 @@ export function StepSequencer({ track, region, playback, positions, isTablet, on
   )
 }
 
-/** The highest note, or where the instrument is at home. */
-function openingPitchOf({ noteData }: NoteRegion, { trackPreset }: Track, presets: PresetsState): Pitch {
+/** The bass drum, the highest note, or where the instrument is at home. */
+function openingPitchOf(
+  { noteData }: NoteRegion,
+  { type, trackPreset }: Track,
+  presets: PresetsState,
+): Pitch {
+  if (type === TrackType.drums) return Pitch.C1
   const highest = Math.max(...noteData.notes.map(({ pitch }) => pitch.midiPitch))
   if (Number.isFinite(highest)) return Pitch.fromMidi(highest)
   const category = presets.getPresetById(trackPreset.id)?.meta?.subCategoryName ?? ''

@@ -6,8 +6,8 @@ import { ProjectsContainer } from './ProjectsContainer.tsx'
 /** One folder in its own order, which the user can change. */
 export const FolderContainer = ({ folderId, ...services }: ProjectListNeeds & { folderId: number }) => (
   <StoreContext value={services.audioEngineService.store}>
-    <div className={styles.page}>
+    <main className={styles.page}>
       <ProjectsContainer services={services} folderId={folderId} />
-    </div>
+    </main>
   </StoreContext>
 )

@@ -84,7 +84,7 @@ export function ProjectsContainer({ services, folderId }: Props) {
           invites={list.invites}
           onRefresh={session.refresh}
           onInvite={actions.answer}
-          emptyTitle={list.query ? t.common.nothingFound : t.studio.startCreating}
+          isSearching={list.query !== ''}
           renderFolder={(folder) => (
             <FolderRow
               key={folder.id}

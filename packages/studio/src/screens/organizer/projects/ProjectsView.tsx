@@ -20,8 +20,7 @@ interface Props {
   renderFolder: (folder: FolderSearchSkeleton) => ReactNode
   renderProject: (project: ProjectSearchSkeleton) => ReactNode
   onInvite: (invite: Invite) => void
-  /** What the list says when there is nothing in it. */
-  emptyTitle: string
+  isSearching: boolean
 }
 
 export function ProjectsView({
@@ -33,14 +32,16 @@ export function ProjectsView({
   renderFolder,
   renderProject,
   onInvite,
-  emptyTitle,
+  isSearching,
 }: Props) {
-  const isEmpty = folders.length + invites.length + groups.length === 0
+  const hasFound = folders.length + groups.length > 0
+  // They stay, whatever one searches.
+  const isEmpty = !hasFound && (isSearching || invites.length === 0)
   return (
     <div className={styles.list}>
       <PullToRefresh onRefresh={onRefresh}>
         <ScrollIndicator ref={ref} axis="vertical" fadeLength={60}>
-          {isEmpty && <EmptyState title={emptyTitle} />}
+          {isEmpty && <EmptyState title={isSearching ? t.common.nothingFound : t.studio.startCreating} />}
           {folders.length > 0 && <div className={styles.grid}>{folders.map(renderFolder)}</div>}
           {invites.length > 0 && (
             <section>
