@@ -76,7 +76,7 @@ function readProxy(text: string): string[] {
     bits === undefined || (/^\d{1,3}$/.test(bits) && Number(bits) > 0 && Number(bits) <= longest)
   if (longest === 0 || !isRange || rest.length > 0) {
     throw new SetupError(
-      `"${text}" in QUAVELLA_PROXY is no address: write it like 127.0.0.1, or a range like 10.0.0.0/8.`,
+      `"${text}" in QUAVELLA_PROXY is no address: write it like 127.0.0.1, or a range like 172.18.0.0/16.`,
     )
   }
   // A proxy on this machine that is told to call "localhost" may take either.

@@ -1,23 +1,29 @@
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
-import type { AddressInfo } from 'node:net'
+import { syncBuiltinESMExports } from 'node:module'
+import { type AddressInfo, Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import timers from 'node:timers/promises'
 import { SMTPServer } from 'smtp-server'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { MailServer } from '../storage/readChoices.ts'
 import { Outbox } from './Outbox.ts'
 
 /** What the mail server takes, and how often it says first that it is busy. */
 const taken: { to: string[]; content: string }[] = []
 let refusals = 0
+/** Milliseconds that it looks at a letter before it says that it has taken it. */
+let care = 0
 const server = new SMTPServer({
+  socketTimeout: 3_600_000,
   onAuth: ({ username, password }, _, answer) =>
     username === 'studio' && password === 'se"cret' ? answer(null, { user: 1 }) : answer(new Error('No')),
   onRcptTo: (_, __, answer) =>
     refusals-- > 0 ? answer(Object.assign(new Error('Busy'), { responseCode: 451 })) : answer(),
   async onData(stream, { envelope }, answer) {
     taken.push({ to: envelope.rcptTo.map(({ address }) => address), content: await text(stream) })
+    await timers.setTimeout(care)
     answer()
   },
 })
@@ -31,15 +37,18 @@ afterAll(() => new Promise<void>((resolve) => server.close(resolve)))
 let folder: string
 let outbox: Outbox
 const complaints = vi.spyOn(console, 'error').mockImplementation(() => {})
-const openOutbox = (changes: Partial<MailServer> = {}) => {
+const choose = (changes: Partial<MailServer> = {}): MailServer => {
   const from = 'Studio <studio@example.org>'
-  const choice = { host: '127.0.0.1', port, user: 'studio', password: 'se"cret', from, ...changes }
+  return { host: '127.0.0.1', port, user: 'studio', password: 'se"cret', from, ...changes }
+}
+const openOutbox = (changes?: Partial<MailServer>) => {
+  const choice = choose(changes)
   outbox = new Outbox(folder, () => choice, 20)
   return outbox.open()
 }
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quavella-'))
-  taken.length = refusals = 0
+  taken.length = refusals = care = 0
   complaints.mockClear()
 })
 afterEach(() => {
@@ -63,6 +72,21 @@ test('a letter goes out as it was written, once, when the mail server has been b
   expect(complaints.mock.calls.flat().join()).toMatch(/answers 451.*answers 451/)
 })
 
+test('a mail server that looks at a letter for a minute gets it once', async () => {
+  const { setTimeout: limit } = Socket.prototype
+  // Connections lose their patience a hundred times as fast.
+  const hurry = vi.spyOn(Socket.prototype, 'setTimeout')
+  onTestFinished(() => hurry.mockRestore())
+  hurry.mockImplementation(function (this: Socket, time, act) {
+    return limit.call(this, time / 100, act)
+  })
+  care = 600
+  await openOutbox()
+  outbox.write(letter)
+  await expect.poll(() => readdirSync(folder)).toEqual([])
+  expect(taken).toHaveLength(1)
+})
+
 test('a letter waits for a mail server that can be reached, or lets the studio in, also over a restart', async () => {
   await openOutbox({ password: 'mistaken' })
   outbox.write(letter)
@@ -77,6 +101,41 @@ test('a letter waits for a mail server that can be reached, or lets the studio i
   await openOutbox()
   await expect.poll(() => readdirSync(folder)).toEqual([])
   expect(taken).toHaveLength(1)
+})
+
+test('a letter goes out when a mail server is named later', async () => {
+  let choice: MailServer | undefined
+  outbox = new Outbox(folder, () => choice, 20)
+  outbox.write(letter)
+  outbox.close()
+  outbox = new Outbox(folder, () => choice, 20)
+  await outbox.open()
+  outbox.write({ ...letter, to: 'bo@example.org' })
+  choice = choose()
+  await expect.poll(() => readdirSync(folder)).toEqual([])
+  expect(taken.flatMap(({ to }) => to).sort()).toEqual(['ada@example.org', 'bo@example.org'])
+  expect(complaints).not.toHaveBeenCalled()
+})
+
+test('a letter is tried for as long as its link is good', async () => {
+  const start = Date.now()
+  let minutes = 0
+  vi.spyOn(Date, 'now').mockImplementation(() => start + minutes * 60_000)
+  vi.spyOn(timers, 'setTimeout').mockImplementation(async (time = 0) => {
+    minutes += time / 60_000
+  })
+  syncBuiltinESMExports()
+  onTestFinished(() => {
+    vi.mocked(Date.now).mockRestore()
+    vi.mocked(timers.setTimeout).mockRestore()
+    syncBuiltinESMExports()
+  })
+  const tried: number[] = []
+  outbox = new Outbox(folder, () => void tried.push(minutes))
+  outbox.write(letter)
+  await expect.poll(() => minutes).toBeGreaterThan(60)
+  expect(tried.at(-1)).toBeGreaterThan(50)
+  expect(tried.length).toBeLessThan(15)
 })
 
 test('nobody gets a letter whose link is too old', async () => {

@@ -10,6 +10,8 @@ const minute = 60_000
 /** Milliseconds. The links in letters are good for as long. */
 const life = 60 * minute
 
+const longestPause = 10 * minute
+
 const toLine = (text: string) => text.replaceAll(/\s+/g, ' ')
 
 /** A folder of letters. Each stays until the mail server has it; without one, whoever runs the service sends them. */
@@ -49,10 +51,10 @@ export class Outbox {
 
   /** Sends what has been left from before the service began, and says so when the mail server takes nothing. */
   async open(): Promise<void> {
-    const server = this.#findServer()
-    if (!server) return
     const names = existsSync(this.#folder) ? readdirSync(this.#folder) : []
     for (const name of names) void this.#deliver(name)
+    const server = this.#findServer()
+    if (!server) return
     await checkMailServer(server).catch((error) =>
       console.error(
         `No letters go out: ${describeMailFailure(error)}. Look at "mailServer" in settings.json.`,
@@ -67,14 +69,15 @@ export class Outbox {
   async #deliver(name: string) {
     const file = join(this.#folder, name)
     const { signal } = this.#closing
-    for (let pause = this.#firstPause; !signal.aborted; pause *= 2) {
+    for (let pause = this.#firstPause; !signal.aborted; pause = Math.min(2 * pause, longestPause)) {
       const letter = readLetter(file)
       if (!letter || Date.now() - letter.date.getTime() > life) return
       try {
         const server = this.#findServer()
-        if (!server) return
-        await sendLetter(server, letter)
-        return rmSync(file, { force: true })
+        if (server) {
+          await sendLetter(server, letter)
+          return rmSync(file, { force: true })
+        }
       } catch (error) {
         console.error(`A letter waits in ${this.#folder}: ${describeMailFailure(error)}.`)
       }

@@ -23,7 +23,10 @@ export class PasswordGuard {
   readonly #mistakes = new AttemptLimit(10, 30)
   /** By the account, but for its owner's devices: many networks together may guess hardly more than one. */
   readonly #mistakesOfStrangers = new AttemptLimit(100, 60)
+  /** After these nobody learns there which names have an account. */
   readonly #mistakesFromNetwork = new AttemptLimit(100, 60)
+  /** After these only owners' devices are heard there: some try one password on everybody. */
+  readonly #guessesFromNetwork = new AttemptLimit(1000, 60)
   /** Milliseconds that the latest password took. */
   #checkingTime = 0
 
@@ -31,15 +34,18 @@ export class PasswordGuard {
   async isRight({ network, name, password, readHash, device }: Attempt): Promise<boolean> {
     const hash = readHash()
     const account = name.trim().toLowerCase()
+    const place = `${device ?? network} ${account}`
     // Others in the same network may have been wrong: whoever knows a password still gets in.
     const isNetworkTrusted = this.#mistakesFromNetwork.tryTake(network)
-    if (!isNetworkTrusted && hash === undefined) {
+    const isHeard =
+      (isNetworkTrusted || hash !== undefined) &&
+      this.#mistakes.tryTake(place) &&
+      (device !== undefined ||
+        (this.#mistakesOfStrangers.tryTake(account) && this.#guessesFromNetwork.tryTake(network)))
+    if (!isHeard) {
       await wait(this.#checkingTime)
-      throw this.#mistakesFromNetwork.refusal
+      throw this.#mistakes.refusal
     }
-    const place = `${device ?? network} ${account}`
-    this.#mistakes.take(place)
-    if (!device) this.#mistakesOfStrangers.take(account)
     const start = performance.now()
     // Meanwhile another password may have taken its place.
     const isRight = (await isPassword(password, hash)) && readHash() === hash
@@ -47,8 +53,11 @@ export class PasswordGuard {
     if (isRight) {
       if (isNetworkTrusted) this.#mistakesFromNetwork.giveBack(network)
       this.#mistakes.giveBack(place)
-      if (!device) this.#mistakesOfStrangers.giveBack(account)
-    } else if (!isNetworkTrusted) throw this.#mistakesFromNetwork.refusal
+      if (device === undefined) {
+        this.#mistakesOfStrangers.giveBack(account)
+        this.#guessesFromNetwork.giveBack(network)
+      }
+    } else if (!isNetworkTrusted) throw this.#mistakes.refusal
     return isRight
   }
 }

@@ -11,8 +11,13 @@ export interface Letter {
   readonly id: string
 }
 
-/** Milliseconds that the mail server may say nothing. */
+/** Milliseconds until the mail server must have greeted. */
 const patience = 20_000
+/**
+ * Milliseconds that it may say nothing later: some look through a letter for minutes before they say that they have it.
+ * Whoever doesn't wait for that sends it twice.
+ */
+const longPatience = 600_000
 /** The port on which a connection is encrypted from its beginning. */
 const encryptedPort = 465
 
@@ -29,7 +34,7 @@ function connect({ host, port, user, password }: MailServer) {
     ...(user !== undefined && { auth: { user, pass: password ?? '' } }),
     connectionTimeout: patience,
     greetingTimeout: patience,
-    socketTimeout: patience,
+    socketTimeout: longPatience,
   })
 }
 

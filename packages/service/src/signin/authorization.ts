@@ -1,3 +1,4 @@
+import { isIP } from 'node:net'
 import { oneOf, or, record } from '@quavella/qutils/codecs'
 import { line, type SigninProvider, signinProvider } from '@quavella/qv_api_client/contract/fields'
 import type { FastifyRequest } from 'fastify'
@@ -11,20 +12,20 @@ import type { ProviderAccount, SigninProviders } from './SigninProviders.ts'
 /** The one app that the providers know. */
 export const signinClientId = 'quavella-studio'
 
-interface Way {
-  /** The page to which the provider returns. */
+/** The page that tells the app what a provider has answered. */
+interface ReturnPage {
   readonly path: string
-  /** Where that page finds what it is given. */
+  /** Where it finds what it is given. */
   readonly sign: '#' | '?'
 }
 
-const ways: Readonly<Record<SigninProvider, Way>> = {
+const returnPages: Readonly<Record<SigninProvider, ReturnPage>> = {
   googleplus: { path: '/signin/return', sign: '#' },
   apple: { path: '/apple-id-callback/', sign: '#' },
   facebook: { path: '/signin/return', sign: '#' },
   microsoft: { path: '/msconnect/login', sign: '?' },
 }
-export const returnPaths = new Set(Object.values(ways).map(({ path }) => path))
+export const returnPaths = new Set(Object.values(returnPages).map(({ path }) => path))
 
 const question = record({ client_id: oneOf(signinClientId), redirect_uri: line, state: or(line, '') })
 
@@ -45,13 +46,23 @@ interface Authorization {
  */
 const hasStandIns = ({ ip, hostname }: FastifyRequest): boolean => isLocalAddress(ip) && isLocalName(hostname)
 
+/** These lead nobody back to an address in numbers, or to a name that only the network at home knows. */
+const websitesOnly: readonly SigninProvider[] = ['googleplus', 'apple']
+
+const mayLeadBack = (provider: SigninProvider, { hostname }: FastifyRequest): boolean =>
+  isLocalName(hostname) ||
+  !websitesOnly.includes(provider) ||
+  (isIP(hostname) === 0 && !hostname.endsWith('.local'))
+
 /** The page where somebody begins who signs in with a provider; none where that isn't set up. */
 export function findWay(
   provider: SigninProvider,
   request: FastifyRequest,
   choices: Choices,
 ): string | undefined {
-  if (clientOf(provider, choices)) return `/signin/${provider}/ask`
+  if (clientOf(provider, choices)) {
+    return mayLeadBack(provider, request) ? `/signin/${provider}/ask` : undefined
+  }
   return hasStandIns(request) ? `/signin/${provider}/authorize` : undefined
 }
 
@@ -66,7 +77,7 @@ export function readAuthorization(
     throw new ServiceError('AccessDeniedException', 'This way in isn’t set up here.')
   }
   const { redirect_uri, state } = read(question, query)
-  if (redirect_uri === origin + ways[provider].path) return { provider, state, origin }
+  if (redirect_uri === origin + returnPages[provider].path) return { provider, state, origin }
   throw new ServiceError('BadRequestException', 'The address to return to is not one of the app.')
 }
 
@@ -89,7 +100,7 @@ export function answerTo(
   account: ProviderAccount | undefined,
   providers: SigninProviders,
 ): string {
-  const { path, sign } = ways[provider]
+  const { path, sign } = returnPages[provider]
   const answer = account ? describeGrant(account, providers) : { error: 'access_denied' }
   return `${origin}${path}${sign}${new URLSearchParams({ provider, ...answer, state })}`
 }

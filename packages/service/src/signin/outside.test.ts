@@ -1,10 +1,10 @@
 import { createPublicKey, generateKeyPairSync, verify } from 'node:crypto'
-import { writeFileSync } from 'node:fs'
+import { copyFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { accountCalls as calls } from '@quavella/qv_api_client/contract/account'
 import { appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { OutsideProvider } from '../testing/OutsideProvider.ts'
 import { TestStudio, testPassword, type Visitor } from '../testing/TestStudio.ts'
 
@@ -55,6 +55,16 @@ async function answerAsFacebook(address: URL, { body, headers }: RequestInit): P
   return Response.json(isRight ? { access_token: 'facebook-token', token_type: 'bearer' } : { error: {} })
 }
 
+/** What a provider says in its token in place of the truth. */
+let lies: object | undefined
+async function lie(answer: Response): Promise<Response> {
+  const { id_token, ...rest } = await answer.json()
+  const [header, payload, signature] = id_token.split('.')
+  const claims = { ...JSON.parse(Buffer.from(payload, 'base64url').toString()), ...lies }
+  const changed = Buffer.from(JSON.stringify(claims)).toString('base64url')
+  return Response.json({ ...rest, id_token: `${header}.${changed}.${signature}` })
+}
+
 /** The internet, as far as the service asks it. */
 async function fetchOutside(input: string | URL | Request, init: RequestInit = {}): Promise<Response> {
   const address = new URL(String(input))
@@ -65,6 +75,7 @@ async function fetchOutside(input: string | URL | Request, init: RequestInit = {
   for (const provider of outside.values()) {
     const answer = await provider.fetch(address, init)
     if (!answer) continue
+    if (lies && init.method === 'POST') return lie(answer)
     if (!address.pathname.includes('/common/')) return answer
     return Response.json({
       ...(await answer.json()),
@@ -85,7 +96,10 @@ beforeEach(() => {
   const choices = { googleClient: client, facebookClient: client, microsoftClient: client, appleClient }
   writeFileSync(join(studio.folder, 'settings.json'), JSON.stringify(choices))
 })
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  lies = undefined
+  vi.unstubAllGlobals()
+})
 afterAll(async () => {
   for (const provider of outside.values()) provider.close()
   await studio.close()
@@ -222,6 +236,16 @@ test.each([
   expect((await later.get(calls.me.path)).json().id).toBe(me.id)
 })
 
+test('what somebody says of their own name in Apple’s place follows the rules for names', async () => {
+  const visitor = await studio.visitor()
+  studio.database.run("UPDATE provider_accounts SET name = '' WHERE provider = 'apple'")
+  const { address, form } = await signInOutside(await begin(visitor, 'apple'))
+  const user = JSON.stringify({ name: { firstName: 'A'.repeat(5000) } })
+  expect(await comeBack(visitor, { address, form: { ...form, user } })).toHaveProperty('code')
+  const query = "SELECT name FROM provider_accounts WHERE provider = 'apple'"
+  expect(studio.database.get(query)).toEqual({ name: '' })
+})
+
 test('Apple gets a secret that is signed with the key, and soon too old', () => {
   const [header = '', payload = '', signature = ''] = appleSecrets[0]?.split('.') ?? []
   const decode = (part: string) => JSON.parse(Buffer.from(part, 'base64url').toString())
@@ -266,6 +290,20 @@ test('an answer counts in the browser that asked, once, and with its own state',
   expect(await comeBack(visitor, answer)).toEqual({ status: '400' })
 })
 
+test.each([
+  ['googleplus', 'another app', { aud: 'another' }],
+  ['googleplus', 'another question', { nonce: 'another' }],
+  ['googleplus', 'another time', { exp: 1 }],
+  ['googleplus', 'another provider', { iss: issuers.apple }],
+  ['microsoft', 'another school', { tid: 'tenant-2' }],
+] as const)('what %s says for %s lets nobody in', async (provider, _, claims) => {
+  const visitor = await studio.visitor()
+  const answer = await signInOutside(await begin(visitor, provider))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  lies = claims
+  expect(await comeBack(visitor, answer)).toEqual({ status: '403' })
+})
+
 test('whoever refuses is back in the app, and a provider that fails is named', async () => {
   const visitor = await studio.visitor()
   const { searchParams } = await begin(visitor, 'googleplus')
@@ -280,6 +318,41 @@ test('whoever refuses is back in the app, and a provider that fails is named', a
   const complaints = vi.spyOn(console, 'error').mockImplementation(() => {})
   expect(await comeBack(visitor, answer)).toEqual({ status: '403' })
   expect(complaints.mock.lastCall).toEqual(['The sign-in with Google failed: invalid_client'])
+})
+
+test('a form that holds no fields is no failure of the service', async () => {
+  const headers = { host: 'localhost:4400' }
+  const form = { method: 'POST', url: '/signin/apple/answer', headers, payload: ['x'] } as const
+  expect((await studio.service.inject(form)).statusCode).toBe(303)
+})
+
+test('nobody writes lines of their own into the log', async () => {
+  const visitor = await studio.visitor()
+  const state = (await begin(visitor, 'googleplus')).searchParams.get('state') ?? ''
+  const error = 'x\u001b[2K\r\nUser 1 has signed up.'
+  const answer = new URLSearchParams({ error, state, iss: issuers.googleplus })
+  const complaints = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await comeBack(visitor, { address: new URL(`${origin}/signin/googleplus/answer?${answer}`) })
+  expect(complaints.mock.lastCall).toEqual([
+    expect.stringMatching(/^The sign-in with Google failed: [ -~]+$/),
+  ])
+})
+
+test('a button leads to no provider that would lead nobody back', async () => {
+  const hosts = ['192.168.1.5', 'studio.local', 'studio.example.org']
+  const served = new TestStudio(undefined, { hosts })
+  onTestFinished(() => served.close())
+  copyFileSync(join(studio.folder, 'settings.json'), join(served.folder, 'settings.json'))
+  const ways = hosts.map(async (host) => {
+    const { body } = await served.service.inject({ url: appServiceCalls.settings.path, headers: { host } })
+    const { providers } = JSON.parse(body)
+    return Object.keys(providers).filter((provider) => providers[provider])
+  })
+  expect(await Promise.all(ways)).toEqual([
+    ['facebook', 'microsoft'],
+    ['facebook', 'microsoft'],
+    ['googleplus', 'apple', 'facebook', 'microsoft'],
+  ])
 })
 
 test('nobody tells who they are on a page that stands in for a real provider', async () => {

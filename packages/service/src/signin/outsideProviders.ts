@@ -1,7 +1,7 @@
 import { createHmac, createPrivateKey, type KeyObject, sign } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
-import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
+import { line, type SigninProvider } from '@quavella/qv_api_client/contract/fields'
 import {
   AuthorizationResponseError,
   authorizationCodeGrant,
@@ -176,11 +176,11 @@ async function askFacebook(server: Configuration, token: string, dataFolder: str
   return { id, name: name ?? '', email: '' }
 }
 
-/** Apple tells it beside the token, and only the first time. */
+/** Apple tells it beside the token, and only the first time. Whoever signs in can change it on the way. */
 function readAppleName({ searchParams }: URL): string {
   try {
     const { firstName = '', lastName = '' } = JSON.parse(searchParams.get('user') ?? '').name
-    return `${firstName} ${lastName}`.trim()
+    return line.read(`${firstName} ${lastName}`.trim())
   } catch {
     return ''
   }

@@ -58,9 +58,10 @@ export function answerOutsideRoute(service: FastifyInstance, { dataFolder, provi
     )
   })
   // A form of another site comes without cookies; the address to which it leads on gets them.
-  service.post(path, { config: { access: 'anybody', changesNothing: true } }, async (request, reply) =>
-    reply.redirect(`${request.url}?${new URLSearchParams(request.body as Record<string, string>)}`, 303),
-  )
+  service.post(path, { config: { access: 'anybody', changesNothing: true } }, async (request, reply) => {
+    const fields = Object.entries((request.body ?? {}) as Record<string, string>)
+    return reply.redirect(`${request.url}?${new URLSearchParams(fields)}`, 303)
+  })
 }
 
 /** Says which provider it was that didn't answer as it should; the log says more, but no secrets. */
@@ -70,7 +71,8 @@ async function orExplain<Result>(request: FastifyRequest, work: () => Promise<Re
   } catch (error) {
     const name = providerNames[providerOf(request)]
     const { message, error: reason = message } = error as Error & { error?: string }
-    console.error(`The sign-in with ${name} failed: ${reason}`)
+    // Anybody can make up what a provider says, and would write lines of their own into the log.
+    console.error(`The sign-in with ${name} failed: ${reason.replaceAll(/\p{C}+/gu, ' ')}`)
     throw new ServiceError(
       'AccessDeniedException',
       `The sign-in with ${name} didn’t work. Try again in the app.`,
