@@ -41,6 +41,9 @@ export class Redo extends Program<string | undefined> {
   }
 }
 
+/** What was undone can't be brought back any more. */
+export class ForgetUndone extends Command {}
+
 /** @public For whoever ends a song's history and stays in it. */
 export class ClearHistory extends Command {}
 
@@ -63,6 +66,9 @@ export const historyInterpreter = new Interpreter(rootLens)
   .on(SetJournalEntryEnabled, () => {})
   .on(GetLastUndoableJournalEntry, (_, run) => run.getSlice().get(HistoryState).undoStack[0])
   .on(GetFirstRedoableJournalEntry, (_, run) => run.getSlice().get(HistoryState).redoStack[0])
+  .on(ForgetUndone, (_, run) =>
+    run.modifySlice((root) => root.set(HistoryState, root.get(HistoryState).copy({ redoStack: [] }))),
+  )
   .on(ClearHistory, (_, run) =>
     run.modifySlice((root) => root.setAll([HistoryState.empty, HistorySnapshots.empty])),
   )

@@ -67,7 +67,11 @@ export class CollaborationActions {
       const sharing = await shareService.shareUri(link)
       if (sharing === 'refused') void this.show((close) => <InviteLink link={link} onClose={close} />)
       if (sharing === 'copied')
-        await snackBarService.showSnackBar(t.studio.copiedNamed({ name: link }), { duration: 4000 })
+        // Below the people whom one can invite besides.
+        await snackBarService.showSnackBar(t.studio.copiedNamed({ name: link }), {
+          duration: 4000,
+          bottomMargin: 12,
+        })
     })
 
   private get project() {

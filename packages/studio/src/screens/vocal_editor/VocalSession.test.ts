@@ -3,11 +3,15 @@ import { UpdateLiveAudioBindingsState } from '@quavella/acp/audio/state/audioCom
 import { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import { AcknowledgeEntries } from '@quavella/acp/history/AcknowledgeEntries'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { Undo } from '@quavella/acp/history/historyCommands'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { SetBpm, SetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
+import { Preset } from '@quavella/qproject/presets/Preset'
 import { Project } from '@quavella/qproject/project/Project'
+import { TrackType } from '@quavella/qproject/TrackType'
 import { expect, test, vi } from 'vitest'
 import type { Take } from '../../song/recording/Take.ts'
 import { TakeKeeper } from '../../song/recording/TakeKeeper.ts'
@@ -60,6 +64,34 @@ test('a button that is pressed twice begins one take', async () => {
   await wait(100)
   close()
   await expect.poll(() => spans('voice').length).toBe(2)
+})
+
+test.each<[string, trackId: string, take: 'none' | 'kept' | 'undone', stays: boolean]>([
+  ['that was added to sing on goes again without a take', 'latest', 'none', false],
+  ['that was added to sing on stays with a take', 'latest', 'kept', true],
+  ['stays for a take that was undone', 'latest', 'undone', true],
+  ['that was there before stays', 'older', 'none', true],
+])('a track %s', async (_, trackId, take, stays) => {
+  const { vocals, close, store, project } = await openEditor()
+  for (const id of ['older', 'latest']) {
+    await store.perform(
+      new AddTrack(id, Preset.empty, TrackType.vocals, { trackId: id }),
+      'persist',
+      'Add vocals',
+    )
+  }
+  vocals.arm(trackId)
+  if (take !== 'none') await vocals.toggleRecording()
+  await wait(50)
+  if (take === 'undone') {
+    await vocals.toggleRecording()
+    const lastEdit = () => store.rootStateStream.value.get(HistoryState).undoStack[0]
+    await expect.poll(() => lastEdit()?.name).toBe('Add recording')
+    await store.perform(new Undo(), 'persist')
+  }
+  close()
+  await wait(100)
+  expect(project().tracks.has(trackId)).toBe(stays)
 })
 
 test('a microphone that fails is told of, and the next try begins a take', async () => {

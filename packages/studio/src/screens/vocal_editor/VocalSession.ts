@@ -22,6 +22,7 @@ import type { ITempo } from '@quavella/qtime/ITempo'
 import { equals } from '@quavella/qutils/equals'
 import { pairwise } from 'rxjs'
 import { t } from '../../i18n/strings.ts'
+import { isUnusedTrack, takeBackLastEdit } from '../../song/edit/unusedTrack.ts'
 import { PeakData } from '../../song/peaks/PeakData.ts'
 import { RemovePeakData, SetPeakData } from '../../song/peaks/PeakDataState.ts'
 import { commitTake, untilSent } from '../../song/recording/commitTake.ts'
@@ -302,7 +303,11 @@ export class VocalSession {
     // One of which nothing more is heard lies on the device, and is found there when the project opens next.
     await this.running?.writer.leave()
     await this.armed
-    if (this.trackId !== undefined) await this.disarm(this.trackId)
+    const { trackId, parts } = this
+    if (trackId !== undefined) {
+      await this.disarm(trackId)
+      if (isUnusedTrack(parts.store.rootStateStream.value, trackId)) await takeBackLastEdit(parts.store)
+    }
     unsubscribe()
   }
 }

@@ -52,6 +52,21 @@ test('a list that was asked for earlier does not come back', async () => {
   expect(keepFilesOf).toHaveBeenLastCalledWith(['p'])
 })
 
+test('a page waits for the first list, but not for long, and never again', async () => {
+  const { list, slow, titles } = await openList()
+  await list.awaitList()
+  expect(titles()).toBeUndefined()
+  const isReady = list.awaitList()
+  for (let turn = 0; turn < 2; turn++) {
+    slow.pop()?.()
+    await nextTurn()
+  }
+  await isReady
+  expect(titles()).toEqual(['Old'])
+  await list.awaitList()
+  expect(slow).toEqual([])
+})
+
 test('what was asked of a project before a refresh does not count afterwards', async () => {
   const { list, slow, project } = await openList()
   const item = list.fetchProjectListItemData('p')

@@ -10,7 +10,7 @@ import type { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import { t } from '../../i18n/strings.ts'
 import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
 import { AppProjectDataDeserializer } from './AppProjectDataDeserializer.ts'
-import { SetFolderSearchSkeletons } from './FoldersState.ts'
+import { FoldersState, SetFolderSearchSkeletons } from './FoldersState.ts'
 import type { ProjectClient } from './ProjectClient.ts'
 import type { SongPictureService } from './SongPictureService.ts'
 
@@ -28,6 +28,9 @@ export interface ProjectListItemData {
 /** Whether the service has mixed the song, so that asking again tells nothing new. */
 export const isMixed = ({ mixStatus }: ProjectListItemData): boolean =>
   mixStatus === 'ready' || mixStatus === 'archived'
+
+/** In milliseconds, for the first list. */
+const patience = 500
 
 interface Needs {
   readonly audioEngineService: Pick<AudioEngineService, 'store' | 'getController'>
@@ -71,6 +74,14 @@ export class ProjectListService {
     const item = { coverPhotoIconUrl, mixDuration, mixStatus, project, version }
     items.set(projectId, item)
     return item
+  }
+
+  /** Done when there is a list to show, or when it takes long. */
+  async awaitList(): Promise<void> {
+    const { store } = this.needs.audioEngineService
+    if (store.rootStateStream.value.get(FoldersState).isLoaded) return
+    const isLate = new Promise((resolve) => setTimeout(resolve, patience))
+    await Promise.race([ignored(this.refreshFolderSearchSkeletons()), isLate])
   }
 
   /** Asks the service anew, also for what rows show. */

@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ScrollIndicator } from '../../../ui/controls/ScrollIndicator.tsx'
@@ -15,7 +16,7 @@ export const welcomeColor = '#09040c'
 
 /** Greets somebody who finds themselves in the native studio for the first time. It is dark in every theme. */
 export const NativeWelcome = ({ onStart, onCommunity }: Props) => (
-  <div className={styles.page} style={{ background: welcomeColor }}>
+  <div className={styles.page} style={{ '--page-color': welcomeColor } as CSSProperties}>
     <ScrollIndicator axis="vertical" color={welcomeColor} fadeLength={100} className={styles.scroller}>
       <main className={styles.content}>
         <h1 className={styles.title}>
@@ -39,9 +40,11 @@ export const NativeWelcome = ({ onStart, onCommunity }: Props) => (
           <InfoRow icon="repeat">{t.app.welcomeOldVersion}</InfoRow>
           <InfoRow>{t.app.welcomeSignature}</InfoRow>
         </div>
-        <Button primary onPress={onStart}>
-          {t.app.getStarted}
-        </Button>
+        <div className={styles.start}>
+          <Button primary onPress={onStart}>
+            {t.app.getStarted}
+          </Button>
+        </div>
       </main>
     </ScrollIndicator>
   </div>

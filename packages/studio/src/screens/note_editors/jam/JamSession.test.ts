@@ -221,7 +221,7 @@ test('whoever listens hears what was played from its start, also in a song that 
 })
 
 test('a track to go on with stays only if something has come of it', async () => {
-  const { jam, hold, close, project, undoNames, area } = await openJam()
+  const { jam, hold, close, project, undoNames, area, read } = await openJam()
   await hold(C3, 1)
   await jam.save()
   await jam.confirm()
@@ -232,6 +232,7 @@ test('a track to go on with stays only if something has come of it', async () =>
   close()
   await expect.poll(() => project().tracks.size).toBe(2)
   expect(undoNames()).toEqual(['Save Jam', 'Confirm jam', 'Save Jam'])
+  await expect.poll(() => read().get(HistoryState).redoStack).toEqual([])
   await expect.poll(() => project().getTrack(area().selectedTrackId ?? '')?.regions.length).toBe(1)
 })
 

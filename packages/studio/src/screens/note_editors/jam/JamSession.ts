@@ -3,8 +3,6 @@ import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { ComposedPlayheadPositionState } from '@quavella/acp/audio/state/ComposedPlayheadPositionState'
 import type { TransportState } from '@quavella/acp/audio/state/TransportState'
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
-import { HistoryState } from '@quavella/acp/history/HistoryState'
-import { Undo } from '@quavella/acp/history/historyCommands'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
@@ -21,8 +19,10 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
 import { t } from '../../../i18n/strings.ts'
 import { addTrackByExample } from '../../../song/edit/track_copies.ts'
+import { isUnusedTrack, takeBackLastEdit } from '../../../song/edit/unusedTrack.ts'
 import { saveJam } from '../../../song/note_entry/saveJam.ts'
 import { touchVelocity } from '../../../song/note_entry/touchVelocity.ts'
+import { enterCycle } from '../../../song/transport/enterCycle.ts'
 import type { TransportService } from '../../../song/transport/TransportService.ts'
 import { CompositionAreaState, SetSelectedRegion } from '../../../song/workspace/CompositionAreaState.ts'
 import {
@@ -52,8 +52,6 @@ interface Parts {
 interface Confirmed {
   readonly regionId: string
   readonly nextTrackId: string
-  /** Of the edit that has added this track. */
-  readonly entryId: string | undefined
 }
 
 interface HeldNote {
@@ -102,7 +100,7 @@ export class JamSession {
       distinctUntilChanged(),
     )
     const subscription = transports.subscribe((transport) => this.follow(transport))
-    void this.enterCycle()
+    void enterCycle(this.parts)
     return () => {
       subscription.unsubscribe()
       for (const { trackId, noteId } of this.heldNotes.values()) {
@@ -172,9 +170,7 @@ export class JamSession {
       const { selectedRegionId: regionId } = this.area
       await this.leaveSaved()
       const { selectedTrackId: nextTrackId } = this.area
-      const entryId = this.lastEntryId
-      if (regionId !== undefined && nextTrackId !== undefined)
-        this.confirmed = { regionId, nextTrackId, entryId }
+      if (regionId !== undefined && nextTrackId !== undefined) this.confirmed = { regionId, nextTrackId }
     })
   }
 
@@ -241,16 +237,6 @@ export class JamSession {
     )
   }
 
-  /** The first note lets the song play on from where it stands, which is to come round to it. */
-  private async enterCycle(): Promise<void> {
-    const { cycleState, transportState } = this.audio
-    const { enabled, rangeBeats } = cycleState
-    const { tempo } = this.project
-    if (!enabled || transportState.playing) return
-    if (isWithin(tempo.positionToBeat(transportState.lastKnownPosition), rangeBeats)) return
-    await this.parts.audioController.setTimelinePosition(tempo.beatToPosition(rangeBeats.start))
-  }
-
   private async leaveSaved(): Promise<void> {
     const { store } = this.parts
     const track = selectedTrack(this.area, this.project)
@@ -265,11 +251,10 @@ export class JamSession {
   private async dropNextTrack(): Promise<void> {
     const { confirmed } = this
     this.confirmed = undefined
-    const track = this.project.getTrack(confirmed?.nextTrackId ?? '')
-    if (!confirmed || !track || track.regions.length > 0 || this.lastEntryId !== confirmed.entryId) return
+    if (!confirmed || !isUnusedTrack(this.root, confirmed.nextTrackId)) return
     const { store } = this.parts
     await store.perform(selectTrack(this.project.trackForRegion(confirmed.regionId)?.id))
-    await store.perform(new Undo(), 'persist', t.studio.undoName({ name: t.contributor.confirmJam }))
+    await takeBackLastEdit(store)
   }
 
   private async addNote(pitch: Pitch, held: HeldNote, seconds: number): Promise<void> {
@@ -323,11 +308,6 @@ export class JamSession {
 
   private showHeldNotes(): void {
     this.heldPitches.next(new Set(this.heldNotes.keys()))
-  }
-
-  /** Of what the user could undo first. */
-  private get lastEntryId(): string | undefined {
-    return this.root.get(HistoryState).undoStack[0]?.id
   }
 
   private get stage(): JamStage {
