@@ -5,7 +5,7 @@ import { type AudioContent, sectionFrames } from './AudioContent.ts'
 
 /** Zero crossings of the interpolation curve on each side. */
 const reach = 8
-const curve = sincCurve(reach, 0.94, 7)
+const slowTaps = 2 * reach
 /** So many places between two samples have weights of their own. What lies between is 70 dB away at the most. */
 const placeBits = 11
 const places = 1 << placeBits
@@ -18,13 +18,12 @@ interface Kernel {
   readonly weights: Float32Array
 }
 
-/** `stretch` keeps what is played faster from folding back. */
-function makeKernel(speed: number, taps: number, curve: (place: number) => number, stretch: number): Kernel {
+/** `cutoff` keeps what is played faster from folding back. */
+function makeKernel(speed: number, taps: number, cutoff: number): Kernel {
+  const curve = sincCurve(taps / 2, cutoff, 7)
   const weights = new Float32Array(places * taps)
   for (let place = 0; place < places; place++) {
-    const row = Float64Array.from({ length: taps }, (_, tap) =>
-      curve((tap - taps / 2 + 1 - place / places) / stretch),
-    )
+    const row = Float64Array.from({ length: taps }, (_, tap) => curve(tap - taps / 2 + 1 - place / places))
     const sum = row.reduce((total, weight) => total + weight)
     for (let tap = 0; tap < taps; tap++) weights[place * taps + tap] = (row[tap] as number) / sum
   }
@@ -32,11 +31,10 @@ function makeKernel(speed: number, taps: number, curve: (place: number) => numbe
 }
 
 const kernels = [1, 1.06, 1.125, 1.19, 1.26, 1.41, 1.68, 2].map((speed) =>
-  makeKernel(speed, 4 * Math.ceil((reach * speed) / 2), curve, speed),
+  makeKernel(speed, 4 * Math.ceil((reach * speed - 1) / 2), 0.94 / speed),
 )
 /** Most sounds have next to nothing in the highest octave of their rate: half the work is enough for them. */
-const dullReach = 4
-const dull = makeKernel(1.26, 2 * dullReach, sincCurve(dullReach, 1, 7), 1)
+const dull = makeKernel(1.26, 8, 1)
 
 function kernelFor(speed: number): Kernel {
   let index = 0
@@ -165,11 +163,11 @@ function interpolate(
   at: number,
 ): void {
   if (kernel === dull) interpolateDull(input, kernel, start, step, count, into, at)
-  else if (step <= places) interpolateSlowly(input, kernel, start, step, count, into, at)
+  else if (kernel.taps === slowTaps) interpolateSlowly(input, kernel, start, step, count, into, at)
   else interpolateFast(input, kernel, start, step, count, into, at)
 }
 
-/** For speeds up to 1, whose kernel has 16 taps. Most samples are needed again at once, so they stay at hand. */
+/** For the kernels of 16 taps. Most samples are needed again at once, so they stay at hand. */
 function interpolateSlowly(
   input: Float32Array,
   { weights }: Kernel,

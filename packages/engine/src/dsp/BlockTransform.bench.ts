@@ -82,16 +82,21 @@ test.for([128, 512, 2048, 8192])('there and back with %i frames', async (frames,
   const product = new Float64Array(2 * frames)
   const first = new Float32Array(frames)
   const rest = new Float32Array(frames)
-  const run = (transform: BlockTransform | PlainTransform) => () => {
-    for (let done = 0; done < 2 ** 16; done += frames) {
-      transform.forward(samples, spectrum)
-      product.set(spectrum)
-      transform.inverse(product, first, rest)
-    }
+  const values = new Float64Array(2 * frames)
+  const transform = new BlockTransform(frames)
+  const plain = new PlainTransform(frames)
+  const often = (run: () => void) => () => {
+    for (let done = 0; done < 2 ** 16; done += frames) run()
   }
-  await bench.compare(
-    bench('written out', run(new BlockTransform(frames))),
-    bench('in a loop', run(new PlainTransform(frames))),
-    { time: 1000 },
-  )
+  const written = often(() => {
+    for (let step = 0; step < transform.steps; step++) transform.forward(step, samples, values, spectrum)
+    product.set(spectrum)
+    for (let step = 0; step < transform.steps; step++) transform.inverse(step, product, values, first, rest)
+  })
+  const looped = often(() => {
+    plain.forward(samples, spectrum)
+    product.set(spectrum)
+    plain.inverse(product, first, rest)
+  })
+  await bench.compare(bench('written out', written), bench('in a loop', looped), { time: 1000 })
 })

@@ -6,7 +6,8 @@
  * one, and they stand in the order of their height.
  */
 export class BlockTransform {
-  private readonly values: Float64Array
+  /** In so many steps, each about as long as the others, it is done. Between them `values` keeps twice the frames. */
+  readonly steps: number
   /** For each pass its turns: complex numbers for each value of a group that belongs to three others. */
   private readonly outerTurns: Float64Array
   private readonly innerTurns: readonly Float64Array[]
@@ -15,12 +16,12 @@ export class BlockTransform {
 
   /** `frames` is eight times a power of four. */
   constructor(frames: number) {
-    this.values = new Float64Array(2 * frames)
     // The outer pass also turns each sample by a share of a quarter, which keeps both halves of an answer apart.
     this.outerTurns = turnsFor(frames / 4, [0.25, 1.25, 2.25, 3.25])
     const innerTurns: Float64Array[] = []
     for (let group = frames / 16; group >= 8; group /= 4) innerTurns.push(turnsFor(group, [1, 2, 3]))
     this.innerTurns = innerTurns
+    this.steps = innerTurns.length + 2
     this.spots = new Uint32Array(frames)
     for (let i = 0; i < frames; i++) {
       const frequency = i % 2 === 0 ? i / 2 : frames - (i + 1) / 2
@@ -28,19 +29,24 @@ export class BlockTransform {
     }
   }
 
-  forward(samples: Float32Array, spectrum: Float32Array): void {
-    const { values, outerTurns, innerTurns, spots } = this
-    splitSamples(samples, values, outerTurns)
-    for (let pass = 0; pass < innerTurns.length; pass++) split(values, innerTurns[pass] as Float64Array)
-    splitEights(values, spectrum, spots)
+  forward(step: number, samples: Float32Array, values: Float64Array, spectrum: Float32Array): void {
+    if (step === 0) splitSamples(samples, values, this.outerTurns)
+    else if (step < this.steps - 1) split(values, this.innerTurns[step - 1] as Float64Array)
+    else splitEights(values, spectrum, this.spots)
   }
 
   /** Adds to the first half of what came together what the one before has left, and leaves the second half. */
-  inverse(spectrum: Float64Array, first: Float32Array, rest: Float32Array): void {
-    const { values, outerTurns, innerTurns, spots } = this
-    joinEights(spectrum, values, spots)
-    for (let pass = innerTurns.length - 1; pass >= 0; pass--) join(values, innerTurns[pass] as Float64Array)
-    joinSamples(values, first, rest, outerTurns)
+  inverse(
+    step: number,
+    spectrum: Float64Array,
+    values: Float64Array,
+    first: Float32Array,
+    rest: Float32Array,
+  ): void {
+    const { innerTurns, steps } = this
+    if (step === 0) joinEights(spectrum, values, this.spots)
+    else if (step < steps - 1) join(values, innerTurns[innerTurns.length - step] as Float64Array)
+    else joinSamples(values, first, rest, this.outerTurns)
   }
 }
 

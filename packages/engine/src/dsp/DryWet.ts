@@ -10,7 +10,8 @@ export class DryWet {
   private readonly left = new Float32Array(128)
   private readonly right = new Float32Array(128)
   private dry = 0
-  private wet = 1
+  /** The share of what the effect has made. */
+  wet = 1
   private formerDry = Number.NaN
   private formerWet = Number.NaN
   private readonly dryPath: Part | undefined

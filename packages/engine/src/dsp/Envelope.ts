@@ -48,6 +48,11 @@ export class Envelope {
     return this.stage === 'idle'
   }
 
+  /** Whether it keeps its value until the note ends. */
+  get isHeld(): boolean {
+    return this.stage === 'sustain'
+  }
+
   /** Rises from where it stands, so that a repeated note doesn't click. */
   start(): void {
     this.move('attack', 1, this.attack, riseBend)

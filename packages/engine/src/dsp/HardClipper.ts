@@ -1,4 +1,6 @@
-const delay = 3
+const delay = 4
+/** Samples before the latest one that a corner is found with. */
+const past = 5
 
 /**
  * Cuts off what exceeds the threshold. Where the cut begins and ends it rounds the corner as a limited range of
@@ -29,26 +31,26 @@ export class HardClipper {
 }
 
 class Side {
-  private readonly input = new Float64Array(delay + 128)
-  private readonly output = new Float64Array(delay + 128)
+  private readonly input = new Float64Array(past + 128)
+  private readonly output = new Float64Array(past + 128)
 
   process(samples: Float32Array, frames: number, from: number, to: number): void {
     const { input, output } = this
     const step = (to - from) / frames
     let limit = from
-    for (let i = 0, j = delay; i < frames; i++, j++) {
+    for (let i = 0, j = past; i < frames; i++, j++) {
       limit += step
       const sample = samples[i] as number
       input[j] = sample
       output[j] = Math.max(-limit, Math.min(limit, sample))
-      const before = input[j - 2] as number
-      const after = input[j - 1] as number
+      const before = input[j - 3] as number
+      const after = input[j - 2] as number
       if (before > limit !== after > limit) this.round(j, limit, 1)
       if (before < -limit !== after < -limit) this.round(j, limit, -1)
       samples[i] = Math.max(-limit, Math.min(limit, output[j - delay] as number))
     }
-    input.copyWithin(0, frames, frames + delay)
-    output.copyWithin(0, frames, frames + delay)
+    input.copyWithin(0, frames, frames + past)
+    output.copyWithin(0, frames, frames + past)
   }
 
   reset(): void {
@@ -56,29 +58,36 @@ class Side {
     this.output.fill(0)
   }
 
-  /** Rounds the corner between the third and the second last sample. `sign` is that of the limit. */
+  /** Rounds the corner between the fourth and the third last sample. `sign` is that of the limit. */
   private round(last: number, limit: number, sign: 1 | -1): void {
     const { input, output } = this
-    const a = sign * (input[last - 3] as number) - limit
-    const b = sign * (input[last - 2] as number) - limit
-    const c = sign * (input[last - 1] as number) - limit
-    const d = sign * (input[last] as number) - limit
-    // The cubic through all four, from the second on.
-    const first = c - a / 3 - b / 2 - d / 6
-    const second = (a + c) / 2 - b
-    const third = (d - a) / 6 + (b - c) / 2
-    let place = b / (b - c)
-    for (let i = 0; i < 2; i++) {
-      const slope = first + place * (2 * second + 3 * place * third)
-      const height = b + place * (first + place * (second + place * third))
-      place = Math.max(0, Math.min(1, place - height / slope))
+    const a = sign * (input[last - 5] as number) - limit
+    const b = sign * (input[last - 4] as number) - limit
+    const c = sign * (input[last - 3] as number) - limit
+    const d = sign * (input[last - 2] as number) - limit
+    const e = sign * (input[last - 1] as number) - limit
+    const f = sign * (input[last] as number) - limit
+    // The curve of the fifth degree through all six, from the third on.
+    const first = a / 20 - b / 2 - c / 3 + d - e / 4 + f / 30
+    const second = ((b + d) * 2) / 3 - (c * 5) / 4 - (a + e) / 24
+    const third = (c * 5) / 12 - (d * 7) / 12 + (e * 7) / 24 - (a + b + f) / 24
+    const fourth = c / 4 - (b + d) / 6 + (a + e) / 24
+    const fifth = (f - a) / 120 + (b - e) / 24 + (d - c) / 12
+    let place = c / (c - d)
+    let rise = d - c
+    // The third time only the slope is new.
+    for (let i = 0; i < 3; i++) {
+      const height =
+        c + place * (first + place * (second + place * (third + place * (fourth + place * fifth))))
+      rise = first + place * (2 * second + place * (3 * third + place * (4 * fourth + place * 5 * fifth)))
+      if (i < 2) place = Math.max(0, Math.min(1, place - height / rise))
     }
-    const slope = sign * Math.abs(first + place * (2 * second + 3 * place * third))
+    const slope = sign * Math.abs(rise)
     const t = 1 - place
-    output[last - 3] = (output[last - 3] as number) - slope * tail(t)
-    output[last - 2] = (output[last - 2] as number) - slope * middle(t)
-    output[last - 1] = (output[last - 1] as number) - slope * middle(place)
-    output[last] = (output[last] as number) - slope * tail(place)
+    output[last - 4] = (output[last - 4] as number) - slope * tail(t)
+    output[last - 3] = (output[last - 3] as number) - slope * middle(t)
+    output[last - 2] = (output[last - 2] as number) - slope * middle(place)
+    output[last - 1] = (output[last - 1] as number) - slope * tail(place)
   }
 }
 

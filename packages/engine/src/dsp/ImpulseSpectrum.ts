@@ -9,8 +9,8 @@ import type { Stock } from './Stock.ts'
 const lengths = [128, 512, 2048, 8192] as const
 /** A length spares work when the answer has more blocks of it than these. */
 const fewestBlocks = 11
-/** Frequencies that stay below this level are left out. */
-const inaudible = 1e-3
+/** Frequencies whose strongest values stay below this level are left out: the others are 10 dB lower. */
+const inaudible = 3e-3
 
 const transforms = new Map<number, BlockTransform>(
   lengths.map((frames) => [frames, new BlockTransform(frames)]),
@@ -76,12 +76,14 @@ function transformPair(
   start: number,
   end: number,
 ): Float32Array {
+  const transform = blockTransform(blockFrames)
+  const values = new Float64Array(2 * blockFrames)
   const spectra = [start, start + blockFrames].flatMap((from) =>
     sides.map((samples) => {
       const block = new Float32Array(blockFrames)
       block.set(samples.subarray(Math.min(from, end), Math.min(from + blockFrames, end)))
       const spectrum = new Float32Array(2 * blockFrames)
-      blockTransform(blockFrames).forward(block, spectrum)
+      for (let step = 0; step < transform.steps; step++) transform.forward(step, block, values, spectrum)
       return spectrum
     }),
   )

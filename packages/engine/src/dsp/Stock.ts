@@ -10,6 +10,14 @@ export interface Stock {
   memory(length: number): Float32Array
   /** One for all who ask for this name. Nobody writes to it. */
   table<Kind extends Table>(name: string, make: () => Kind): Kind
+  /** Frees the memory of an effect that has sounded for the last time, where collecting it would hold sound up. */
+  release?(): void
+}
+
+/** Silence in double precision, for one owner. */
+export function doublesFrom(stock: Stock, length: number): Float64Array {
+  const { buffer, byteOffset } = stock.memory(2 * length)
+  return new Float64Array(buffer, byteOffset, length)
 }
 
 const tables = new Map<string, Table>()

@@ -2,22 +2,28 @@ import type { Curve } from './curves.ts'
 import { Drive } from './Drive.ts'
 import type { Stock } from './Stock.ts'
 
-/** Seconds in which loud sound wears valves out, and in which they recover. */
-const wearing = 0.02
-const recovering = 0.16
-/** How much of their supply's voltage is lost at the most. */
-const mostSag = 0.2
+/** Seconds in which loud sound charges what feeds the valves, and in which that charge leaks away. */
+const charging = 0.025
+const leaking = 0.16
+/** Seconds in which their supply gives way, after the attack of a chord, and in which it recovers. */
+const sagging = 0.06
+const recovering = 0.17
+/** How much of the supply's voltage is lost at the most. */
+const mostSag = 0.5
+/** Mean size of a usual sound. Valves that are worn by it are as loud as the others. */
+const usualSize = 0.035
 
 /**
  * Valves that live with what they play: driven hard, they charge what feeds them, which moves them to another part of their
- * curve, and their supply gives way. So a loud note blooms while it decays. After J. Pakarinen and D. Yeh, "A Review of
- * Digital Techniques for Modeling Vacuum-Tube Guitar Amplifiers", 2009.
+ * curve, and their supply gives way. So a chord that is dug in bites, sinks back and blooms while it decays. After
+ * J. Pakarinen and D. Yeh, "A Review of Digital Techniques for Modeling Vacuum-Tube Guitar Amplifiers", 2009.
  */
 export class Valves extends Drive {
   private readonly sampleRate: number
   private readonly mostShift: number
-  /** From 0 for fresh ones to 1. */
-  private wear = 0
+  /** From 0 for fresh valves to 1. */
+  private charge = 0
+  private sag = 0
   private freshGain = 1
 
   /** `mostShift` is how far their bias moves at the most. */
@@ -29,23 +35,29 @@ export class Valves extends Drive {
 
   override tune(decibels: number): void {
     super.tune(decibels)
-    this.freshGain = this.bent
+    this.freshGain = this.bent / (1 - mostSag * wearOf(usualSize * this.drive))
   }
 
   override process(left: Float32Array, right: Float32Array, frames: number): void {
-    const load = meanSize(left, right, frames) * this.drive
-    const way = load / (1 + load) - this.wear
-    this.wear += way * (1 - Math.exp(-frames / ((way > 0 ? wearing : recovering) * this.sampleRate)))
-    this.bias = -this.mostShift * this.wear
-    this.bent = this.freshGain * (1 - mostSag * this.wear)
+    const wear = wearOf(meanSize(left, right, frames) * this.drive)
+    const seconds = frames / this.sampleRate
+    this.charge = follow(this.charge, wear, seconds / (wear > this.charge ? charging : leaking))
+    this.sag = follow(this.sag, wear, seconds / (wear > this.sag ? sagging : recovering))
+    this.bias = -this.mostShift * this.charge
+    this.bent = this.freshGain * (1 - mostSag * this.sag)
     super.process(left, right, frames)
   }
 
   override reset(): void {
     super.reset()
-    this.wear = 0
+    this.charge = 0
+    this.sag = 0
   }
 }
+
+const wearOf = (load: number): number => load / (1 + load)
+const follow = (value: number, goal: number, time: number): number =>
+  value + (goal - value) * (1 - Math.exp(-time))
 
 function meanSize(left: Float32Array, right: Float32Array, frames: number): number {
   let sum = 0

@@ -121,13 +121,14 @@ test('a smoothed value goes straight and arrives exactly', () => {
   expect([value.skip(500), value.still]).toEqual([0.3, true])
 })
 
-test.each([128, 512])('a transform of %i frames lets two blocks answer each other', (frames) => {
+test.each([128, 512, 2048])('a transform of %i frames lets two blocks answer each other', (frames) => {
   const transform = new BlockTransform(frames)
+  const values = new Float64Array(2 * frames)
   const blocks = [3, 7].map((pace) => Float32Array.from({ length: frames }, (_, i) => Math.sin(i * i * pace)))
   const [a, b] = blocks as [Float32Array, Float32Array]
   const [inA, inB] = blocks.map((block) => {
     const spectrum = new Float32Array(2 * frames)
-    transform.forward(block, spectrum)
+    for (let step = 0; step < transform.steps; step++) transform.forward(step, block, values, spectrum)
     return spectrum
   }) as [Float32Array, Float32Array]
   const product = Float64Array.from(inA, (value, i) =>
@@ -137,7 +138,7 @@ test.each([128, 512])('a transform of %i frames lets two blocks answer each othe
   )
   const first = new Float32Array(frames)
   const rest = new Float32Array(frames).fill(1)
-  transform.inverse(product, first, rest)
+  for (let step = 0; step < transform.steps; step++) transform.inverse(step, product, values, first, rest)
   for (const at of [0, 1, 50, frames - 1, frames, frames + 77, 2 * frames - 1]) {
     const expected = a.reduce((sum, sample, i) => sum + sample * (b[at - i] ?? 0), 0)
     const found = at < frames ? (first[at] as number) - 1 : rest[at - frames]

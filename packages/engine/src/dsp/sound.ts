@@ -63,6 +63,13 @@ export function peak(left: Float32Array, right: Float32Array, frames: number): n
   return highest
 }
 
+/** Costs nothing for a block that sounds: its first samples tell. */
+export function isSilent(left: Float32Array, right: Float32Array, frames: number): boolean {
+  for (let i = 0; i < frames; i++)
+    if (Math.abs(left[i] as number) > 1e-9 || Math.abs(right[i] as number) > 1e-9) return false
+  return true
+}
+
 /** Whether some sample is no finite number. */
 export function isBroken(left: Float32Array, right: Float32Array, frames: number): boolean {
   let check = 0

@@ -1,3 +1,5 @@
+import type { GlidingGain } from '../dsp/GlidingGain.ts'
+import type { Outlet } from '../dsp/Outlet.ts'
 import type { Stock } from '../dsp/Stock.ts'
 import type { Clock } from '../time/Clock.ts'
 
@@ -12,6 +14,10 @@ export interface Effect {
   process(left: Float32Array, right: Float32Array, frames: number): void
   /** Frames by which the output comes later than the input; the same for the effect's whole life. */
   readonly latency: number
+  /** Only reverbs that may sound in a room that others share have one. */
+  readonly outlet?: Outlet | undefined
+  /** Of effects that only make the sound louder or softer. */
+  readonly level?: GlidingGain | undefined
   /** Forgets all sound: delay lines, envelopes, filters. Comes within the audio callback, so it clears no long memory. */
   reset(): void
 }

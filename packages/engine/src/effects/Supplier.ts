@@ -1,3 +1,4 @@
+import { discard } from '../audio/discard.ts'
 import { freshStock, type Stock, type Table } from '../dsp/Stock.ts'
 import type { ControlValues } from './Effect.ts'
 
@@ -29,6 +30,10 @@ export interface EffectOrder {
   readonly values: ControlValues
 }
 
+interface Waiting extends EffectOrder {
+  readonly take: (stock: Stock) => void
+}
+
 /** What an effect takes, in the order in which it takes it. */
 export interface EffectParts {
   readonly order: number
@@ -44,15 +49,17 @@ export const roundUp = (length: number): number => 16 * Math.ceil(length / 16)
 /** Has everything made by a `Workshop` in another thread, or makes it here as long as there is none. */
 export class WorkshopSupplier implements Supplier {
   private send: ((order: EffectOrder) => void) | undefined
-  private readonly waiting = new Map<number, (stock: Stock) => void>()
+  private readonly waiting = new Map<number, Waiting>()
   private readonly tables = new Map<string, Table>()
   private lastOrder = 0
+  /** The order that the workshop has. */
+  private begun = 0
 
   /** Without a way to send, what was ordered before is made here too. */
   connect(send: ((order: EffectOrder) => void) | undefined): void {
     this.send = send
     if (send) return
-    for (const take of this.waiting.values()) take(freshStock)
+    for (const { take } of this.waiting.values()) take(freshStock)
     this.waiting.clear()
   }
 
@@ -62,16 +69,26 @@ export class WorkshopSupplier implements Supplier {
       return
     }
     const order = ++this.lastOrder
-    this.waiting.set(order, take)
-    this.send({ order, effect, values })
+    this.waiting.set(order, { order, effect, values, take })
+    this.sendNext()
   }
 
   /** Call it between blocks. */
   receive({ order, memory, tables }: EffectParts): void {
     for (const [name, table] of tables) this.tables.set(name, table)
-    const take = this.waiting.get(order)
+    const received = this.waiting.get(order)
     this.waiting.delete(order)
-    take?.(this.unpack(memory))
+    received?.take(this.unpack(memory))
+    this.sendNext()
+  }
+
+  /** One after the other: to build all effects of a preset between the same two blocks would take too long. */
+  private sendNext(): void {
+    const [next] = this.waiting.values()
+    if (!next || next.order === this.begun) return
+    const { order, effect, values } = next
+    this.begun = order
+    this.send?.({ order, effect, values })
   }
 
   private unpack(memory: Float32Array): Stock {
@@ -82,6 +99,7 @@ export class WorkshopSupplier implements Supplier {
         at += roundUp(length)
         return piece.length === length ? piece : freshStock.memory(length)
       },
+      release: () => discard(memory),
       table: <Kind extends Table>(name: string, make: () => Kind) =>
         (this.tables.get(name) as Kind | undefined) ?? freshStock.table(name, make),
     }

@@ -36,9 +36,11 @@ test.each(['guitarampfx', 'guitarampfx2', 'bassampfx4'])(
     const fresh = levelAt(200, play(0.02))
     const loud = play(0.5)
     const worn = play(0.02)
-    expect(Math.abs(unevenness(loud.subarray(240, 960)) - unevenness(loud.subarray(-4800)))).toBeGreaterThan(
-      1,
-    )
+    const [attack, settled] = [loud.subarray(240, 960), loud.subarray(-4800)]
+    expect(Math.abs(unevenness(attack) - unevenness(settled))).toBeGreaterThan(1)
+    const bite = decibels(levelAt(200, attack) / levelAt(200, settled))
+    expect(bite).toBeGreaterThan(1.8)
+    expect(bite).toBeLessThan(6)
     const loss = decibels(levelAt(200, worn.subarray(1920, 2400)) / fresh)
     expect(loss).toBeLessThan(-0.3)
     expect(loss).toBeGreaterThan(-6)

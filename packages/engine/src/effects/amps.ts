@@ -70,6 +70,8 @@ const guitarAmp = (
       const input = new Cuts(sampleRate)
       input.tune(tightness)
       const first = new Valves(sampleRate, stock, valves, shift)
+      // What folds back lies where the loudspeaker is silent.
+      first.times = 2
       const circuit = new ToneCircuit(sampleRate, tones)
       const sparkle = new Band(sampleRate)
       const cabinet = new Cabinet(sampleRate, speaker)
@@ -77,8 +79,6 @@ const guitarAmp = (
       if (power !== undefined) {
         const last = new Valves(sampleRate, stock, softClip, 0.2)
         last.tune(power)
-        // Both curves are gentle.
-        first.times = 2
         last.times = 2
         parts.splice(-1, 0, last)
       }
@@ -109,7 +109,7 @@ export const guitarAmps = [
     drive: clean,
     presence: [28, 0],
     valves: triode,
-    shift: 0.7,
+    shift: 1.8,
     power: 0,
     tightness: 60,
     tones: americanTones,
@@ -165,7 +165,8 @@ export const sixtiesBassAmp = controlledEffect(
   'bassampfx',
   { drive: [-12, 8, -2.8], bass: [0, 1, 0.5], treble: [0, 1, 0.8] },
   ({ drive, bass, treble }, { sampleRate }, stock) => {
-    const valves = new Valves(sampleRate, stock, triode, 0.5)
+    const valves = new Valves(sampleRate, stock, triode, 1.5)
+    valves.times = 2
     const tones = new ToneStack(sampleRate, bassTones)
     const cabinet = new Cabinet(sampleRate, bassSpeaker)
     return inSeries([valves, tones, cabinet], () => {
@@ -181,6 +182,8 @@ const bassAmp = (name: string, drive: number, curve: Curve, shift: number, extra
     { drive: [-12, 8, drive], bass: [-12, 12, 0], mid: [-15, 15, 0], treble: [-14, 14, 0] },
     ({ drive, bass, mid, treble }, { sampleRate }, stock) => {
       const valves = new Valves(sampleRate, stock, curve, shift)
+      // Without a second triode behind it, it is gentle.
+      if (curve !== twoTriodes) valves.times = 2
       const tones = new ToneStack(sampleRate, bassTones)
       const cabinet = new Cabinet(sampleRate, bassSpeaker)
       return inSeries([valves, tones, cabinet], () => {
@@ -192,7 +195,7 @@ const bassAmp = (name: string, drive: number, curve: Curve, shift: number, extra
 
 export const bassAmps = [
   bassAmp('bassampfx2', -2.8, softClip, 0.2, bassDrive),
-  bassAmp('bassampfx3', -2.8, triode, 0.7, bassDrive + 8),
+  bassAmp('bassampfx3', -2.8, triode, 1, bassDrive + 8),
   bassAmp('bassampfx4', -7, twoTriodes, 0.3, bassDrive + 18),
 ]
 

@@ -32,11 +32,14 @@ export const clipperPro = controlledEffect(
   },
   ({ pentode, triode, tilt, inputgain, outputgain, mix }, { sampleRate }, stock) => {
     const valve = new Distortion(bendFrom(stock, softClip))
+    const plain = new Distortion()
+    valve.times = 2
+    plain.times = 2
     const input = new GlidingGain()
     const low = new Band(sampleRate)
     const high = new Band(sampleRate)
     const output = new GlidingGain()
-    const blend = new DryWet(new Distortion())
+    const blend = new DryWet(plain)
     return withDry(blend, [input, valve, low, high, output], () => {
       const share = 1 - (1 - triode.value) * (1 - pentode.value)
       valve.bias = mostBias * triode.value

@@ -1,6 +1,9 @@
 import { Control, type Range } from '../dsp/Control.ts'
+import type { GlidingGain } from '../dsp/GlidingGain.ts'
+import type { Outlet } from '../dsp/Outlet.ts'
+import { RingOut } from '../dsp/RingOut.ts'
 import type { Stock } from '../dsp/Stock.ts'
-import { clear, peak } from '../dsp/sound.ts'
+import { clear, isSilent } from '../dsp/sound.ts'
 import type { Clock } from '../time/Clock.ts'
 import type { Effect, EffectType } from './Effect.ts'
 
@@ -11,6 +14,8 @@ export interface Processor {
   readonly latency?: number
   /** How many seconds the effect may be silent before it sounds again. */
   readonly longestPause?: number
+  readonly outlet?: Outlet
+  readonly level?: GlidingGain
   /** Takes the controls over: before the first sound, then before each block in which one of them moves. */
   tune?(): void
   process(left: Float32Array, right: Float32Array, frames: number): void
@@ -22,26 +27,24 @@ export interface ControlledEffectType extends EffectType {
   readonly ranges: Readonly<Record<string, Range>>
 }
 
-const inaudible = 1e-6
-/** Seconds that the slowest gains take to come to rest. */
-const shortestWait = 2
-
 class ControlledEffect implements Effect {
   readonly latency: number
+  readonly outlet: Outlet | undefined
+  readonly level: GlidingGain | undefined
   private readonly controls: Readonly<Record<string, Control>>
   private readonly list: readonly Control[]
   private readonly processor: Processor
-  private readonly longestPause: number
+  private readonly ringOut: RingOut
   private fresh = true
-  private asleep = false
-  private quietFrames = 0
 
   constructor(controls: Readonly<Record<string, Control>>, processor: Processor, sampleRate: number) {
     this.controls = controls
     this.list = Object.values(controls)
     this.processor = processor
     this.latency = processor.latency ?? 0
-    this.longestPause = Math.max(shortestWait, processor.longestPause ?? 0) * sampleRate
+    this.outlet = processor.outlet
+    this.level = processor.level
+    this.ringOut = new RingOut(sampleRate, processor.longestPause)
   }
 
   setParam(name: string, value: number): void {
@@ -49,23 +52,23 @@ class ControlledEffect implements Effect {
     this.controls[name]?.set(value)
   }
 
+  /** An effect that has rung out sleeps until something comes in. */
   process(left: Float32Array, right: Float32Array, frames: number): void {
-    const silent = isSilent(left, right, frames)
-    if (silent && this.asleep) {
+    const { ringOut, processor } = this
+    const fed = !isSilent(left, right, frames)
+    if (!fed && ringOut.isOver) {
       clear(left, right, frames)
       return
     }
-    this.asleep = false
-    if (this.moveControls(frames)) this.processor.tune?.()
-    this.processor.process(left, right, frames)
-    if (silent) this.tire(left, right, frames)
-    else this.quietFrames = 0
+    if (this.moveControls(frames)) processor.tune?.()
+    processor.process(left, right, frames)
+    ringOut.listen(left, right, frames, fed)
+    if (ringOut.isOver) this.reset()
   }
 
   reset(): void {
     this.processor.reset()
     this.fresh = true
-    this.quietFrames = 0
   }
 
   private moveControls(frames: number): boolean {
@@ -79,21 +82,6 @@ class ControlledEffect implements Effect {
     this.fresh = false
     return moved
   }
-
-  /** An effect that has rung out sleeps until something comes in. */
-  private tire(left: Float32Array, right: Float32Array, frames: number): void {
-    this.quietFrames = peak(left, right, frames) < inaudible ? this.quietFrames + frames : 0
-    if (this.quietFrames < this.longestPause) return
-    this.reset()
-    this.asleep = true
-  }
-}
-
-/** Costs nothing for a block that sounds: its first samples tell. */
-function isSilent(left: Float32Array, right: Float32Array, frames: number): boolean {
-  for (let i = 0; i < frames; i++)
-    if (Math.abs(left[i] as number) > 1e-9 || Math.abs(right[i] as number) > 1e-9) return false
-  return true
 }
 
 /**

@@ -1,5 +1,6 @@
 import { Cuts } from '../dsp/Cuts.ts'
 import { DryWet } from '../dsp/DryWet.ts'
+import { Resting } from '../dsp/Resting.ts'
 import { SpaceReverb } from '../dsp/SpaceReverb.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { withDry } from './withDry.ts'
@@ -10,7 +11,7 @@ export const convolver = controlledEffect(
   { wet: [0, 1, 0.25], dry: [0, 1, 1], highpass: [20, 500, 20], impulse: [0, 1, 0] },
   ({ wet, dry, highpass }, { sampleRate }, stock) => {
     const cuts = new Cuts(sampleRate)
-    const reverb = new SpaceReverb(stock, sampleRate, 'Church')
+    const reverb = new Resting(new SpaceReverb(stock, sampleRate, 'Church'), sampleRate)
     const blend = new DryWet()
     return withDry(blend, [cuts, reverb], () => {
       cuts.tune(highpass.value)

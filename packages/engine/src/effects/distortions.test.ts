@@ -83,7 +83,7 @@ test.each([
 test.each([
   [500, -85],
   [2000, -60],
-  [5000, -47],
+  [5000, -51],
 ])(
   'the hard clipper cuts a tone of %i Hz at its threshold, and hardly anything folds back',
   (frequency, most) => {

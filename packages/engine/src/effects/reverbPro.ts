@@ -1,8 +1,11 @@
 import { Cuts } from '../dsp/Cuts.ts'
 import { DryWet } from '../dsp/DryWet.ts'
 import { FeedbackDelayNetwork } from '../dsp/FeedbackDelayNetwork.ts'
+import { Outlet } from '../dsp/Outlet.ts'
+import { Resting } from '../dsp/Resting.ts'
 import { StereoMatrix } from '../dsp/StereoMatrix.ts'
 import { controlledEffect } from './controlledEffect.ts'
+import { inSeries } from './inSeries.ts'
 import { withDry } from './withDry.ts'
 
 /** The smallest room, as a share of the largest. */
@@ -15,8 +18,10 @@ const dullest = 0.06
 /** A decay that changes fast would crackle. */
 const slow = 0.3
 
+const name = 'reverbprofx'
+
 export const reverbPro = controlledEffect(
-  'reverbprofx',
+  name,
   {
     mix: [0, 1, 0.29],
     room: [0, 0.99, 0.9, slow],
@@ -30,7 +35,9 @@ export const reverbPro = controlledEffect(
     const cuts = new Cuts(sampleRate)
     const blend = new DryWet()
     const sides = new StereoMatrix()
-    return withDry(blend, [cuts, network, sides], () => {
+    const outlet = new Outlet(name, { room, damp, width }, sampleRate)
+    const reverb = new Resting(inSeries([network, sides]), sampleRate)
+    const processor = withDry(blend, [cuts, outlet, reverb], () => {
       network.tune(
         smallest + (1 - smallest) * room.value,
         shortest * growth ** (room.value ** 1.6),
@@ -40,6 +47,8 @@ export const reverbPro = controlledEffect(
       const crossed = (1 - width.value) / 2
       sides.set(1 - crossed, crossed, crossed, 1 - crossed)
       blend.setBalance(mix.value)
+      outlet.gain = blend.wet
     })
+    return { ...processor, outlet }
   },
 )

@@ -19,9 +19,12 @@ export const valveSaturation = controlledEffect(
   },
   ({ gain, highpass, lowpass, mix, bias }, { sampleRate }, stock) => {
     const valve = new Distortion(bendFrom(stock, softClip))
+    const plain = new Distortion()
+    valve.times = 2
+    plain.times = 2
     valve.bent = 1.5 / drive
     const cuts = new Cuts(sampleRate)
-    const blend = new DryWet(new Distortion())
+    const blend = new DryWet(plain)
     return withDry(blend, [valve, cuts], () => {
       valve.drive = gain.value * drive
       valve.bias = bias.value * drive

@@ -6,18 +6,20 @@ import { inSeries } from './inSeries.ts'
 
 export const volume = controlledEffect('volume2fx', { volume: [-18, 18, 0] }, ({ volume }) => {
   const gain = new GlidingGain()
-  return inSeries([gain], () => {
+  const processor = inSeries([gain], () => {
     gain.gain = decibelsToGain(volume.value)
   })
+  return { ...processor, level: gain }
 })
 
 const mutable = (name: string) => {
   const range: Range = [-36, 36, 0]
   return controlledEffect(name, { volume: range, muted: [0, 1, 0] }, ({ volume, muted }) => {
     const gain = new GlidingGain()
-    return inSeries([gain], () => {
+    const processor = inSeries([gain], () => {
       gain.gain = decibelsToGain(volume.value) * (1 - muted.value)
     })
+    return { ...processor, level: gain }
   })
 }
 

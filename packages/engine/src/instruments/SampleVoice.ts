@@ -1,6 +1,7 @@
 import type { AudioContent } from '../audio/AudioContent.ts'
 import type { AudioContents } from '../audio/AudioContents.ts'
 import { Envelope } from '../dsp/Envelope.ts'
+import { mix } from '../dsp/sound.ts'
 import { type Sample, speedAt } from './KeyMap.ts'
 import { SampleStream } from './SampleStream.ts'
 import { cutSeconds, Voice } from './VoicedInstrument.ts'
@@ -145,6 +146,11 @@ export class SampleVoice extends Voice {
 
   private add(left: Float32Array, right: Float32Array, at: number, frames: number): void {
     const { envelope, left: leftGain, right: rightGain } = this
+    if (envelope.isHeld) {
+      mix(scratchLeft, left, frames, envelope.value * leftGain, envelope.value * leftGain, at)
+      mix(scratchRight, right, frames, envelope.value * rightGain, envelope.value * rightGain, at)
+      return
+    }
     for (let i = 0, j = at; i < frames; i++, j++) {
       const level = envelope.next()
       left[j] = (left[j] as number) + (scratchLeft[i] as number) * level * leftGain
@@ -154,12 +160,13 @@ export class SampleVoice extends Voice {
 
   private filter(frames: number): void {
     const { brightness, follow } = this
+    const stay = 1 - follow
     let { lowLeft, lowRight } = this
     for (let i = 0; i < frames; i++) {
       const left = scratchLeft[i] as number
       const right = scratchRight[i] as number
-      lowLeft += (left - lowLeft) * follow
-      lowRight += (right - lowRight) * follow
+      lowLeft = lowLeft * stay + left * follow
+      lowRight = lowRight * stay + right * follow
       scratchLeft[i] = lowLeft + (left - lowLeft) * brightness
       scratchRight[i] = lowRight + (right - lowRight) * brightness
     }

@@ -76,7 +76,10 @@ export abstract class SampledInstrument<Name extends string> extends VoicedInstr
     const { gain } = this.controls
     const frames = to - from
     clear(this.left, this.right, frames)
-    for (let i = 0; i < this.voices.length; i++) this.voices[i]?.render(this.left, this.right, frames)
+    for (let i = 0; i < this.voices.length; i++) {
+      const voice = this.voices[i] as SampleVoice
+      if (!voice.idle) voice.render(this.left, this.right, frames)
+    }
     const before = decibelsToGain(gain.value)
     const after = gain.advance(frames) ? decibelsToGain(gain.value) : before
     mix(this.left, left, frames, before, after, from)

@@ -121,3 +121,23 @@ test('another choice of a space takes over without a gap', () => {
       expect(power(heard.subarray(at, at + 960)) / before).toBeGreaterThan(0.1)
   }
 })
+
+test('an effect frees its memory as soon as nobody will hear it again', () => {
+  const released: string[] = []
+  const change = (name: string) => {
+    chain.change([volume(0)])
+    for (const take of ordered.splice(0)) take({ ...freshStock, release: () => void released.push(name) })
+  }
+  change('first')
+  hear(steady(0.2))
+  change('second')
+  hear(steady(0.01))
+  expect(released).toEqual([])
+  hear(steady(0.2))
+  expect(released).toEqual(['first'])
+  chain.change([volume(1)])
+  chain.change([volume(2)])
+  for (const [i, take] of ordered.splice(0).entries())
+    take({ ...freshStock, release: () => void released.push(`order ${i}`) })
+  expect(released).toEqual(['first', 'order 0'])
+})

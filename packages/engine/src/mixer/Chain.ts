@@ -1,6 +1,8 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { Delay } from '../dsp/Delay.ts'
+import type { Outlet } from '../dsp/Outlet.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
+import type { Stock } from '../dsp/Stock.ts'
 import { blend, copy } from '../dsp/sound.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
 import type { Supplier } from '../effects/Supplier.ts'
@@ -45,8 +47,11 @@ export class Chain {
   private next: Row | undefined
   /** What the project wants; some of it is still being made. */
   private awaited: readonly Insert[] | undefined
+  private readonly stocks = new Map<Insert, Stock>()
   private readonly share: SmoothedValue
   private warmUp = 0
+  /** So many links of the coming row run already: all at once would take too long for one block. */
+  private begun = 0
   private bypassed = false
   private lateness = 0
   private readonly left = new Float32Array(128)
@@ -134,6 +139,24 @@ export class Chain {
     for (const link of this.row.links) link.reset()
   }
 
+  /** The outlet of a reverb behind which only levels change; none while effects change over. */
+  findOutlet(): Outlet | undefined {
+    const { inserts, delay } = this.row
+    if (this.coming || this.next) return undefined
+    let gain: number | undefined = 1
+    for (let i = inserts.length - 1; i >= 0 && gain !== undefined; i--) {
+      const insert = inserts[i] as Insert
+      const { outlet } = insert
+      if (outlet) {
+        outlet.gainBehind = gain
+        outlet.waitFor(delay.latency)
+        return outlet
+      }
+      gain = insert.gain === undefined ? undefined : gain * insert.gain
+    }
+    return undefined
+  }
+
   process(left: Float32Array, right: Float32Array, frames: number): void {
     if (this.next && !this.coming) this.begin(this.next)
     if (this.coming) this.exchange(this.coming, left, right, frames)
@@ -152,6 +175,7 @@ export class Chain {
   private replace(inserts: readonly Insert[]): void {
     const before = this.newest
     this.awaited = inserts
+    this.clearUp()
     for (const insert of inserts) if (insert.awaited && !before.includes(insert)) this.order(insert)
     this.finish()
   }
@@ -162,8 +186,12 @@ export class Chain {
     else
       this.supplier.order(insert.name, insert.values, (stock) => {
         // Somebody who tries one sound after the other has long gone on.
-        if (!this.awaited?.includes(insert)) return
+        if (!this.awaited?.includes(insert)) {
+          stock.release?.()
+          return
+        }
         const clock = new LateClock(this.clock)
+        this.stocks.set(insert, stock)
         insert.complete(type.create(clock, stock, insert.values), clock)
         this.finish()
       })
@@ -191,7 +219,8 @@ export class Chain {
     this.coming = row
     this.next = undefined
     this.share.jumpTo(0)
-    this.warmUp = 0
+    this.begun = 0
+    this.warmUp = 128 * row.links.length
     let settleFrames = 0
     for (let i = 0; i < row.links.length; i++) {
       const link = row.links[i] as Link
@@ -204,10 +233,21 @@ export class Chain {
     this.warmUp += settleFrames
   }
 
+  /** Frees what only those effects had that nobody will hear again. */
+  private clearUp(): void {
+    const rows = [this.row.inserts, this.coming?.inserts, this.next?.inserts, this.awaited]
+    for (const [insert, stock] of this.stocks) {
+      if (rows.some((inserts) => inserts?.includes(insert))) continue
+      this.stocks.delete(insert)
+      stock.release?.()
+    }
+  }
+
   /** Where the rows differ, both work side by side on the same sound. */
   private exchange(coming: Row, left: Float32Array, right: Float32Array, frames: number): void {
     if (this.warmUp <= 0) this.share.glideTo(1)
     this.warmUp -= frames
+    this.begun++
     const from = this.share.value
     const to = this.share.skip(frames)
     const before = this.row.links
@@ -224,13 +264,14 @@ export class Chain {
       for (; i < before.length && !after.includes(before[i] as Link); i++)
         before[i]?.process(left, right, frames)
       for (; j < after.length && !before.includes(after[j] as Link); j++)
-        after[j]?.process(this.left, this.right, frames)
+        if (j < this.begun) after[j]?.process(this.left, this.right, frames)
       blend(this.left, left, frames, from, to)
       blend(this.right, right, frames, from, to)
     }
     if (to < 1) return
     this.row = coming
     this.coming = undefined
+    this.clearUp()
   }
 }
 

@@ -1,11 +1,13 @@
 import { type FlatAutomation, type FlatChannel, plainChannel } from '@quavella/korvane_flat/FlatProject'
 import { decibelsToGain } from '../dsp/decibels.ts'
+import type { Outlet } from '../dsp/Outlet.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { peak, scale } from '../dsp/sound.ts'
 import type { Supplier } from '../effects/Supplier.ts'
 import type { AutomationPlayer } from '../players/AutomationPlayer.ts'
 import type { Clock } from '../time/Clock.ts'
 import { Chain } from './Chain.ts'
+import type { Hall } from './Hall.ts'
 import { StereoGain } from './StereoGain.ts'
 
 const sendOff = -20
@@ -27,11 +29,13 @@ interface Send {
 /** One strip of the mixer: pre-gain, inserts, then volume, pan and mute. */
 export class Channel {
   settings: FlatChannel = plainChannel
+  isAutomated = false
   /** What `process` leaves still has to pass the fader, and for the buses one of the sends instead. */
   readonly fader = new StereoGain()
   readonly sends: Send[] = []
   private readonly clock: Clock
   private readonly panLaw: PanLaw
+  private readonly hall: Hall | undefined
   private readonly chain: Chain
   private readonly preGain: SmoothedValue
   private readonly volume: SmoothedValue
@@ -44,9 +48,11 @@ export class Channel {
   /** What comes first is not the beginning of a sound. */
   private late = false
 
-  constructor(clock: Clock, panLaw: PanLaw, supplier: Supplier) {
+  /** Without a hall its reverbs have only rooms of their own. */
+  constructor(clock: Clock, panLaw: PanLaw, supplier: Supplier, hall?: Hall) {
     this.clock = clock
     this.panLaw = panLaw
+    this.hall = hall
     this.chain = new Chain(clock, supplier)
     this.preGain = new SmoothedValue(clock.sampleRate, 1)
     this.volume = new SmoothedValue(clock.sampleRate, 1)
@@ -132,10 +138,26 @@ export class Channel {
     }
     if (this.fresh) this.settle()
     this.applyGain(left, right, frames, this.preGain)
+    const outlet = this.findOutlet()
+    if (outlet) outlet.isOpen = true
     this.chain.process(left, right, frames)
     if (!fed) this.quietFrames = peak(left, right, frames) < inaudible ? this.quietFrames + frames : 0
     this.findGains(frames)
+    if (outlet) this.hall?.take(outlet, this.fader, frames)
     return true
+  }
+
+  /**
+   * A reverb at the end of the chain may sound in the hall, if nothing reaches for what comes out of it: it is heard in the
+   * middle and goes to no bus, and no automation moves its level.
+   */
+  private findOutlet(): Outlet | undefined {
+    const { hall, pan, sends } = this
+    if (!hall || this.isAutomated || pan.value !== 0.5 || !pan.still) return undefined
+    for (let i = 0; i < sends.length; i++)
+      if (sends[i]?.level.value !== 0 || !sends[i]?.level.still) return undefined
+    const outlet = this.chain.findOutlet()
+    return outlet?.room && hall.has(outlet.room) ? outlet : undefined
   }
 
   private get asleep(): boolean {
@@ -163,7 +185,7 @@ export class Channel {
   private findShares(pan: number): void {
     const keepsPower = this.panLaw === 'constant power'
     this.leftShare = keepsPower ? Math.cos((pan * Math.PI) / 2) : Math.min(1, 2 - 2 * pan)
-    this.rightShare = keepsPower ? Math.sin((pan * Math.PI) / 2) : Math.min(1, 2 * pan)
+    this.rightShare = keepsPower ? Math.cos(((1 - pan) * Math.PI) / 2) : Math.min(1, 2 * pan)
   }
 
   /** What was set while nothing sounded holds at once. */

@@ -1,5 +1,6 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { Delay } from '../dsp/Delay.ts'
+import type { Outlet } from '../dsp/Outlet.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { blend, clear, copy, isBroken, scale } from '../dsp/sound.ts'
 import type { ControlValues, Effect } from '../effects/Effect.ts'
@@ -73,6 +74,17 @@ export class Insert {
 
   get latency(): number {
     return this.effect?.latency ?? 0
+  }
+
+  /** Of a reverb that is heard in full. */
+  get outlet(): Outlet | undefined {
+    return this.isHeard ? this.effect?.outlet : undefined
+  }
+
+  /** By how much the sound changes, if only its level does. */
+  get gain(): number | undefined {
+    if (this.state === 'off' && this.latency === 0) return 1
+    return this.isHeard ? this.effect?.level?.gain : undefined
   }
 
   /** Whether it can be what the project wants by changing its controls. */
@@ -193,6 +205,10 @@ export class Insert {
     if (this.warmUp > 0) return
     this.state = 'on'
     this.share.glideTo(1)
+  }
+
+  private get isHeard(): boolean {
+    return this.state === 'on' && this.share.value === 1 && this.share.still && this.entrance.still
   }
 
   private get wanted(): boolean {

@@ -4,6 +4,7 @@ import type { Supplier } from '../effects/Supplier.ts'
 import type { Clock } from '../time/Clock.ts'
 import { Chain } from './Chain.ts'
 import { Channel } from './Channel.ts'
+import { Hall } from './Hall.ts'
 
 interface Bus {
   readonly channel: Channel
@@ -15,6 +16,7 @@ interface Bus {
 /** Where the tracks meet: buses fed by their sends, then the master. */
 export class Mixer {
   readonly master: Channel
+  readonly hall: Hall
   /** Frames by which the whole mix comes late. */
   latency = 0
   private readonly clock: Clock
@@ -33,6 +35,7 @@ export class Mixer {
     this.clock = clock
     this.supplier = supplier
     this.master = new Channel(clock, 'balance', supplier)
+    this.hall = new Hall(clock, supplier)
     this.direct = new Chain(clock, supplier)
   }
 
@@ -96,6 +99,7 @@ export class Mixer {
   finish(outLeft: Float32Array, outRight: Float32Array, at: number, frames: number): void {
     const { left, right } = this
     this.fresh = false
+    if (this.hall.process(left, right, frames)) this.fed = true
     this.direct.process(left, right, frames)
     for (let i = 0; i < this.buses.length; i++) {
       const bus = this.buses[i] as Bus

@@ -357,7 +357,7 @@ export class Runtime {
   private changeTrack(difference: FlatTrackDifference): void {
     let track = this.track(difference.id)
     if (!track) {
-      track = new Track(difference.id, this.clock, this.contents, this.supplier)
+      track = new Track(difference.id, this.clock, this.contents, this.supplier, this.mixer.hall)
       this.tracks.push(track)
     }
     track.change(difference, this.playing ? this.expected : undefined)

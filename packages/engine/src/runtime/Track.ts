@@ -6,6 +6,7 @@ import type { Supplier } from '../effects/Supplier.ts'
 import type { Instrument, NoteEnd } from '../instruments/Instrument.ts'
 import { instrumentTypes } from '../instruments/instrumentTypes.ts'
 import { Channel } from '../mixer/Channel.ts'
+import type { Hall } from '../mixer/Hall.ts'
 import { takeOver } from '../players/AudioRegionPlayer.ts'
 import { AudioRegionsPlayer } from '../players/AudioRegionsPlayer.ts'
 import { AutomationPlayer } from '../players/AutomationPlayer.ts'
@@ -35,11 +36,11 @@ export class Track {
   /** Those that were replaced while they sounded. */
   private readonly formerInstruments: Instrument[] = []
 
-  constructor(id: number, clock: RuntimeClock, contents: AudioContents, supplier: Supplier) {
+  constructor(id: number, clock: RuntimeClock, contents: AudioContents, supplier: Supplier, hall: Hall) {
     this.id = id
     this.clock = clock
     this.contents = contents
-    this.channel = new Channel(clock, 'constant power', supplier)
+    this.channel = new Channel(clock, 'constant power', supplier, hall)
     this.audioRegions = new AudioRegionsPlayer(contents)
   }
 
@@ -234,6 +235,7 @@ export class Track {
     this.automations = lanes
       .filter(({ points }) => points.length > 1)
       .map((lane) => new AutomationPlayer(lane))
+    this.channel.isAutomated = this.automations.length > 0
   }
 }
 

@@ -2,12 +2,14 @@ import { plainChannel } from '@quavella/korvane_flat/FlatProject'
 import { AudioContent } from '../audio/AudioContent.ts'
 import { AudioContents } from '../audio/AudioContents.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
-import type { Supplier } from '../effects/Supplier.ts'
+import { atOnce, type Supplier } from '../effects/Supplier.ts'
 import { instrumentTypes } from '../instruments/instrumentTypes.ts'
 import { Runtime } from './Runtime.ts'
 
 /** After so many blocks most of the work has been compiled for speed. */
-const blocks = 10
+const blocks = 16
+/** What is compiled for the only effect of its kind has to be compiled anew for the next one. */
+const rounds = 2
 const left = new Float32Array(128)
 const right = new Float32Array(128)
 
@@ -22,7 +24,7 @@ export function rehearse(
   whenQuiet: (play: () => void) => void,
 ): void {
   const clock = { sampleRate, beatsPerSecond: 2, beat: 0, playing: false }
-  const effects = [...effectTypes.values()]
+  const effects = Array.from({ length: rounds }, () => [...effectTypes.values()]).flat()
   const next = () => {
     const type = effects.pop()
     if (!type) return
@@ -38,13 +40,13 @@ export function rehearse(
     )
   }
   whenQuiet(() => {
-    playSong(sampleRate, supplier)
+    playSong(sampleRate)
     next()
   })
 }
 
-/** A recording, and a note on every instrument. */
-function playSong(sampleRate: number, supplier: Supplier): void {
+/** A recording, and a note on every instrument; then they get effects. */
+function playSong(sampleRate: number): void {
   const contents = new AudioContents()
   const recording = new AudioContent(sampleRate, 1, sampleRate, sampleRate)
   recording.setBlock(0, [new Float32Array(sampleRate).fill(0.1)])
@@ -61,8 +63,12 @@ function playSong(sampleRate: number, supplier: Supplier): void {
     noteRegions: [noteRegion],
     automations: [],
   }))
-  const runtime = new Runtime(0, sampleRate, contents, supplier, () => {})
+  const runtime = new Runtime(0, sampleRate, contents, atOnce, () => {})
   runtime.load({ bpm: 120, startBeat: 0, tracks, buses: [plainChannel], master: plainChannel })
   runtime.play()
-  for (let i = 0; i < blocks; i++) runtime.render([], left, right, 128, 0)
+  for (let round = 0; round < rounds; round++) {
+    for (let i = 0; i < blocks; i++) runtime.render([], left, right, 128, 0)
+    const inserts = ['volumefx', 'filterfx'].map((name, i) => ({ id: 2 * round + i, name, controls: {} }))
+    runtime.change({ tracks: tracks.map(({ id }) => ({ id, channel: { inserts } })) })
+  }
 }

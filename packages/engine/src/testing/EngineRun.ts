@@ -63,17 +63,16 @@ export class EngineRun {
     const right = new Float32Array(frames)
     for (let at = 0; at < frames; at += 128) {
       const end = Math.min(frames, at + 128)
-      const time = this.frames / sampleRate
-      this.engine.render(
-        input.map((samples) => samples.subarray(at, end)),
-        left.subarray(at, end),
-        right.subarray(at, end),
-        end - at,
-        time,
-      )
-      this.frames += end - at
+      const inputs = input.map((samples) => samples.subarray(at, end))
+      this.renderBlock(left.subarray(at, end), right.subarray(at, end), inputs)
     }
     return [left, right]
+  }
+
+  /** Adds the next block to what is there. */
+  renderBlock(left: Float32Array, right: Float32Array, input: readonly Float32Array[] = []): void {
+    this.engine.render(input, left, right, left.length, this.frames / sampleRate)
+    this.frames += left.length
   }
 
   play(frames: number, runtime = 1): [Float32Array, Float32Array] {

@@ -1,22 +1,45 @@
-import { parentPort } from 'node:worker_threads'
+import { MessageChannel, parentPort, receiveMessageOnPort, Worker } from 'node:worker_threads'
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { effectTypes } from '../effects/effectTypes.ts'
-import { type EffectOrder, WorkshopSupplier } from '../effects/Supplier.ts'
-import { Workshop } from '../effects/Workshop.ts'
+import { WorkshopSupplier } from '../effects/Supplier.ts'
 import { rehearse } from '../runtime/rehearse.ts'
 import { audioRegion, channel, EngineRun, sampleRate, sine, unity } from './EngineRun.ts'
 
 const presets = 60
 const effectsEach = 6
 const blocksBetween = 60
+const realTime = (1000 * 128) / sampleRate
+// Like a live host it needs no new memory from block to block.
+const nothing = new Int32Array(new SharedArrayBuffer(4))
+const left = new Float32Array(128)
+const right = new Float32Array(128)
 
-/** Somebody tries one preset after the other while eight tracks play. Posts the milliseconds of every block. */
+/** Somebody tries one preset after the other while eight tracks play. Gives the milliseconds of every block. */
 function browse(): Float64Array {
-  const orders: EffectOrder[] = []
-  const workshop = new Workshop(sampleRate)
+  const { port1: port, port2: theirs } = new MessageChannel()
+  const workshop = new Worker(new URL('./workshopThread.ts', import.meta.url), {
+    workerData: { sampleRate, port: theirs },
+    transferList: [theirs],
+  })
   const supplier = new WorkshopSupplier()
-  rehearse(sampleRate, supplier, (play) => play())
-  supplier.connect((order) => void orders.push(order))
+  const receive = () => {
+    for (let parts = receiveMessageOnPort(port); parts; parts = receiveMessageOnPort(port))
+      supplier.receive(parts.message)
+  }
+  const waitUntil = (time: number) => {
+    const rest = time - performance.now()
+    if (rest > 0) Atomics.wait(nothing, 0, 0, rest)
+  }
+  supplier.connect((order) => port.postMessage(order))
+  let rehearsed = performance.now()
+  rehearse(sampleRate, supplier, (play) => {
+    play()
+    rehearsed = performance.now()
+  })
+  while (performance.now() < rehearsed + 300) {
+    waitUntil(performance.now() + realTime)
+    receive()
+  }
 
   const run = new EngineRun({ effects: supplier })
   run.audio(1, [sine(440, 4 * sampleRate), sine(550, 4 * sampleRate)])
@@ -38,16 +61,17 @@ function browse(): Float64Array {
     })
   }
 
-  return Float64Array.from({ length: presets * blocksBetween }, (_, block) => {
-    // The workshop needs longer than a block for most effects.
-    const order = orders.shift()
-    const parts = order && structuredClone(workshop.prepare(order))
+  const start = performance.now()
+  const times = Float64Array.from({ length: presets * blocksBetween }, (_, block) => {
+    waitUntil(start + block * realTime)
     const begun = performance.now()
     if (block % blocksBetween === 0) choose()
-    if (parts) supplier.receive(parts)
-    run.render(128)
+    receive()
+    run.renderBlock(left, right)
     return performance.now() - begun
   })
+  void workshop.terminate()
+  return times
 }
 
 parentPort?.postMessage(browse())

@@ -1,0 +1,91 @@
+import type { FlatAutomation, FlatInsert } from '@quavella/korvane_flat/FlatProject'
+import { expect, test } from 'vitest'
+import { Noise } from '../dsp/Noise.ts'
+import { freshStock, type Stock } from '../dsp/Stock.ts'
+import { atOnce, type Supplier } from '../effects/Supplier.ts'
+import { audioRegion, channel, EngineRun, sampleRate, unity } from '../testing/EngineRun.ts'
+
+const noise = new Noise(3)
+const sound = () => Float32Array.from({ length: sampleRate }, () => noise.next() / 4)
+const recordings = [sound(), sound(), sound()]
+
+const insert = (id: number, name: string, controls = {}): FlatInsert => ({ id, name, controls })
+const hall = insert(1, 'roomfx', { type: 1, level: 0.4, mix: 0.7 })
+const plate = insert(1, 'roomfx', { type: 5, level: 0.3, lowcut: 200 })
+const network = insert(1, 'reverbprofx', { room: 0.5, mix: 0.6 })
+const volume = insert(2, 'volumefx', { volume: -6 })
+const limiter = insert(4, 'w1limiterfx')
+const filter = insert(3, 'filterfx', { highpass: 500 })
+
+/** A track whose level may move at any time keeps its rooms to itself. */
+const still: FlatAutomation = {
+  parameter: 'volume',
+  points: Float64Array.of(0, unity.volume, 100, unity.volume),
+}
+
+/** Each track plays its recording from the first to the second beat. */
+function open(
+  inserts: readonly (readonly FlatInsert[])[],
+  keepsToItself: boolean,
+  effects: Supplier = atOnce,
+) {
+  const run = new EngineRun({ effects })
+  recordings.forEach((recording, i) => void run.audio(i + 1, recording))
+  run.open(
+    inserts.map((effects, i) => ({
+      channel: channel({ ...unity, inserts: effects }),
+      audioRegions: [audioRegion({ audio: i + 1, startBeat: 1 })],
+      automations: keepsToItself ? [still] : [],
+    })),
+  )
+  run.ask({ type: 'TransportPlay', runtime: 1 })
+  return run
+}
+
+/** Decibels by which the difference of two sounds is softer than they are. */
+function difference(a: readonly Float32Array[], b: readonly Float32Array[]): number {
+  let power = 0
+  let rest = 0
+  a.forEach((samples, side) => {
+    samples.forEach((sample, i) => {
+      power += sample ** 2
+      rest += (sample - (b[side]?.[i] ?? 0)) ** 2
+    })
+  })
+  expect(power).toBeGreaterThan(0)
+  return 10 * Math.log10(rest / power)
+}
+
+test.each([
+  ['the same space', [[hall], [hall], [hall]]],
+  ['spaces and networks', [[hall], [plate], [network]]],
+  ['levels behind them', [[hall, volume], [network, volume], [network]]],
+  ['others to wait for', [[hall], [network, volume], [limiter]]],
+  ['filters behind them', [[hall, filter], [hall], [filter, hall]]],
+])('tracks with %s sound as if each had its own', (_, inserts) => {
+  const frames = 3 * sampleRate
+  const alone = open(inserts, true).render(frames)
+  const together = open(inserts, false).render(frames)
+  expect(difference(alone, together)).toBeLessThan(-90)
+})
+
+test('nobody hears when a room becomes one with others, or is alone again', () => {
+  const waiting: ((stock: Stock) => void)[] = []
+  const late: Supplier = { order: (_effect, _values, take) => void waiting.push(take) }
+  const deliver = () => {
+    for (const take of waiting.splice(0)) take(freshStock)
+  }
+  const inserts = [[hall], [plate], [plate, volume]]
+  const alone = open(inserts, true)
+  const together = open(inserts, false, late)
+  deliver()
+  for (const run of [alone, together]) run.render(24_000)
+  const heard = () => difference(alone.render(12_000), together.render(12_000))
+  for (let round = 0; round < 8; round++) {
+    const automations = round % 2 === 0 ? [] : [still]
+    const difference = { tracks: inserts.map((_, i) => ({ id: i + 1, automations })) }
+    together.ask({ type: 'ProjectChange', runtime: 1, difference })
+    expect(heard()).toBeLessThan(-70)
+    deliver()
+  }
+})

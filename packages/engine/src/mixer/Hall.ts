@@ -1,0 +1,138 @@
+import { Convolver, type Entrance } from '../dsp/Convolver.ts'
+import { impulseSpectrum } from '../dsp/ImpulseSpectrum.ts'
+import type { Outlet, Room } from '../dsp/Outlet.ts'
+import { RingOut } from '../dsp/RingOut.ts'
+import type { Stock } from '../dsp/Stock.ts'
+import { clear, copy, mix } from '../dsp/sound.ts'
+import type { Effect } from '../effects/Effect.ts'
+import { effectTypes } from '../effects/effectTypes.ts'
+import { spaceOf } from '../effects/room.ts'
+import type { Supplier } from '../effects/Supplier.ts'
+import type { Clock } from '../time/Clock.ts'
+import type { StereoGain } from './StereoGain.ts'
+
+/** Gives the reverberation of what stands in its entrances, and leaves them empty. */
+interface Reverb {
+  process(left: Float32Array, right: Float32Array, frames: number): void
+}
+
+interface SharedReverb {
+  readonly reverb: Reverb
+  readonly ringOut: RingOut
+  fed: boolean
+}
+
+interface SharedRoom {
+  readonly entrance: Entrance
+  readonly shared: SharedReverb
+}
+
+/** Where tracks reverberate together: for those whose rooms sound alike it is no more work than for one. */
+export class Hall {
+  private readonly clock: Clock
+  private readonly supplier: Supplier
+  private readonly rooms = new Map<string, SharedRoom>()
+  private readonly ordered = new Set<string>()
+  /** For all spaces. */
+  private readonly convolver = new Convolver()
+  private readonly spaces: SharedReverb
+  private reverbs: SharedReverb[]
+  private readonly left = new Float32Array(128)
+  private readonly right = new Float32Array(128)
+
+  constructor(clock: Clock, supplier: Supplier) {
+    this.clock = clock
+    this.supplier = supplier
+    this.spaces = this.share(this.convolver)
+    this.reverbs = [this.spaces]
+  }
+
+  /** Whether it has the room. One that it lacks is made. */
+  has(room: Room): boolean {
+    if (!this.rooms.has(room.key) && !this.ordered.has(room.key)) {
+      this.ordered.add(room.key)
+      this.supplier.order(room.effect, room.values, (stock) => {
+        this.ordered.delete(room.key)
+        this.open(room, stock)
+      })
+    }
+    return this.rooms.has(room.key)
+  }
+
+  /** Takes what has left a channel for its room. */
+  take(outlet: Outlet, fader: StereoGain, frames: number): void {
+    const { left, right, room, isFilled } = outlet
+    const shared = this.rooms.get(room?.key ?? '')
+    outlet.isOpen = false
+    outlet.isFilled = false
+    if (!shared || !isFilled) return
+    shared.shared.fed = true
+    fader.mix(left, right, shared.entrance.left, shared.entrance.right, frames, 0)
+  }
+
+  /** Adds the reverberation of all rooms. Tells whether anything sounds. */
+  process(left: Float32Array, right: Float32Array, frames: number): boolean {
+    let sounds = false
+    for (let i = 0; i < this.reverbs.length; i++) {
+      const shared = this.reverbs[i] as SharedReverb
+      if (!shared.fed && shared.ringOut.isOver) continue
+      shared.reverb.process(this.left, this.right, frames)
+      shared.ringOut.listen(this.left, this.right, frames, shared.fed)
+      shared.fed = false
+      mix(this.left, left, frames, 1, 1)
+      mix(this.right, right, frames, 1, 1)
+      sounds = true
+    }
+    return sounds
+  }
+
+  private open(room: Room, stock: Stock): void {
+    this.clearUp()
+    const space = spaceOf(room)
+    if (space) {
+      const entrance = this.convolver.open(stock, impulseSpectrum(stock, space, this.clock.sampleRate))
+      this.rooms.set(room.key, { entrance, shared: this.spaces })
+      return
+    }
+    const values = { ...room.values, mix: 1, lowcut: 0, highcut: 20_000 }
+    const effect = effectTypes.get(room.effect)?.create(this.clock, stock, values)
+    if (!effect) return
+    const entrance = new WetEffect(effect)
+    const shared = this.share(entrance)
+    this.rooms.set(room.key, { entrance, shared })
+    this.reverbs.push(shared)
+  }
+
+  private share(reverb: Reverb): SharedReverb {
+    const ringOut = new RingOut(this.clock.sampleRate)
+    ringOut.isOver = true
+    return { reverb, ringOut, fed: false }
+  }
+
+  /** Whoever tries many reverbs leaves rooms behind that nobody needs again. */
+  private clearUp(): void {
+    for (const [key, { shared }] of this.rooms) {
+      if (shared === this.spaces || shared.fed || !shared.ringOut.isOver) continue
+      this.rooms.delete(key)
+      this.reverbs = this.reverbs.filter((other) => other !== shared)
+    }
+  }
+}
+
+/** A reverb of which no dry sound is heard. */
+class WetEffect implements Reverb, Entrance {
+  readonly left = new Float32Array(128)
+  readonly right = new Float32Array(128)
+  private readonly effect: Effect
+
+  constructor(effect: Effect) {
+    this.effect = effect
+  }
+
+  process(left: Float32Array, right: Float32Array, frames: number): void {
+    copy(this.left, left, frames)
+    copy(this.right, right, frames)
+    clear(this.left, this.right, frames)
+    this.effect.process(left, right, frames)
+  }
+}

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { effectTypes } from '../effects/effectTypes.ts'
+import { atOnce } from '../effects/Supplier.ts'
+import { EffectRun } from '../testing/EffectRun.ts'
+import { sampleRate, sine } from '../testing/EngineRun.ts'
+import { rehearse } from './rehearse.ts'
+
+test('a rehearsal plays every effect to its end, and leaves no trace in what sounds already', () => {
+  const [run, other] = [new EffectRun('roomfx', { mix: 1 }), new EffectRun('roomfx', { mix: 1 })]
+  const sound = sine(300, sampleRate / 2)
+  run.hear(sound)
+  other.hear(sound)
+  const played = new Set<string>()
+  const pieces: (() => void)[] = []
+  const supplier: typeof atOnce = {
+    order(effect, values, take) {
+      played.add(effect)
+      atOnce.order(effect, values, take)
+    },
+  }
+  rehearse(sampleRate, supplier, (play) => void pieces.push(play))
+  for (let piece = pieces.shift(); piece; piece = pieces.shift()) piece()
+  expect(played).toEqual(new Set(effectTypes.keys()))
+  expect(run.hear(sound)).toEqual(other.hear(sound))
+})
