@@ -73,6 +73,11 @@ export function connectPage() {
     })
   }
 
+  // Most people live in the country that their device's first language names.
+  const { region } = new Intl.Locale(navigator.language)
+  const [country] = all<HTMLOptionElement>(`[name=countryCode] [value="${region}"]`)
+  if (country) country.selected = true
+
   for (const button of all('[data-new-captcha]')) {
     button.addEventListener('click', () => {
       const picture = button.parentElement?.querySelector('img')

@@ -22,6 +22,7 @@ afterAll(async () => {
 async function takePhone(): Promise<{ context: BrowserContext; page: Page }> {
   const context = await browser.newContext({
     baseURL: origin,
+    locale: 'sv-SE',
     viewport: { width: 390, height: 844 },
     hasTouch: true,
     isMobile: true,
@@ -64,7 +65,7 @@ test('a newcomer signs up, meets a friend, and goes', async () => {
   await page.getByRole('link', { name: 'Create an account' }).tap()
   await fill(page, { Email: 'nina@example.org', 'Repeat the text above': 'WRONG' })
   await page.locator('[name=password]').fill('short')
-  await page.locator('select').selectOption('SE')
+  expect(await page.getByLabel('Country').inputValue()).toBe('SE')
   const signUp = page.getByRole('button', { name: 'Sign up' })
   await signUp.tap()
   await page.getByText('At least eight characters.').waitFor()

@@ -16,8 +16,9 @@ import { Slice } from '@quavella/freedux/Slice'
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { DynamicSizeSheet } from '../../ui/modal/Modal.ts'
 import { ModalHost } from '../../ui/modal/ModalHost.tsx'
-import { closeModals } from '../../ui/modal/showModal.ts'
+import { closeModals, openModal } from '../../ui/modal/showModal.ts'
 import { SyncFailureService } from './SyncFailureService.tsx'
 
 class Saving extends Slice {
@@ -70,6 +71,18 @@ test('edits that wait are mentioned when that lasts, and again when they are sav
   await store.perform(new EndSaveFailure('p'))
   vi.advanceTimersByTime(3000)
   expect(messages.slice(1)).toEqual(['All your changes are saved.'])
+})
+
+test('a message waits until no modal is open', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const { messages, fail } = await open()
+  const [first, second] = [1, 2].map(() => openModal(new DynamicSizeSheet<void>(() => 'Add drums')))
+  await fail('waiting')
+  vi.advanceTimersByTime(3000)
+  first?.close()
+  expect(messages).toEqual([])
+  second?.close()
+  expect(messages).toEqual([expect.stringContaining("aren't saved online yet")])
 })
 
 test.each([

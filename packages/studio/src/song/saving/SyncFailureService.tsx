@@ -10,7 +10,7 @@ import { t } from '../../i18n/strings.ts'
 import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
 import { Button } from '../../ui/controls/Button.tsx'
 import { CtaDialog } from '../../ui/modal/Modal.ts'
-import { showModal } from '../../ui/modal/showModal.ts'
+import { afterModals, showModal } from '../../ui/modal/showModal.ts'
 import type { Router } from '../../ui/router/Router.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { findRemoval } from '../collaboration/removals.ts'
@@ -102,8 +102,10 @@ export class SyncFailureService {
     return <AsyncTextButton onPress={logIn}>{t.user.login.logIn}</AsyncTextButton>
   }
 
+  /** Nothing of this comes from a modal, so it must not cover what the user is about to press there. */
   private mention(message: string, options: Parameters<SnackBarService['showSnackBar']>[1] = {}): void {
-    void this.needs.snackBarService.showSnackBar(message, { duration: 5000, ...options })
+    const { snackBarService } = this.needs
+    afterModals(() => void snackBarService.showSnackBar(message, { duration: 5000, ...options }))
   }
 
   private async tell(): Promise<void> {

@@ -37,6 +37,21 @@ export const shownModals = {
   remove: (id: number) => update(shown.filter((entry) => entry.id !== id)),
 }
 
+export const isModalOpen = (): boolean => shown.some(({ isOpen }) => isOpen)
+
+/** At once, or when the last open modal closes. */
+export function afterModals(action: () => void): void {
+  if (!isModalOpen()) {
+    action()
+    return
+  }
+  const stop = changes.add(() => {
+    if (isModalOpen()) return
+    stop()
+    action()
+  })
+}
+
 /** Shows a modal that its caller closes: `closed` answers as `showModal` does. */
 export function openModal<Result>(modal: Modal<Result>, options: ModalOptions = {}) {
   const { promise: closed, resolve } = Promise.withResolvers<Result | undefined>()

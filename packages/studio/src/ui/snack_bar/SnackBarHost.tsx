@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import { useGestures } from '../gestures/useGestures.ts'
-import { shownModals } from '../modal/showModal.ts'
+import { isModalOpen } from '../modal/showModal.ts'
 import styles from './SnackBarHost.module.css'
 import type { ShownSnackBar, SnackBarMessenger } from './SnackBarMessenger.ts'
 
@@ -47,7 +47,7 @@ function Bar({
 }: BarProps) {
   const frame = useRef<HTMLDivElement>(null)
   // What came of something in a modal shows above that; a modal that opens later lies over the bar.
-  const [isAboveModals] = useState(() => shownModals.read().some(({ isOpen }) => isOpen))
+  const [isAboveModals] = useState(isModalOpen)
   useEffect(() => {
     const leave = () => {
       // Whoever is about to press its button by keyboard has all the time.
