@@ -9,7 +9,7 @@ import { TrackType } from '@quavella/qproject/TrackType'
 import { object } from '@quavella/qutils/codecs'
 import { equals } from '@quavella/qutils/equals'
 import { collect } from '@quavella/qutils/iterables'
-import { decodeWithExtraLogs } from '@quavella/qutils/json'
+import { decodeWithExtraLogs, encodeJson } from '@quavella/qutils/json'
 import { ignored } from '@quavella/qutils/promises'
 import { instrumentCalls, publishedPaths } from '@quavella/qv_api_client/contract/catalogue'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
@@ -28,6 +28,8 @@ import type { InstrumentFiles } from './InstrumentFiles.ts'
 import { keyMapDataOf, sampledProfileOf } from './sampledTracks.ts'
 
 const size = 'l'
+/** Milliseconds for news of an instrument that is on the device: no song waits for a network that hangs. */
+const longestLook = 3000
 const keyOf = ({ profile }: KeyMapResource) => new StorageKey(profile.instrumentId, 'keymap_l_single.json')
 
 /** Brings the key maps of the open project's sampled instruments: without one, nothing is known of the samples. */
@@ -65,24 +67,42 @@ export class KeyMapResourceService implements Service, DownloadKind<KeyMapResour
   }
 
   /** The instruments of the catalogue get better recordings now and then, so the service is asked for those first. */
-  async readFromStorage(transfer: Transfer<KeyMapResource>): Promise<KeyMapResource | undefined> {
-    const stored = await readStored(transfer)
-    return stored && isOfCatalogue(stored) ? undefined : stored && transfer.resource.copy({ keyMap: stored })
+  async readFromStorage({
+    resource,
+    storage,
+  }: Transfer<KeyMapResource>): Promise<KeyMapResource | undefined> {
+    const stored = await storage.readJsonData(keyOf(resource))
+    const keyMap = stored && KeyMap.fromJson(stored, size)
+    return keyMap && !isOfCatalogue(keyMap) ? resource.copy({ keyMap }) : undefined
   }
 
   async download(transfer: Transfer<KeyMapResource>): Promise<KeyMapResource> {
     const { resource, storage } = transfer
-    const stored = await readStored(transfer)
-    const text = await this.fetch(transfer).catch((error) => {
-      transfer.signal.throwIfAborted()
-      if (!stored) throw error
-    })
-    if (text === undefined) return resource.copy({ keyMap: stored as KeyMap })
-    const keyMap = KeyMap.fromJson(object.read(decodeWithExtraLogs(text)), size)
-    if (stored && isOfCatalogue(stored) && !equals(stored.toJson(), keyMap.toJson())) await forget(transfer)
+    const stored = await storage.readJsonData(keyOf(resource))
+    const text = stored
+      ? ((await this.lookForNews(transfer)) ?? encodeJson(stored))
+      : await this.fetch(transfer)
+    const json = object.read(decodeWithExtraLogs(text))
+    const keyMap = KeyMap.fromJson(json, size)
+    if (stored && encodeJson(stored) === encodeJson(json)) return resource.copy({ keyMap })
+    if (stored && isOfCatalogue(keyMap)) await forget(transfer)
     // Nobody has to wait for that, and a device without room for it fetches it each time.
     void ignored(storage.storeJsonData(text, keyOf(resource), { persisted: true }))
     return resource.copy({ keyMap })
+  }
+
+  private async lookForNews(transfer: Transfer<KeyMapResource>): Promise<string | undefined> {
+    const patience = new AbortController()
+    const timer = setTimeout(() => patience.abort(), longestLook)
+    const signal = AbortSignal.any([transfer.signal, patience.signal])
+    try {
+      return await this.fetch({ ...transfer, signal })
+    } catch {
+      transfer.signal.throwIfAborted()
+      return undefined
+    } finally {
+      clearTimeout(timer)
+    }
   }
 
   private async fetch({ resource, projectId, signal }: Transfer<KeyMapResource>): Promise<string> {
@@ -95,11 +115,6 @@ export class KeyMapResourceService implements Service, DownloadKind<KeyMapResour
 
 /** Those that users make name the audio of their samples. */
 const isOfCatalogue = ({ version }: KeyMap): boolean => version === 'qv1'
-
-async function readStored({ resource, storage }: Transfer<KeyMapResource>): Promise<KeyMap | undefined> {
-  const json = await storage.readJsonData(keyOf(resource))
-  return json && KeyMap.fromJson(json, size)
-}
 
 /** Deletes the recordings that belonged to an earlier key map: new ones may have their names. */
 async function forget({ resource, storage }: Transfer<KeyMapResource>): Promise<void> {

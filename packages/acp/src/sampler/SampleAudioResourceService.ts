@@ -98,7 +98,7 @@ export class SampleAudioResourceService implements Service, DownloadKind<SampleA
   async download(transfer: Transfer<SampleAudioDataResource>): Promise<SampleAudioDataResource> {
     const { resource, storage, signal } = transfer
     const address = this.addressOf(resource)
-    const blob = address && (await storage.bringSample?.(address))
+    const blob = address && (await storage.bringSample?.(address, signal))
     signal.throwIfAborted()
     if (blob) return resource.copy({ blob })
     const bytes = await this.fetch(transfer)

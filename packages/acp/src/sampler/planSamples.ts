@@ -1,4 +1,5 @@
 import type { RootState } from '@quavella/freedux/RootState'
+import { strengthSpread } from '@quavella/korvane_flat/strengthSpread'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
@@ -90,9 +91,6 @@ export function usedFilesOf(track: Track): ReadonlySet<string> {
   knownUses.set(noteRegions, { keyMap, octaveOffset, files })
   return files
 }
-
-/** By how much the strengths of a drum's strokes differ at most, as no hand strikes twice the same. */
-const strengthSpread = 0.18
 
 /** Of the recordings with which the track's instrument plays these notes. */
 export function filesFor(track: Track, tones: readonly Tone[]): ReadonlySet<string> {

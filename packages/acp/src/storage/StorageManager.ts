@@ -49,7 +49,7 @@ export interface StorageManager {
    * Fetches and stores a file of an instrument without a load on the page. None where that can't be done, for whatever
    * reason.
    */
-  bringSample?(sample: SampleAddress): Promise<FileAudioBlob | undefined>
+  bringSample?(sample: SampleAddress, signal?: AbortSignal): Promise<FileAudioBlob | undefined>
   /**
    * The same once there is nothing else to bring, in place of those that were named before. None where nobody does
    * that.

@@ -22,8 +22,8 @@ export class Deliveries {
   }
 
   /** None when the file can't be had this way. */
-  async bring(file: Delivery): Promise<AudioShape | undefined> {
-    const shape = await this.ask({ file: toMessage(file) })
+  async bring(file: Delivery, signal?: AbortSignal): Promise<AudioShape | undefined> {
+    const shape = await this.ask({ file: toMessage(file) }, signal)
     if (shape) await this.storage.note(file.key)
     return shape
   }
@@ -34,10 +34,13 @@ export class Deliveries {
     await this.storage.lookAgain()
   }
 
-  private ask(work: DeliveryWork): Promise<AudioShape | undefined> {
+  private ask(work: DeliveryWork, signal?: AbortSignal): Promise<AudioShape | undefined> {
     this.worker ??= this.open()
     const id = ++this.lastId
     this.worker.postMessage({ id, ...work } satisfies DeliveryRequest)
+    signal?.addEventListener('abort', () => {
+      this.worker?.postMessage({ id, isOver: true } satisfies DeliveryRequest)
+    })
     return new Promise((resolve) => this.waiting.set(id, resolve))
   }
 

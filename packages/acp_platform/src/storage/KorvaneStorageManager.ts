@@ -83,9 +83,12 @@ export class KorvaneStorageManager implements StorageManager {
     return blob
   }
 
-  async bringSample({ key, format, addresses }: SampleAddress): Promise<FileAudioBlob | undefined> {
+  async bringSample(
+    { key, format, addresses }: SampleAddress,
+    signal?: AbortSignal,
+  ): Promise<FileAudioBlob | undefined> {
     const fileKey = key.addFileExtension(format)
-    const shape = await this.deliveries?.bring({ key: fileKey, addresses })
+    const shape = await this.deliveries?.bring({ key: fileKey, addresses }, signal)
     if (!shape) return undefined
     const blob = describe(this.getFileStorage('instrument').getPath(fileKey), shape)
     await this.setMetadata(key, { shape: audioShape.write(blob) }, 'instrument')

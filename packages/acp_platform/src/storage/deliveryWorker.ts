@@ -10,7 +10,8 @@ interface Delivery {
 
 /** One file is fetched at once. A list waits until no such file is on its way, and ends the list before it. */
 export type DeliveryWork = { readonly file: Delivery } | { readonly list: readonly Delivery[] }
-export type DeliveryRequest = { readonly id: number } & DeliveryWork
+/** Nobody needs the file any more once its request is over. */
+export type DeliveryRequest = { readonly id: number } & (DeliveryWork | { readonly isOver: true })
 
 export type AudioShape = Pick<AudioFileHeader, 'duration' | 'frames' | 'sampleRate' | 'numberOfChannels'>
 
@@ -23,45 +24,53 @@ export interface DeliveryAnswer {
 const longestRequest = 60_000
 
 const files = new KorvaneIoFileStorage(instrumentFolder)
-let urgent = 0
-let latestList = 0
+/** The files that are fetched at once, by their requests. */
+const urgent = new Map<number, AbortController>()
+let latestList = new AbortController()
 
 addEventListener('message', async ({ data }: MessageEvent<DeliveryRequest>) => {
   const { id } = data
-  const shape = 'file' in data ? await bringUrgently(data.file) : await bringList(id, data.list)
+  if ('isOver' in data) {
+    urgent.get(id)?.abort()
+    return
+  }
+  const shape = 'file' in data ? await bringUrgently(id, data.file) : await bringList(data.list)
   postMessage({ id, shape } satisfies DeliveryAnswer)
 })
 
-async function bringUrgently(file: Delivery): Promise<AudioShape | undefined> {
-  urgent++
+async function bringUrgently(id: number, file: Delivery): Promise<AudioShape | undefined> {
+  const stop = new AbortController()
+  urgent.set(id, stop)
   try {
-    const { duration, frames, sampleRate, numberOfChannels } = await bring(file)
+    const { duration, frames, sampleRate, numberOfChannels } = await bring(file, stop.signal)
     return { duration, frames, sampleRate, numberOfChannels }
   } catch {
     // Whoever needs it tries by themselves, and learns the reason.
     return undefined
   } finally {
-    urgent--
+    urgent.delete(id)
   }
 }
 
-async function bringList(id: number, list: readonly Delivery[]): Promise<undefined> {
-  latestList = id
+async function bringList(list: readonly Delivery[]): Promise<undefined> {
+  latestList.abort()
+  latestList = new AbortController()
+  const { signal } = latestList
   for (const file of list) {
-    while (urgent > 0) await new Promise((resolve) => setTimeout(resolve, 100))
-    if (latestList !== id) return
+    while (urgent.size > 0) await new Promise((resolve) => setTimeout(resolve, 100))
+    if (signal.aborted) return
     if (await files.has(new StorageKey(...file.key.split('/')))) continue
     // There may be no connection, and then there is no use in the others either.
-    if (!(await bring(file).catch(() => undefined)) && !navigator.onLine) return
+    if (!(await bring(file, signal).catch(() => undefined)) && !navigator.onLine) return
   }
 }
 
-async function bring({ key: name, addresses }: Delivery): Promise<AudioFileHeader> {
+async function bring({ key: name, addresses }: Delivery, signal: AbortSignal): Promise<AudioFileHeader> {
   const key = new StorageKey(...name.split('/'))
   const present = (await files.has(key)) ? await files.read(key) : undefined
   if (present) return AudioFileHeader.read(present)
   for (const address of addresses) {
-    const found = await fetchAudio(address).catch(() => undefined)
+    const found = await fetchAudio(address, signal).catch(() => undefined)
     if (!found) continue
     await files.write(key, found.file)
     return found.header
@@ -70,8 +79,10 @@ async function bring({ key: name, addresses }: Delivery): Promise<AudioFileHeade
 }
 
 /** Anything may answer there. */
-async function fetchAudio(address: string) {
-  const response = await fetch(address, { signal: AbortSignal.timeout(longestRequest) })
+async function fetchAudio(address: string, signal: AbortSignal) {
+  const response = await fetch(address, {
+    signal: AbortSignal.any([signal, AbortSignal.timeout(longestRequest)]),
+  })
   if (!response.ok) throw new Error(`${address} answers ${response.status}`)
   const file = await response.blob()
   return { file, header: await AudioFileHeader.read(file) }

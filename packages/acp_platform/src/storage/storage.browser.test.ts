@@ -250,6 +250,12 @@ test('recordings of instruments come beside the page, and need no connection fro
   expect(await storage.readPlatformAudioBlob(drum, 'instrument')).toBeUndefined()
   await storage.bringSamplesLater([at(piano), at(drum)])
 
+  const unwanted = new StorageKey(createUuid(), 'c4')
+  const change = new AbortController()
+  const brought = storage.bringSample(at(unwanted), change.signal)
+  change.abort()
+  expect(await brought).toBeUndefined()
+
   URL.revokeObjectURL(address)
   for (const next of [storage, openProject()]) {
     expect(await next.readPlatformAudioBlob(drum, 'instrument')).toMatchObject(shape)

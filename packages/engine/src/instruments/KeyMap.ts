@@ -1,6 +1,6 @@
+import { strengthSpread } from '@quavella/korvane_flat/strengthSpread'
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { pitchToFrequency } from '../dsp/pitchToFrequency.ts'
-import { strengthSpread } from './Stroke.ts'
 
 /** One recording and how it is played. Times are seconds of the recording. */
 export interface Sample {

@@ -25,6 +25,8 @@ export class SampleVoice extends Voice {
   private readonly stream = new SampleStream()
   /** Samples for which the beginning has been missing; none once the note has begun. */
   private waited: number | undefined
+  /** Samples that a note still lasts that was released before its recording came. */
+  private owed = 0
   /** Falls to 0 where the recording has a hole. */
   private presence = 1
   private sample: Sample | undefined
@@ -58,6 +60,7 @@ export class SampleVoice extends Voice {
   /** Shape the envelope first. A `pan` beyond the sides stays there. */
   play(sample: Sample, content: AudioContent, pitch: number, gain: number, pan = sample.pan): void {
     this.waited = 0
+    this.owed = 0
     this.presence = 1
     const angle = (Math.min(Math.max(pan, 0), 1) * Math.PI) / 2
     const level = gain * sample.gain * Math.SQRT2
@@ -90,11 +93,14 @@ export class SampleVoice extends Voice {
   }
 
   release(): void {
-    if (!this.sample?.oneShot) this.envelope.stop()
+    if (this.sample?.oneShot) return
+    if (this.waited) this.owed = this.waited
+    else this.envelope.stop()
   }
 
   override cut(): void {
     super.cut()
+    this.owed = 0
     this.envelope.stop(cutSeconds)
   }
 
@@ -121,6 +127,7 @@ export class SampleVoice extends Voice {
       if (this.stream.ended) this.envelope.reset()
       at += part
     }
+    if (this.owed > 0) this.payBack(frames)
   }
 
   /** Until its beginning is here: a drum without its stroke is none. */
@@ -132,6 +139,11 @@ export class SampleVoice extends Voice {
     this.waited = undefined
     this.presence = isReady ? 1 : 0
     return false
+  }
+
+  private payBack(frames: number): void {
+    this.owed -= frames
+    if (this.owed <= 0) this.envelope.stop()
   }
 
   private fadeHole(frames: number, direction: number): void {

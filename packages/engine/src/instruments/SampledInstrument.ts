@@ -17,8 +17,8 @@ export const sampledRanges = {
   octavetranspose: [-2, 2, 0],
 } as const satisfies Record<string, Range>
 
-/** Of what keys may begin with, so many seconds lie ready: what follows is ordered with the press. */
-const secondsOfKeys = 0.3
+/** Of what keys may begin with, so many seconds lie ready: what follows is ordered with the press, and may be slow. */
+const secondsOfKeys = 0.6
 /** A note that is yet to begin. */
 const coming = new SampleStream()
 
@@ -97,14 +97,15 @@ export abstract class SampledInstrument<Name extends string> extends VoicedInstr
 
   /**
    * Starts a voice for each recording that the key map has for the note. `pitch` is already transposed. `strength` is
-   * the velocity whose recordings are to sound, if they are here.
+   * the velocity whose recordings are to sound, if they are here. False when there are none at all.
    */
-  protected startVoices(id: number, pitch: number, velocity: number, strength = velocity): void {
+  protected startVoices(id: number, pitch: number, velocity: number, strength = velocity): boolean {
     const { controls, keyMap } = this
     if (this.silent) controls.gain.settle()
     const zones = keyMap.zonesAt(pitch)
     const gain = keyMap.gain * velocityGain(controls.velsens.goal * keyMap.velocitySensibility, velocity)
     const chosen = this.has(zones, strength) ? strength : velocity
+    if (!this.has(zones, chosen)) return false
     for (const zone of zones) if (takes(zone, chosen)) this.choke(zone.group)
     for (const zone of zones) {
       const content = takes(zone, chosen) ? this.contentOf(zone.sample) : undefined
@@ -114,6 +115,7 @@ export abstract class SampledInstrument<Name extends string> extends VoicedInstr
       voice.audio = this.audio[zone.sample.file] as number
       this.play(voice, zone.sample, content, pitch, velocity, gain)
     }
+    return true
   }
 
   private has(zones: readonly Zone[], velocity: number): boolean {

@@ -1,3 +1,5 @@
+import { strengthSpread } from '@quavella/korvane_flat/strengthSpread'
+
 /** By how much strokes differ at most: decibels, decibels above the filter's frequency, and cents. */
 interface Freedom {
   readonly level: number
@@ -12,8 +14,6 @@ const tone: Freedom = { level: 0.4, colour: 0.8, cents: 0 }
 /** From this many decibels of colour between soft and hard on, an instrument answers the hand in full. */
 const fullTouch = 9
 
-/** By how much the strength of a drum's recording may differ from the note's velocity. */
-export const strengthSpread = 0.18
 const leastStrength = 0.01
 
 const ticksPerBeat = 96

@@ -3,6 +3,7 @@ import type { AudioContents } from '../audio/AudioContents.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { straight } from '../dsp/Envelope.ts'
 import type { Clock } from '../time/Clock.ts'
+import type { Instrument, NoteEnd } from './Instrument.ts'
 import type { Sample } from './KeyMap.ts'
 import { SampledInstrument, sampledRanges } from './SampledInstrument.ts'
 import type { SampleVoice } from './SampleVoice.ts'
@@ -32,6 +33,8 @@ type Name = keyof typeof ranges
 /** Plays a recorded instrument with many voices. */
 class Sampler1 extends SampledInstrument<Name> {
   private readonly stroke = new Stroke()
+  /** Notes that are held while their recordings are on their way, by their ids. */
+  private readonly awaited = new Map<number, Parameters<Instrument['startNote']>>()
 
   constructor(clock: Clock, contents: AudioContents) {
     super(clock, contents, ranges, 32)
@@ -42,7 +45,38 @@ class Sampler1 extends SampledInstrument<Name> {
     const key = this.transpose(pitch)
     const isDrum = this.keyMap.zonesAt(key)[0]?.sample.oneShot
     stroke.strike(beat, key, velocity, this.controls.velfilterenv.goal, isDrum)
-    this.startVoices(id, key, velocity, stroke.strength)
+    const sounds = this.startVoices(id, key, velocity, stroke.strength)
+    if (!sounds) this.awaited.set(id, [id, pitch, velocity, beat])
+  }
+
+  override want(frames: number): void {
+    if (this.awaited.size > 0) this.startAwaited()
+    super.want(frames)
+  }
+
+  override stopNote(id: number, end: NoteEnd): void {
+    this.awaited.delete(id)
+    super.stopNote(id, end)
+  }
+
+  override stopAll(end: NoteEnd): void {
+    this.awaited.clear()
+    super.stopAll(end)
+  }
+
+  override reset(): void {
+    this.awaited.clear()
+    super.reset()
+  }
+
+  /** What lasts comes in late. What is struck would only disturb the beat. */
+  private startAwaited(): void {
+    for (const note of [...this.awaited.values()]) {
+      const sample = this.keyMap.zonesAt(this.transpose(note[1]))[0]?.sample
+      if (!sample?.loop || sample.oneShot || sample.fadeOut > 0) continue
+      this.awaited.delete(note[0])
+      this.startNote(...note)
+    }
   }
 
   /** The key map's own envelope is the least: times add up. */

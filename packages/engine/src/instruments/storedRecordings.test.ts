@@ -1,6 +1,6 @@
 import type { AudioWanted } from '@quavella/korvane_flat/FlatAudio'
 import { expect, test } from 'vitest'
-import { EngineRun, largestStep, noteRegion, sampleRate, sine } from '../testing/EngineRun.ts'
+import { EngineRun, largestStep, noteRegion, sampleRate, sine, unity } from '../testing/EngineRun.ts'
 import { keyMapSample, keyMapZone } from '../testing/InstrumentRun.ts'
 
 const second = sampleRate
@@ -44,6 +44,18 @@ class StoredRun {
 
   start(pitch: number): this {
     this.run.ask({ type: 'UserStartNote', runtime: 1, track: 1, note: pitch, pitch, velocity: 1 })
+    this.bring()
+    return this
+  }
+
+  stop(pitch: number): this {
+    this.run.ask({ type: 'UserStopNote', runtime: 1, track: 1, note: pitch, stopType: 0 })
+    return this
+  }
+
+  mute(muted: boolean): this {
+    const tracks = [{ id: 1, channel: { ...unity, muted } }]
+    this.run.ask({ type: 'ProjectChange', runtime: 1, difference: { tracks } })
     this.bring()
     return this
   }
@@ -109,8 +121,10 @@ test('of many recordings only those lie ready that notes need soon, or keys in r
   expect(stored.ordered).toEqual(['3:0', '3:1'])
   stored.run.ask({ type: 'UserSetKeys', runtime: 1, keys: { track: 1, velocity: 1 } })
   // The highest key of each octave reads nearly twice as fast.
-  expect(stored.ordered.slice(2)).toEqual(['1:0', '1:1', '2:0', '2:1', '4:0', '4:1'])
+  const beginnings = octaves.flatMap((audio) => [0, 1, 2, 3].map((block) => `${audio}:${block}`))
+  expect(stored.ordered.toSorted()).toEqual(beginnings)
   expect(largestStep(stored.start(80).play(128))).toBeGreaterThan(0)
+  stored.run.ask({ type: 'UserSetKeys', runtime: 1, keys: undefined })
   stored.run.ask({ type: 'TransportPlay', runtime: 1 })
   stored.play(9 * second)
   expect(stored.held).toBeLessThanOrEqual(12 * blockFrames)
@@ -146,6 +160,51 @@ test('a note whose recording is late begins with its beginning', () => {
   expect(struck(late).subarray(late, late + 9600)).toEqual(struck(0).subarray(0, 9600))
 })
 
+test('a key that is let go before its recording comes sounds as long as it was held', () => {
+  const tap = (latency: number) => {
+    const stored = new StoredRun(long).open(single())
+    stored.latency = latency
+    const held = stored.start(36).play(128 * 30)
+    return Float32Array.of(...held, ...stored.stop(36).play(second / 2))
+  }
+  const late = 128 * 40
+  expect(tap(late).subarray(late)).toEqual(tap(0).subarray(0, -late))
+})
+
+test.each([
+  ['comes in as soon as its recording is here', { loop: '0.5-1.5' }, true],
+  ['that dies away does not', { loop: '0.5-1.5', fadeoutduration: '2' }, false],
+  ['that was struck does not', {}, false],
+])('a held note %s', (_, fields, comes) => {
+  const instrument = { engine: 'sampler1', controls: {}, data: JSON.stringify(single(fields)), samples: {} }
+  const notes = Float64Array.of(0, 4, 36, 1)
+  const run = new EngineRun({ order: () => {} }).open([{ instrument, noteRegions: [noteRegion({ notes })] }])
+  run.play(second / 2)
+  const difference = { tracks: [{ id: 1, instrument: { samples: { 0: 1 } } }] }
+  run.ask({ type: 'ProjectChange', runtime: 1, difference })
+  run.audio(1, sine(440, 2 * second))
+  expect(largestStep(run.render(second)[0]) > 0.01).toBe(comes)
+  expect(largestStep(run.render(2 * second)[0].subarray(second))).toBe(0)
+})
+
+test('keys in reach sound without a hole from storage that takes half a second', () => {
+  const press = (latency: number, pitch: number) => {
+    const stored = new StoredRun(long).open(octaveMap)
+    stored.run.ask({ type: 'UserSetKeys', runtime: 1, keys: { track: 1, velocity: 1 } })
+    stored.play(128)
+    stored.latency = latency
+    return stored.start(pitch).play(2 * second)
+  }
+  for (const pitch of [36, 42, 47]) expect(press(second / 2, pitch)).toEqual(press(0, pitch))
+})
+
+test('a track that was muted goes on at once with the notes that it holds', () => {
+  const stored = new StoredRun(long).open(octaveMap, 60).mute(true)
+  stored.run.ask({ type: 'TransportPlay', runtime: 1 })
+  stored.play(second)
+  expect(largestStep(stored.mute(false).play(second / 10))).toBeGreaterThan(0.01)
+})
+
 test.each(['true', 'false'])(
   'storage that breaks down leaves no click and no note behind (one-shot: %s)',
   (oneshot) => {
@@ -157,9 +216,10 @@ test.each(['true', 'false'])(
     expect(largestStep(rest)).toBeLessThan(0.04)
     expect(largestStep(rest.subarray(second))).toBe(0)
     expect(largestStep(stored.start(48).play(second))).toBe(0)
-    for (const note of [36, 48])
-      stored.run.ask({ type: 'UserStopNote', runtime: 1, track: 1, note, stopType: 0 })
-    stored.play(3 * second)
+    stored
+      .stop(36)
+      .stop(48)
+      .play(3 * second)
     stored.latency = 0
     expect(largestStep(stored.play(second))).toBe(0)
     expect(largestStep(stored.start(60).play(second / 10))).toBeGreaterThan(0)

@@ -16,6 +16,7 @@ export class NoteRegionPlayer {
   private readonly exactStart: number
   private readonly passFrames: number
   private readonly order: Uint32Array
+  private readonly longestNote: number
   private pass = 0
   private next = 0
 
@@ -28,6 +29,7 @@ export class NoteRegionPlayer {
     this.passFrames = region.windowLength * timeline.framesPerBeat
     const count = this.passFrames < 1 ? 0 : Math.floor(region.notes.length / fieldsPerNote)
     this.order = Uint32Array.from({ length: count }, (_, i) => i).sort((a, b) => this.beat(a) - this.beat(b))
+    this.longestNote = this.order.reduce((longest, note) => Math.max(longest, this.framesOf(note)), 0)
   }
 
   /** Makes the first note at or behind `frame` the next one. */
@@ -58,8 +60,7 @@ export class NoteRegionPlayer {
 
   /** Frame at which the note ends that begins at `start`. */
   endOf(note: number, start: number): number {
-    const length = (this.region.notes[note * fieldsPerNote + 1] as number) * this.timeline.framesPerBeat
-    return Math.min(start + Math.max(1, Math.round(length)), this.end)
+    return Math.min(start + this.framesOf(note), this.end)
   }
 
   /** Frame at which the note began that is sounding at `frame`; -1 when it isn't. */
@@ -85,7 +86,8 @@ export class NoteRegionPlayer {
       }
       const note = this.order[place] as number
       const start = this.startOf(note, pass)
-      if (start >= end) return
+      // What is no number is no place either.
+      if (!(start < end)) return
       instrument.wantNote?.(this.pitch(note), this.velocity(note), to - start)
     }
   }
@@ -93,9 +95,13 @@ export class NoteRegionPlayer {
   /** Orders the beginning of the notes that sound at `frame`, for whoever joins them there. */
   wantHeld(instrument: Instrument, frame: number, frames: number): void {
     if (frame <= this.start || frame >= this.end) return
-    for (let note = 0; note < this.order.length; note++)
+    const pass = this.passAt(frame)
+    const end = this.findPlace(frame, pass)
+    for (let place = this.findPlace(frame - this.longestNote, pass); place < end; place++) {
+      const note = this.order[place] as number
       if (this.soundingSince(note, frame) >= 0)
         instrument.wantNote?.(this.pitch(note), this.velocity(note), frames)
+    }
   }
 
   /** The place in the order of the first note that begins at or behind `frame` in this pass. */
@@ -128,6 +134,11 @@ export class NoteRegionPlayer {
 
   private passAt(frame: number): number {
     return Math.max(0, Math.floor((frame - this.exactStart + 0.5) / this.passFrames))
+  }
+
+  private framesOf(note: number): number {
+    const length = (this.region.notes[note * fieldsPerNote + 1] as number) * this.timeline.framesPerBeat
+    return Math.max(1, Math.round(length))
   }
 
   private beat(note: number): number {

@@ -478,6 +478,13 @@ test('notes sound from their frame on, live ones at once, also while the transpo
   expect(span(run.render(9600)[0])[1]).toBeLessThan(1000)
   run.ask({ type: 'UserStopNote', ...live, stopType: 0 })
 
+  // Who taps an engine that has been resting may let go before it wakes.
+  run.ask({ type: 'UserStartNote', ...live, pitch: 60, velocity: 1 })
+  run.ask({ type: 'UserStopNote', ...live, stopType: 0 })
+  const tapped = run.render(second)[0]
+  expect(levelAt(261.6, tapped.subarray(0, 4800))).toBeGreaterThan(0.01)
+  expect(span(tapped)[1]).toBeLessThan(30000)
+
   run.ask({ type: 'TransportSeek', runtime: 1, position: 0.6 })
   run.play(1280)
   change(run, { instrument: undefined })

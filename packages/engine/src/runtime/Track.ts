@@ -35,6 +35,10 @@ export class Track {
   private resting = false
   /** Those that were replaced while they sounded. */
   private readonly formerInstruments: Instrument[] = []
+  /** The user's notes that have not sounded yet. */
+  private readonly unheard = new Set<number>()
+  /** Frames for which those still last that were let go before they sounded: devices take a while to wake. */
+  private readonly taps = new Map<number, number>()
 
   constructor(id: number, clock: RuntimeClock, contents: AudioContents, supplier: Supplier, hall: Hall) {
     this.id = id
@@ -68,7 +72,7 @@ export class Track {
     const soon = Math.min(frames, secondsOfNotes * this.clock.sampleRate)
     for (const former of formerInstruments) former.want?.(soon)
     instrument?.want?.(soon)
-    if (instrument?.wantNote) this.noteRegions.want(instrument, position, soon, joins)
+    if (instrument?.wantNote) this.noteRegions.want(instrument, position, soon, joins || this.resting)
   }
 
   wantPlayed(): void {
@@ -81,10 +85,12 @@ export class Track {
 
   startNote(id: number, pitch: number, velocity: number): void {
     this.instrument?.startNote(id, pitch, velocity)
+    this.unheard.add(id)
   }
 
   stopNote(id: number, end: NoteEnd): void {
-    this.instrument?.stopNote(id, end)
+    if (end === 'release' && this.unheard.has(id)) this.taps.set(id, shortestTap * this.clock.sampleRate)
+    else this.instrument?.stopNote(id, end)
   }
 
   join(frame: number): void {
@@ -119,6 +125,7 @@ export class Track {
     inputAt: number,
   ): boolean {
     const { frames } = stretch
+    if (this.unheard.size + this.taps.size > 0) this.endTaps(frames)
     if (this.channel.muted) {
       if (!this.resting) this.rest()
       return false
@@ -137,6 +144,16 @@ export class Track {
     if (isBroken(left, right, frames)) this.recover(left, right, frames)
     this.automate(frames)
     return this.channel.process(left, right, frames, fed)
+  }
+
+  private endTaps(frames: number): void {
+    this.unheard.clear()
+    for (const [id, left] of this.taps) {
+      this.taps.set(id, left - frames)
+      if (left > 0) continue
+      this.taps.delete(id)
+      this.instrument?.stopNote(id, 'release')
+    }
   }
 
   private rest(): void {
@@ -241,6 +258,9 @@ export class Track {
 
 /** Instruments order no more than this ahead, since a song has many notes at a time. Renders take shorter steps. */
 const secondsOfNotes = 1
+
+/** Seconds for which a touch sounds that was over before the engine was awake. */
+const shortestTap = 0.1
 
 /** Seconds that a note must still last for a new instrument to take it up: a beat is not struck twice. */
 const shortestHeld = 0.3

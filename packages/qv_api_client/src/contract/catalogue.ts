@@ -183,6 +183,8 @@ export interface PresetsAndInstruments {
 /** Every member is a text. */
 export interface KeyMap {
   readonly version: 'qv1'
+  /** Bytes of each sample's file: new recordings may have the names and keys of those before. */
+  readonly sizes?: string
   readonly samples: readonly {
     readonly name: string
     readonly file: string

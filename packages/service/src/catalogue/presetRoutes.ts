@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { list, object, oneOf, record } from '@quavella/qutils/codecs'
 import { answers, type Content, get } from '@quavella/qv_api_client/contract/call'
@@ -84,7 +84,10 @@ async function readKeyMap(
   _: FastifyRequest,
   parts: PresetParts,
 ): Promise<KeyMap> {
-  return JSON.parse(await readFile(join(folderOf(instrumentId, parts), 'keymap_l_single.json'), 'utf8'))
+  const folder = folderOf(instrumentId, parts)
+  const keyMap: KeyMap = JSON.parse(await readFile(join(folder, 'keymap_l_single.json'), 'utf8'))
+  const files = await Promise.all(keyMap.samples.map(({ file }) => stat(join(folder, file))))
+  return { ...keyMap, sizes: files.map(({ size }) => size).join(' ') }
 }
 
 async function sendFile(

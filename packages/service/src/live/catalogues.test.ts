@@ -88,7 +88,9 @@ test('an instrument sounds on all devices, and at once again after undo and redo
   await Promise.all([hers.close(), his.close()])
 })
 
-test('a device that has an instrument of before gets its new recordings, and plays what it has offline', async () => {
+test('a device that has an instrument of before gets its new recordings once, and plays what it has offline', {
+  timeout: 30_000,
+}, async () => {
   const song = createSong()
   const files = new MemoryFiles()
   const storage = files.getProjectStorageManager(song).getFileStorage('instrument')
@@ -105,23 +107,34 @@ test('a device that has an instrument of before gets its new recordings, and pla
   await first.until(() => first.history.unacknowledged.length === 0)
   await first.close()
 
-  await storage.write(mapKey, new Blob([`${await map?.text()}`.replace(/"volume":"[^"]*"/, '"volume":"-3"')]))
+  await storage.write(mapKey, new Blob([`${await map?.text()}`.replace(/"sizes":"\d+/, '"sizes":"9')]))
   await storage.write(soundKey, new Blob([`${await sound?.text()}`.slice(0, 9)]))
   const second = await Member.signIn(ada, service.port, undefined, files.reopen())
   await second.open(song)
   await second.until(() => canPlay(second, drums))
-  expect((await storage.read(soundKey))?.size).toBe(sound?.size)
+  const renewed = await storage.read(soundKey)
+  expect(renewed?.size).toBe(sound?.size)
   await second.close()
 
-  const third = await Member.signIn(ada, service.port, undefined, files.reopen())
-  await third.open(createSong())
-  await third.until(() => presetsOf(third).viewHasBeenLoaded)
+  const next = await Member.signIn(ada, service.port, undefined, files.reopen())
+  await next.open(song)
+  await next.until(() => canPlay(next, drums))
+  expect(await storage.read(soundKey)).toBe(renewed)
+  await next.close()
+
   const { web } = Origins
-  Origins.web = Origins.static = await answerFrom((_, response) => response.writeHead(503).end())
-  const others = await addDrums(third)
-  await third.until(() => canPlay(third, others))
-  Origins.web = web
-  await third.close()
+  const isDown = await answerFrom((_, response) => response.writeHead(503).end())
+  const hangs = await answerFrom(() => {})
+  for (const network of [isDown, hangs]) {
+    const third = await Member.signIn(ada, service.port, undefined, files.reopen())
+    await third.open(createSong())
+    await third.until(() => presetsOf(third).viewHasBeenLoaded)
+    Origins.web = Origins.static = network
+    const others = await addDrums(third)
+    await third.until(() => canPlay(third, others))
+    Origins.web = web
+    await third.close()
+  }
 })
 
 const isLost = ([, blob]: [file?: string, blob?: AudioBlob] = []) =>
