@@ -1,4 +1,5 @@
 import type { Command } from '@quavella/freedux/Command'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import type { Project } from '@quavella/qproject/project/Project'
 import { SetRegionData } from './commands/regionCommands.ts'
@@ -25,21 +26,29 @@ export function nameBases(
   after: Project,
 ): readonly Command<unknown>[] {
   const named = new Set<string>()
-  const nameBase = ({ trackId, regionId }: RegionRef) => {
-    const data = named.has(regionId) ? undefined : notesOf(before, { trackId, regionId })?.shown
+  const name = ({ trackId, regionId }: RegionRef, data: NoteData | undefined) => {
+    const isNews = data && !named.has(regionId)
     named.add(regionId)
-    return data ? [new SetRegionData({ trackId, regionId, data, ignoreOnClientIdMismatch: true })] : []
+    return isNews ? [new SetRegionData({ trackId, regionId, data, ignoreOnClientIdMismatch: true })] : []
   }
-  const gone = findRemoved(before, after).flatMap(nameBase)
-  return [...gone, ...ops.flatMap((op) => (setsNotes(op) && !isBase(op) ? [...nameBase(op), op] : [op]))]
+  const gone = findRemoved(before, after).flatMap(({ trackId, region: { id: regionId, noteData } }) => {
+    // Whoever splits a region whose latest notes are still to come gives these to its parts, and not those they see.
+    const isPassedOn =
+      noteData.shown !== noteData && after.noteRegions.some((other) => other.noteData.id === noteData.id)
+    return name({ trackId, regionId }, isPassedOn ? noteData : noteData.shown)
+  })
+  const changes = ops.flatMap((op) =>
+    setsNotes(op) && !isBase(op) ? [...name(op, notesOf(before, op)?.shown), op] : [op],
+  )
+  return [...gone, ...changes]
 }
 
-function findRemoved(before: Project, after: Project): readonly RegionRef[] {
+function findRemoved(before: Project, after: Project) {
   if (before.tracks === after.tracks) return []
   return before.tracks.values.flatMap(({ id: trackId, noteRegions }) => {
     const left = after.tracks.get(trackId)?.noteRegions
     if (left === noteRegions) return []
-    return noteRegions.keys.filter((id) => !left?.has(id)).map((regionId) => ({ trackId, regionId }))
+    return noteRegions.values.filter(({ id }) => !left?.has(id)).map((region) => ({ trackId, region }))
   })
 }
 
@@ -66,4 +75,17 @@ export function findNoteChanges(ops: readonly Command<unknown>[]): Iterable<Note
     }
   }
   return changes.values()
+}
+
+/**
+ * The last contents up to which an entry has brought notes back. The app makes it by itself, so it has no name. Neither
+ * has one that only tells where the service keeps the notes of regions: that settles nothing.
+ */
+export function findSettled({ name, ops }: JournalEntry) {
+  if (name) return []
+  const bases = new Set(Array.from(findNoteChanges(ops), ({ base }) => base))
+  const changesNothing = ops.every((op) => op instanceof SetRegionData && op.ignoreOnClientIdMismatch)
+  return findBases(ops).filter(
+    ({ data }) => !bases.has(data) && (!changesNothing || data.serverId === undefined),
+  )
 }

@@ -106,7 +106,10 @@ function findWrittenRegions(entries: readonly JournalEntry[]): Set<string> {
   return written
 }
 
-/** Whoever removes a region of notes, and only they, name its notes without giving it others. */
+/**
+ * Whoever removes a region of notes names these without giving it others. So does whoever tells where they are kept: to
+ * begin there only takes longer.
+ */
 function removesAny({ ops }: JournalEntry, regionIds: ReadonlySet<string>): boolean {
   if (regionIds.size === 0) return false
   const changed = new Set(Array.from(findNoteChanges(ops), ({ regionId }) => regionId))

@@ -5,6 +5,7 @@ import type { Service } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { NoteBlob } from '@quavella/qproject/content/NoteBlob'
 import { NoteData } from '@quavella/qproject/content/NoteData'
+import { partition } from '@quavella/qutils/iterables'
 import { ignored } from '@quavella/qutils/promises'
 import type { Subscription } from 'rxjs'
 import { HistoryState } from '../history/HistoryState.ts'
@@ -35,7 +36,13 @@ const gathering = 10
 
 /**
  * Keeps the notes of people who write in one region at the same time. Each edit sends all notes of its region, so the
- * later one writes over the earlier: who made it brings both together and sends that.
+ * later one writes over the earlier. But it also names the notes that it was made from, and whoever removes a region
+ * names those that go with it. So each app finds in the history alone
+ * - what the notes would be had each edit been made to what lay there (`findOverwritten`),
+ * - what was written into a region that others have removed or split meanwhile (`findStrayNotes`, `bringBack`).
+ *
+ * The app in which the later edit was made sends what is missing, in an entry without a name. Others do so in its place
+ * when it is gone. Whoever stores a song asks `awaitsMerge` whether somebody has still to do it.
  */
 export class NoteMerger implements Service {
   private readonly loader: ResourceLoaderService
@@ -51,6 +58,8 @@ export class NoteMerger implements Service {
   /** What was brought together before, by the ids of its parts. */
   private readonly merged = new Map<string, NoteData>()
   private missing = new Map<string, NoteData>()
+  /** There are notes to bring back once the service has numbered what was done to their region. */
+  private awaitsNumbers = false
   /** When to do what its author should have done, by the id of the present notes. */
   private patience = new Map<string, number>()
 
@@ -84,17 +93,20 @@ export class NoteMerger implements Service {
       }
       const latest = history.entries.at(-1)
       const isOfOthers = latest !== undefined && !this.own.has(latest.id)
-      if (isOfOthers || history.rewinds !== earlier.rewinds) this.checkSoon(gathering)
+      const hasNumbers = this.awaitsNumbers && history.lastSequenceNumber > earlier.lastSequenceNumber
+      if (isOfOthers || hasNumbers || history.rewinds !== earlier.rewinds) this.checkSoon(gathering)
     }
     if (resources !== hadResources && this.missing.size > 0) this.checkSoon(gathering)
   }
 
   private startAnew(projectId: string): void {
+    this.loader.setPendingDownloads(this.download, projectId, [])
     this.projectId = projectId
     this.history = HistoryState.empty
     this.own.clear()
     this.merged.clear()
     this.missing.clear()
+    this.awaitsNumbers = false
     this.patience.clear()
   }
 
@@ -108,9 +120,11 @@ export class NoteMerger implements Service {
     const root = this.store.rootStateStream.value
     const edits = findEdits(root)
     const merge: Merge = (...change) => this.merge(...change)
+    const [strays, early] = partition(findStrayNotes(root, edits, merge), ({ isComplete }) => isComplete)
+    this.awaitsNumbers = early.length > 0
     const found = [
       ...findOverwritten(root, edits, merge).map((notes) => ({ ...notes, mend: restore(notes) })),
-      ...findStrayNotes(root, edits, merge).flatMap((notes) => this.collect(notes) ?? []),
+      ...strays.flatMap((notes) => this.collect(notes) ?? []),
     ]
     this.missLater(edits)
     this.loader.setPendingDownloads(this.download, this.projectId, [...this.missing.values()])

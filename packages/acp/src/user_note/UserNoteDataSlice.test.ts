@@ -1,4 +1,5 @@
 import type { Command } from '@quavella/freedux/Command'
+import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { answerFrom, bodyOf } from '@quavella/qapirequest/testing/answerFrom'
@@ -11,11 +12,12 @@ import { TrackType } from '@quavella/qproject/TrackType'
 import { encodeJson } from '@quavella/qutils/json'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { AcknowledgeEntries } from '../history/AcknowledgeEntries.ts'
 import { HistoryState } from '../history/HistoryState.ts'
 import { Redo, Undo } from '../history/historyCommands.ts'
 import { AddTrack } from '../project_management/commands/AddTrack.ts'
 import { LoadProject, SetProjectVersion } from '../project_management/commands/projectCommands.ts'
-import { AddNoteRegion } from '../project_management/commands/regionCommands.ts'
+import { AddNoteRegion, SetRegionData } from '../project_management/commands/regionCommands.ts'
 import { StretchRegions } from '../project_management/commands/selectionCommands.ts'
 import { ContentClients } from '../resources/ContentClients.ts'
 import { ResourceSlice } from '../resources/ResourceSlice.ts'
@@ -58,7 +60,7 @@ async function open() {
     )
   }
   const notes = () => projectOf(store).noteRegions.map(({ noteData }) => noteData)
-  return { store, perform, addRegion, notes }
+  return { store, perform, addRegion, notes, loader: resources.loader }
 }
 
 test('notes go to the service once, come back to others, and stay through undo and redo', async () => {
@@ -90,4 +92,27 @@ test('notes that are stretched before they are here are stretched when they come
   await perform(new StretchRegions(stretched), 'Stretch')
   await expect.poll(() => notes()[0]?.notes.map(({ beat }) => beat)).toEqual([2])
   await expect.poll(() => notes()[0]).toMatchObject({ id: stretched.newDataUuid, serverId: 'n2' })
+})
+
+test('nobody waits for the earlier notes of a song that is closed', async () => {
+  const { addRegion, loader, notes, perform, store } = await open()
+  await addRegion(data)
+  const [region] = projectOf(store).noteRegions
+  const place = { trackId: 'keys', regionId: region?.id ?? '' }
+  const write = (from: NoteData, to: NoteData) =>
+    [from, to].map((data) => new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: data === from }))
+  const [early, late] = ['early', 'late'].map((id) => NoteData.unloaded(id, id)) as [NoteData, NoteData]
+  const fields = { originator: Originator.empty, name: 'Note', locallyCreated: new Date(0) }
+  const { unacknowledged } = store.rootStateStream.value.get(HistoryState)
+  const others = [early, late].map(
+    (to) => new JournalEntry({ ...fields, id: to.id, ops: write(data, to), sequenceNumber: 0 }),
+  )
+  const journal = [...unacknowledged, ...others].map((entry, index) =>
+    entry.copy({ sequenceNumber: index + 1 }),
+  )
+  await store.perform(new AcknowledgeEntries('song', journal))
+  expect(notes()[0]?.id).toBe('late')
+  await expect.poll(() => loader.isLoading('song', 'early')).toBe(true)
+  await perform(new LoadProject(''), '')
+  expect(loader.isLoading('song', 'early')).toBe(false)
 })

@@ -2,7 +2,7 @@ import type { RootState } from '@quavella/freedux/RootState'
 import { HistoryState } from '../history/HistoryState.ts'
 import { projectBefore } from '../history/projectsOfHistory.ts'
 import { findDisabled } from '../history/replay.ts'
-import { findBases, findNoteChanges, notesOf } from '../project_management/noteEdits.ts'
+import { findNoteChanges, findSettled, notesOf } from '../project_management/noteEdits.ts'
 
 /** Of longer histories the rest counts as settled: now and then there is nothing to bring together. */
 const latest = 1000
@@ -14,16 +14,17 @@ export function awaitsMerge(root: RootState): boolean {
   /** The last content of each region in which somebody has written over what they didn't know. */
   const waiting = new Map<string, string>()
   const first = Math.max(0, entries.length - latest)
-  for (const [offset, { id, name, ops }] of entries.slice(first).entries()) {
-    if (disabled.has(id)) continue
-    // Without a name it is no work of a person, but brings together what it names.
-    const settled = new Set(name ? [] : findBases(ops).map(({ data }) => data.id))
+  for (const [offset, entry] of entries.slice(first).entries()) {
+    if (disabled.has(entry.id)) continue
+    const settled = new Set(findSettled(entry).map(({ data }) => data.id))
     for (const [regionId, dataId] of waiting) if (settled.has(dataId)) waiting.delete(regionId)
     const project = projectBefore(root, first + offset)
-    for (const change of findNoteChanges(ops)) {
+    for (const change of findNoteChanges(entry.ops)) {
       const { base, data, regionId } = change
       const isKnown = !base || notesOf(project, change)?.id === base.id
-      if (!isKnown || waiting.has(regionId)) waiting.set(regionId, data.id)
+      // Without a name it is no work of a person, but brings together what lay there.
+      if (isKnown && !entry.name) waiting.delete(regionId)
+      else if (!isKnown || waiting.has(regionId)) waiting.set(regionId, data.id)
     }
   }
   return waiting.size > 0

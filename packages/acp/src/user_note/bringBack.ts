@@ -44,7 +44,9 @@ export const bringBack = (stray: StrayNotes): Command =>
     for (const { id, tempo, ...fields } of added) {
       yield* new AddNoteRegion({ ...fields, trackId, regionId: id, noteData: to })
     }
-    yield* new SetRegionData({ trackId, regionId: first.id, data: latest, ignoreOnClientIdMismatch: true })
+    // With an address it would only seem to tell that, where nothing else has to change.
+    const data = heirs.length > 0 ? latest.copy({ serverId: undefined }) : latest
+    yield* new SetRegionData({ trackId, regionId: first.id, data, ignoreOnClientIdMismatch: true })
   })
 
 function carryInto(heir: NoteRegion, { region, from, to }: StrayNotes): NoteData {

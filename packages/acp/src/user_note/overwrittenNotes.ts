@@ -29,7 +29,7 @@ export interface Edit extends NoteChange {
   readonly before: NoteData
   readonly after: NoteData
   /** Somebody has just undone or brought back an earlier edit of these notes, and meant it. */
-  readonly followsSwitch: boolean
+  readonly followsSwitch?: boolean
 }
 
 /** By the region, in order. */
@@ -55,12 +55,12 @@ export function follow(edits: readonly Edit[], merge: Merge): NoteData | undefin
   let [wanted, last]: (NoteData | undefined)[] = []
   let earlier: readonly NoteData[] = []
   for (const edit of edits) {
-    const { before, after, base = before, data, entry, followsSwitch } = edit
+    const { before, after, base = before, entry, followsSwitch } = edit
     if (followsSwitch) earlier = []
     if (last?.id !== before.id) {
       // Something else has changed them since, such as a stretch: that holds.
       wanted = before
-      earlier = []
+      earlier = [before]
     }
     const onto: NoteData = wanted ?? before
     if (after.id === before.id) wanted = onto
@@ -68,7 +68,7 @@ export function follow(edits: readonly Edit[], merge: Merge): NoteData | undefin
     // Without a name it is no work of a person, but brings together what lay there.
     else wanted = merge({ from: base, to: after, onto, earlier: entry.name ? [] : earlier }, edit)
     if (!wanted) return undefined
-    earlier = [...earlier.slice(1 - latest), data]
+    earlier = [...earlier.slice(1 - latest), wanted]
     last = after
   }
   return wanted
@@ -79,11 +79,12 @@ export const findEdits = (root: RootState): Edits => Map.groupBy(listEdits(root)
 /** Those whose region is there. What was undone changes nothing. */
 function* listEdits(root: RootState): Generator<Edit> {
   const { entries } = root.get(HistoryState)
+  const byId = new Map(entries.map((entry) => [entry.id, entry]))
   const switched = new Set<string>()
   for (const [index, entry] of entries.entries()) {
     for (const { journalEntryId } of findSwitches([entry])) {
-      const other = entries.find(({ id }) => id === journalEntryId)
-      for (const { regionId } of findNoteChanges(other?.ops ?? [])) switched.add(regionId)
+      const { ops = [] } = byId.get(journalEntryId) ?? {}
+      for (const { regionId } of findNoteChanges(ops)) switched.add(regionId)
     }
     for (const change of findNoteChanges(entry.ops)) {
       const [old, after] = [index, index + 1].map((place) => notesOf(projectBefore(root, place), change))

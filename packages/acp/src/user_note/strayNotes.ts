@@ -3,9 +3,9 @@ import type { NoteData } from '@quavella/qproject/content/NoteData'
 import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { HistoryState } from '../history/HistoryState.ts'
-import { projectBefore } from '../history/projectsOfHistory.ts'
+import { committedProject, projectBefore } from '../history/projectsOfHistory.ts'
 import { findDisabled } from '../history/replay.ts'
-import { findBases, findNoteChanges, type NoteChange, notesOf } from '../project_management/noteEdits.ts'
+import { findBases, findNoteChanges, findSettled, notesOf } from '../project_management/noteEdits.ts'
 import { type Edit, type Edits, follow, type Merge } from './overwrittenNotes.ts'
 
 /** What somebody wrote into a region that others split, replaced or removed without knowing of it. */
@@ -22,83 +22,74 @@ export interface StrayNotes {
   readonly entryId: string
   /** The region has been brought back since, with some of its notes. */
   readonly isBack: boolean
+  /** The service has numbered all that was done to the region: nothing that is still unknown comes before any of it. */
+  readonly isComplete: boolean
+}
+
+/** A region that went. */
+interface Removal extends Pick<StrayNotes, 'region' | 'track'> {
+  readonly index: number
+  /** The notes that somebody knew who removed the region. */
+  readonly known: NoteData
+  /** What was done to its notes before and after, as if it were still there. */
+  readonly edits: Edit[]
+}
+
+/** An entry has brought notes back, up to this content, and names it at this region. */
+interface Settlement {
+  readonly index: number
+  readonly regionId: string
+  readonly dataId: string
 }
 
 export function findStrayNotes(root: RootState, edits: Edits, merge: Merge): readonly StrayNotes[] {
+  const project = committedProject(root)
+  const { removals, settlements } = followRemovals(root, edits)
+  return [...removals.values()].flatMap(({ region, track, index, known, edits }) => {
+    const settling = edits.map(
+      ({ after }) => settlements.get(after.id)?.filter((settlement) => settlement.index > index) ?? [],
+    )
+    const isBack = settling.flat().some(({ regionId }) => regionId === region.id)
+    // Somebody else has put it there again, with the notes that they meant.
+    if (!isBack && notesOf(project, { trackId: track.id, regionId: region.id })) return []
+    const settled = settling.findLastIndex(({ length }) => length > 0) + 1
+    const from = settled > 0 ? follow(edits.slice(0, settled), merge) : known
+    const to = follow(edits, merge)
+    // None while content is missing.
+    if (!from || !to || from.id === to.id) return []
+    const { after: latest, entry } = edits.at(-1) as Edit
+    const isComplete = edits.every(({ entry }) => entry.sequenceNumber !== undefined)
+    return [{ region, track, from, to, latest, entryId: entry.id, isBack, isComplete }]
+  })
+}
+
+/** The last removal of each region, and the settlements by their content: a long history has thousands of each. */
+function followRemovals(root: RootState, edits: Edits) {
   const { entries } = root.get(HistoryState)
   const disabled = findDisabled(entries)
   const removals = new Map<string, Removal>()
+  const settlements: Settlement[] = []
   for (const [index, entry] of entries.entries()) {
     if (disabled.has(entry.id)) continue
     const [before, after] = [projectBefore(root, index), projectBefore(root, index + 1)]
-    for (const base of findBases(entry.ops)) {
-      const { trackId, regionId, data } = base
+    for (const { trackId, regionId, data } of findBases(entry.ops)) {
       const track = before.tracks.get(trackId)
       const region = track?.noteRegions.get(regionId)
-      if (notesOf(after, base)) for (const removal of removals.values()) removal.settle(base)
-      else if (track && region) {
-        const earlier = edits.get(regionId)?.filter((edit) => edit.index < index) ?? []
-        removals.set(regionId, new Removal({ region, track, known: data, earlier, entry, index }))
-      }
+      if (!track || !region || notesOf(after, { trackId, regionId })) continue
+      const { noteData } = region
+      const earlier = edits.get(regionId)?.filter((edit) => edit.index < index) ?? []
+      const last = { trackId, regionId, entry, index, base: noteData, data: noteData }
+      const removed = [...earlier, { ...last, before: noteData, after: noteData }]
+      removals.set(regionId, { region, track, index, known: data, edits: removed })
+    }
+    for (const { trackId, regionId, data } of findSettled(entry)) {
+      if (notesOf(after, { trackId, regionId })) settlements.push({ index, regionId, dataId: data.id })
     }
     for (const change of findNoteChanges(entry.ops)) {
-      if (!notesOf(after, change)) removals.get(change.regionId)?.add({ ...change, entry, index })
+      const ofRegion = notesOf(after, change) ? undefined : removals.get(change.regionId)?.edits
+      const last = ofRegion?.at(-1)
+      if (last) ofRegion?.push({ ...change, entry, index, before: last.after, after: change.data })
     }
-    for (const [regionId, { track, isBack }] of removals) {
-      if (!isBack && notesOf(after, { trackId: track.id, regionId })) removals.delete(regionId)
-    }
   }
-  return [...removals.values()].flatMap((removal) => removal.findStray(merge) ?? [])
-}
-
-type Place = Pick<Edit, 'entry' | 'index'>
-
-interface RemovalFields extends Pick<StrayNotes, 'region' | 'track'>, Place {
-  /** The notes that somebody knew who removed the region. */
-  readonly known: NoteData
-  readonly earlier: readonly Edit[]
-}
-
-/** A region that went, and what became of its notes as if it were still there. */
-class Removal {
-  readonly region: NoteRegion
-  readonly track: Track
-  isBack = false
-  private readonly known: NoteData
-  private readonly edits: Edit[]
-  private last: Edit
-  /** So many of the edits have been looked after. */
-  private settled = 0
-
-  constructor({ region, track, known, earlier, entry, index }: RemovalFields) {
-    this.region = region
-    this.track = track
-    this.known = known
-    const { noteData: data } = region
-    const ref = { trackId: track.id, regionId: region.id }
-    this.last = { ...ref, entry, index, base: data, data, before: data, after: data, followsSwitch: false }
-    this.edits = [...earlier, this.last]
-  }
-
-  add(change: NoteChange & Place): void {
-    this.last = { ...change, before: this.last.after, after: change.data, followsSwitch: false }
-    this.edits.push(this.last)
-  }
-
-  /** Whoever brings notes back names the last content that they have looked after. */
-  settle({ regionId, data }: { readonly regionId: string; readonly data: NoteData }): void {
-    const count = this.edits.findLastIndex(({ after }) => after.id === data.id) + 1
-    this.settled = Math.max(this.settled, count)
-    if (count > 0 && regionId === this.region.id) this.isBack = true
-  }
-
-  /** None while content is missing. */
-  findStray(merge: Merge): StrayNotes | undefined {
-    const { region, track, known, edits, last, settled, isBack } = this
-    if (settled === edits.length) return undefined
-    const from = settled > 0 ? follow(edits.slice(0, settled), merge) : known
-    const to = follow(edits, merge)
-    if (!from || !to || from.id === to.id) return undefined
-    return { region, track, from, to, latest: last.after, entryId: last.entry.id, isBack }
-  }
+  return { removals, settlements: Map.groupBy(settlements, ({ dataId }) => dataId) }
 }

@@ -68,19 +68,24 @@ const notesOf = ({ committed }: Member) => committed.tracks.get('keys')?.noteReg
 const beatsOf = (member: Member) => notesOf(member)?.notes.map(({ beat }) => beat)
 
 /** As the step sequencer does: with whatever lies there at that moment. Answers whether anything changed. */
-const edit = (member: Member, change: (data: NoteData) => NoteData | undefined): Promise<boolean> =>
+const edit = (
+  member: Member,
+  change: (data: NoteData) => NoteData | undefined,
+  { regionId } = place,
+): Promise<boolean> =>
   member.store.perform(
     program(function* () {
       const { tracks } = yield* new GetProject()
-      const present = tracks.get(place.trackId)?.noteRegions.get(place.regionId)?.noteData
+      const present = tracks.get(place.trackId)?.noteRegions.get(regionId)?.noteData
       const data = present?.isLoaded ? change(present) : undefined
-      if (data) yield* new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: false })
+      if (data) yield* new SetRegionData({ ...place, regionId, data, ignoreOnClientIdMismatch: false })
       return data !== undefined
     }),
     'persist',
     'Note',
   )
-const write = (member: Member, beat: number) => edit(member, (data) => data.addAll([noteAt(beat)]))
+const write = (member: Member, beat: number, region = place) =>
+  edit(member, (data) => data.addAll([noteAt(beat)]), region)
 const erase = (member: Member, beat: number) =>
   edit(member, (data) => {
     const note = data.notes.find((note) => note.beat === beat)
@@ -234,12 +239,14 @@ const heard = ({ committed }: Member) =>
 
 const present = ({ committed }: Member) =>
   committed.tracks.get(place.trackId)?.noteRegions.get(place.regionId) as NoteRegion
-const replace = (member: Member, ...regions: readonly NoteRegion[]) => {
+const replace = (member: Member, ...regions: readonly NoteRegion[]) =>
+  exchange(member, place.regionId, regions)
+function exchange(member: Member, removedId: string, regions: readonly NoteRegion[]) {
   const added = regions.map(
     ({ id: regionId, tempo, ...fields }) =>
       new AddNoteRegion({ ...fields, trackId: place.trackId, regionId }),
   )
-  const commands = [new RemoveNoteRegion(place), ...added]
+  const commands = [new RemoveNoteRegion({ regionId: removedId }), ...added]
   return member.store.perform(
     traverseCommand(commands, (command: Command<unknown>) => command),
     'persist',
@@ -290,6 +297,37 @@ test('who write in a region while others split, replace or remove it keep their 
   expect([...songs.keys()].map((name) => [name, heardIn(name)])).toEqual(all)
   for (const [name, members] of songs) expect(new Set(members.map(({ stored }) => stored)).size, name).toBe(1)
   await Promise.all([...songs.values()].flat().map((member) => member.close()))
+})
+
+test('all that is written stays while one of them splits regions, over a connection that breaks', {
+  timeout: 3_600_000,
+}, async ({ annotate }) => {
+  await annotate(`QUAVELLA_SEED=${seed}`)
+  const random = createRandom(seed)
+  const { members, ada } = await open()
+  const end = Date.now() + seconds * 1000
+  const written: number[] = []
+  const work = async (member: Member) => {
+    while (Date.now() < end) {
+      const regions = member.committed.tracks.get(place.trackId)?.noteRegions.values ?? []
+      const region = regions[random(regions.length)] as NoteRegion
+      const { id: regionId, startBeat, dataStartBeat, length } = region
+      if (member === ada && length > 1 && random(6) === 0) {
+        await exchange(member, regionId, region.split(createUuid, startBeat + length / 2))
+      } else {
+        const beat = random(length * 1024) / 1024
+        const isWritten = await write(member, dataStartBeat + beat, { ...place, regionId })
+        if (isWritten) written.push(startBeat + beat)
+      }
+      if (random(12) === 0) proxy.faults = [random(2) === 0 ? cutAfterRequest : cutBeforeRequest]
+      await wait(random(3) * random(200))
+    }
+  }
+  await Promise.all(members.map(work))
+  proxy.faults = []
+  const findLost = (member: Member) => written.filter((beat) => !heard(member).includes(beat))
+  await expect.poll(() => members.map(findLost), { timeout: 20_000 }).toEqual([[], [], []])
+  await Promise.all(members.map((member) => member.close()))
 })
 
 test('notes written without a connection come back when the region was removed, and the song stored, meanwhile', async () => {
