@@ -6,6 +6,7 @@ import {
   object,
   oneOf,
   only,
+  optional,
   or,
   type ReadBy,
   record,
@@ -76,10 +77,10 @@ export const snapshotCalls = {
     { projectId: id, minSequenceNo: integer, maxSequenceNo: integer, count: oneOf(1) },
     answers<readonly SnapshotInfo[]>(),
   ),
-  /** Null while there is none: browsers would report another status as an error. */
+  /** While there is none, callers may have null in place of a 404, which browsers report as an error. */
   latestData: get(
     '/api/projectsnapshots/:projectId/data/latest',
-    { projectId: id, maxSequenceNo: integer },
+    { projectId: id, maxSequenceNo: integer, orNull: optional(oneOf(1)) },
     answers<SnapshotData | null>(),
   ),
   makeLatest: post('/api/projectsnapshots/:projectId/latest', { projectId: id }),

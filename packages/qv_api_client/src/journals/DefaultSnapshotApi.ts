@@ -52,7 +52,7 @@ export class DefaultSnapshotApi extends ServiceApi {
     projectId: string,
     maxSequenceNo: number,
   ): Promise<SnapshotDataDto | undefined> {
-    const newest = { projectId, maxSequenceNo }
+    const newest = { projectId, maxSequenceNo, orNull: 1 } as const
     try {
       const answer = optional(snapshotDataDto)
       return await this.ask(wire.snapshotCalls.latestData, newest, answer, { timeout: 30_000 })

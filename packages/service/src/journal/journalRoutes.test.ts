@@ -92,10 +92,11 @@ test('answers snapshots once there are some', async () => {
       maxSequenceNo: '9',
       count: '1',
     })
-  const latest = (maxSequenceNo: string) =>
-    ada.get(pathTo(snapshotCalls.latestData.path, { projectId }), { maxSequenceNo })
+  const latest = (maxSequenceNo: string, options?: { readonly orNull: '1' }) =>
+    ada.get(pathTo(snapshotCalls.latestData.path, { projectId }), { maxSequenceNo, ...options })
   expect((await list()).json()).toEqual([])
-  expect((await latest('9')).json()).toBeNull()
+  expect((await latest('9')).json()).toMatchObject({ name: 'NotFoundException' })
+  expect((await latest('9', { orNull: '1' })).json()).toBeNull()
   const url = pathTo(snapshotCalls.makeLatest.path, { projectId })
   const byLeavingPage = { 'x-authtoken': '', 'x-project-access-token': '' }
   expect((await ada.request({ method: 'POST', url, headers: byLeavingPage })).json()).toEqual({})
@@ -105,7 +106,7 @@ test('answers snapshots once there are some', async () => {
   const snapshots = new Snapshots(studio.database)
   snapshots.keep(projectId, 1, null)
   expect((await list()).json()).toMatchObject([{ projectId, sequenceNo: 1 }])
-  expect((await latest('9')).json()).toBeNull()
+  expect((await latest('9')).statusCode).toBe(404)
   snapshots.keep(projectId, 4, '{"version":4}')
   snapshots.keep(projectId, 4, '{"version":"other"}')
   snapshots.keep(projectId, 7, '{}')

@@ -10,7 +10,7 @@ import { describeAuthor } from '../accounts/User.ts'
 import type { Projects } from '../projects/Projects.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
 import { answering } from '../requests/answering.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../ServiceError.ts'
 import type { Journal, StoredEntry } from './Journal.ts'
 import type { Snapshots } from './Snapshots.ts'
 
@@ -108,17 +108,17 @@ export const journalRoutes = [
     },
   ),
 
-  answer(
-    snapshotCalls.latestData,
-    async ({ projectId, maxSequenceNo }, { user }, { projects, journal, snapshots, snapshotMaker }) => {
-      const { id } = projects.open(projectId, user.id)
-      // A song that somebody was given has never been left. Every project begins with an entry that says nothing.
-      const last = journal.highestNumber(id)
-      if (last > 1 && !snapshots.newest(id, 1, last)) await snapshotMaker.make(id)
-      const latest = snapshots.newestToOpen(projectId, maxSequenceNo)
-      return latest ? { projectId, sequenceNo: latest.number, data: latest.data } : null
-    },
-  ),
+  answer(snapshotCalls.latestData, async ({ projectId, maxSequenceNo, orNull }, { user }, parts) => {
+    const { projects, journal, snapshots, snapshotMaker } = parts
+    const { id } = projects.open(projectId, user.id)
+    // A song that somebody was given has never been left. Every project begins with an entry that says nothing.
+    const last = journal.highestNumber(id)
+    if (last > 1 && !snapshots.newest(id, 1, last)) await snapshotMaker.make(id)
+    const latest = snapshots.newestToOpen(projectId, maxSequenceNo)
+    if (!latest && orNull) return null
+    const { number: sequenceNo, data } = found(latest, 'There is no snapshot yet.')
+    return { projectId, sequenceNo, data }
+  }),
 
   // A page that is going away has no token any more.
   answering<JournalParts>({ config: { tokenOptional: 'left empty' } })(

@@ -169,7 +169,7 @@ test('a project has no stored form until it has a track or a tempo', async () =>
   const { open, data, take } = await makeProject('blank')
   const editor = await open()
   await take(await edit(editor, new SetPickup({ newPickup: 1 })))
-  expect((await data()).json()).toBeNull()
+  expect((await data()).statusCode).toBe(404)
   await take(await edit(editor, new SetBpm({ newBpm: 95 })))
   expect(JSON.parse((await data()).json().data)).toMatchObject({ bpm: 95, pickup: 1, tracks: {} })
   await editor.close()
