@@ -47,6 +47,14 @@ function filter(frequency: number, q: number, output: 'low' | 'band' | 'high'): 
   }
 }
 
+/** Circuits of old play little above it, and what noise has there hisses in every mix. */
+const ceiling = 10_000
+
+function softened(signal: Signal): Signal {
+  const low = filter(ceiling, 0.7, 'low')
+  return (seconds) => low(signal(seconds))
+}
+
 /** A sine whose pitch falls from `from` to `to` hertz. */
 function fallingTone(from: number, to: number, sweep: number): Signal {
   let phase = 0
@@ -87,10 +95,10 @@ export function snare({ pitch = 185, decay = 0.09, rattle = 0.8, rattleDecay = 0
   const low = fallingTone(pitch * 1.6, pitch, 0.012)
   const high = fallingTone(pitch * 2.4, pitch * 1.78, 0.01)
   const bright = filter(colour, 0.7, 'high')
-  const grain = noise(2)
+  const grain = softened(noise(2))
   return render(Math.max(decay, rattleDecay) * 5, (t) => {
     const skin = (low(t) + 0.6 * high(t)) * fall(t, decay)
-    return Math.tanh(0.9 * (skin + rattle * 1.6 * bright(grain()) * fall(t, rattleDecay))) * rise(t, 0.0008)
+    return Math.tanh(0.9 * (skin + rattle * 1.9 * bright(grain(t)) * fall(t, rattleDecay))) * rise(t, 0.0008)
   })
 }
 
@@ -130,10 +138,8 @@ export function cymbal({ pitch = 420, decay = 0.05, colour = 7500, air = 0.35 }:
     const plate = metal(pitch)
     const grain = noise(seed)
     const [first, second] = [filter(colour, 0.8, 'high'), filter(colour, 0.9, 'high')]
-    return (t) => {
-      const struck = (1 - air) * plate(t) + air * grain()
-      return second(first(struck)) * (0.7 * fall(t, decay) + 0.3 * fall(t, decay / 4)) * rise(t, 0.0006)
-    }
+    const struck = softened((t) => second(first((1 - air) * plate(t) + air * grain())))
+    return (t) => struck(t) * (0.7 * fall(t, decay) + 0.3 * fall(t, decay / 4)) * rise(t, 0.0006)
   }
   return decay < 0.2 ? render(decay * 6, side(5)) : render(decay * 5, side(5), side(6))
 }
@@ -166,9 +172,9 @@ export function cowbell({ pitch = 555, decay = 0.11 }: { pitch?: number; decay?:
 }
 
 export function shaker({ decay = 0.035 }: { decay?: number }) {
-  const grain = noise(8)
+  const grain = softened(noise(8))
   const high = filter(5200, 0.9, 'high')
-  return render(decay * 7, (t) => high(grain()) * rise(t, 0.018) ** 2 * fall(t, decay))
+  return render(decay * 7, (t) => high(grain(t)) * rise(t, 0.018) ** 2 * fall(t, decay))
 }
 
 export interface LongBass {

@@ -3,8 +3,8 @@ import { readSound } from '@quavella/service/sound/soundFiles'
 import * as machine from './drumMachine.ts'
 import { cc0Sound } from './packages.ts'
 import { type Kit, keyOf, type MakeHit, type Pad, padNames } from './pads.ts'
-import { cut, fadeOut, speedUp, withoutCancelling, withoutConstant } from './shaping.ts'
-import { metals, skins, struck } from './struckDrums.ts'
+import { cut, fadeOut, normalize, roundOff, speedUp, withoutCancelling, withoutConstant } from './shaping.ts'
+import { cymbals, skins, struck } from './struckDrums.ts'
 
 const recorded =
   (
@@ -35,14 +35,15 @@ const seconds: Partial<Record<Pad, number>> = {
   openHat: 1.4,
 }
 
-/** A kit of the sound bank, struck hard: the sampler makes soft notes darker. */
+/** A kit of the sound bank, struck hard: the sampler makes soft notes darker. `drive` rounds its highest peaks off. */
 const fromBank =
-  (program: number): MakeHit =>
+  (program: number, drive?: number): MakeHit =>
   (bank, pad) => {
     const length = seconds[pad] ?? 1.1
     const key = keyOf(pad)
     const sound = bank.record({ program, isDrum: true, key, velocity: 118, held: length, seconds: length })
-    return { strokes: [fadeOut(sound, length / 3)] }
+    const stroke = fadeOut(sound, length / 3)
+    return { strokes: [drive ? roundOff(normalize(stroke, 1), drive) : stroke] }
   }
 
 const made =
@@ -89,31 +90,33 @@ export const kits: Readonly<Record<string, Kit>> = {
   'studio-kit': {
     ...bankKit(8),
     ...struck(skins, 'pearl', { louder: 1 }),
-    ...struck(metals, 'pearl'),
+    ...cymbals('pearl'),
     openHat: recorded('drum_cymbal_open'),
   },
   'room-kit': {
     ...bankKit(8),
     ...struck(skins, 'zeppelin', { louder: -6 }),
-    ...struck(metals, 'zeppelin'),
+    ...cymbals('zeppelin'),
   },
   'power-kit': {
     ...bankKit(16),
     ...struck(skins, 'zeppelin', { louder: -4 }),
-    ...struck(metals, 'zeppelin'),
+    ...cymbals('zeppelin'),
     ...bankParts(16, 'kick', 'snare', 'second'),
   },
   'jazz-kit': {
     ...bankKit(32),
     ...struck(skins, 'pearl', { louder: -6, higher: 2 }),
-    ...struck(metals, 'zeppelin'),
+    ...cymbals('zeppelin'),
     ...bankParts(32, 'kick'),
   },
   'brush-kit': {
     ...bankKit(40),
     ...struck(skins, 'pearl', { louder: -6 }),
-    ...struck(metals, 'pearl'),
-    ...bankParts(40, 'kick', 'snare', 'second'),
+    ...cymbals('pearl'),
+    ...bankParts(40, 'kick'),
+    snare: fromBank(40, 2),
+    second: fromBank(40, 2),
   },
   'electronic-kit': { ...analog, ...electronicParts() },
   'analog-machine': analog,

@@ -22,6 +22,7 @@ export async function makeSeed(wanted: readonly string[]): Promise<void> {
   await makeInstruments(instrumentIds.filter((id) => isWanted('instruments') || isWanted(id)))
   if (isWanted('presets')) await makePresets()
   if (isWanted('loops')) await makeLoops()
+  if (isWanted('recordings')) await makeRecordings()
   if (isWanted('song')) await makeSong(readSeed())
 }
 
@@ -65,12 +66,20 @@ async function makeLoops() {
     )
     lists.set(name, loops)
   }
+  writeLists('loops', lists)
+}
+
+/** Loops that are there as audio only. */
+async function makeRecordings() {
+  const { presets } = readSeed()
   const recorded = await inParallel(
     'recordLoop',
     recordingNames.map((name) => [name, presets]),
   )
-  const files = writeLists('loops', lists.set('recorded', recorded))
-  keepOnly(join(seedFolder, 'loops'), [...files, ...recorded.map(({ row: [id] }) => `${id}.ogg`)])
+  const lists = writeLists('loops', new Map([['recorded', recorded]]))
+  const played = Object.keys(allLoops).map((name) => `${name}.json`)
+  const files = recorded.map(({ row: [id] }) => `${id}.ogg`)
+  keepOnly(join(seedFolder, 'loops'), [...lists, ...played, ...files])
 }
 
 /** One entry a line, so that a change shows which ones it changes. Gives the names of the files. */

@@ -6,10 +6,11 @@ import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
 import { readSeed } from '@quavella/service/catalogue/Seed'
 import { loudnessOf } from '@quavella/service/sound/measuring'
 import { playPattern } from '@quavella/service/sound/playPattern'
-import { centsSharp, levelOf, loudestOf } from './hearing.ts'
+import { levelOf, loudestOf } from './hearing.ts'
 import { instrumentFolder } from './keyMaps.ts'
+import { textures } from './otherInstruments.ts'
 import { recordedInstruments } from './recordedInstruments.ts'
-import { frequencyOf } from './recordInstrument.ts'
+import { frequencyOf, sharpnessOf } from './recordInstrument.ts'
 import { cut, lowPass, toMono } from './shaping.ts'
 
 interface Strike {
@@ -22,7 +23,7 @@ interface Strike {
 /** What ears would notice of an instrument, played as in the first preset that has it, without effects. */
 export interface Findings {
   readonly id: string
-  /** By how many cents the key that is furthest off is sharp; empty where nothing steady tells it. */
+  /** By how many cents the key that is furthest off is sharp. */
   readonly 'cents off': string
   /** The largest difference between two neighbouring keys, in LU. */
   readonly 'key to key': string
@@ -69,12 +70,10 @@ export async function measureInstrument(id: string): Promise<Findings> {
   const name = (index: number) => pitchAt(scale[index] as number)
   return {
     id,
-    'cents off': recordedInstruments[id]?.keepsTuning
-      ? ''
-      : worst(
-          notes.map((note, i) => centsSharp(note, frequencyOf(scale[i] as number))),
-          name,
-        ),
+    'cents off': worst(
+      notes.map((note, i) => sharpnessOf(note, scale[i] as number, recordedInstruments[id] ?? textures[id])),
+      name,
+    ),
     'key to key': worst(steps(loudness), name),
     constant: rounded(100 * Math.max(...notes.map(constantOf)), 2),
     'after 4 s': rounded(levelAt(4) - start),

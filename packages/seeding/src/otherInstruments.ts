@@ -1,9 +1,16 @@
 import { readSound } from '@quavella/service/sound/soundFiles'
 import { type LongBass, longBass } from './drumMachine.ts'
-import { centsSharp } from './hearing.ts'
 import type { KeySample } from './keyMaps.ts'
 import { cc0Sound, packageFile } from './packages.ts'
-import { fading, frequencyOf, heldOnset, inStrengths, loopIt, type Note } from './recordInstrument.ts'
+import {
+  fading,
+  heldOnset,
+  inStrengths,
+  loopIt,
+  type Note,
+  sharpnessOf,
+  type Tuning,
+} from './recordInstrument.ts'
 import { letRing } from './ringing.ts'
 import { cut, fadeOut, normalize, trim, withoutConstant } from './shaping.ts'
 import { withFirmMiddle } from './width.ts'
@@ -42,20 +49,26 @@ async function readStrength({ force, step }: (typeof grandStrengths)[number]): P
   return notes
 }
 
-/** Single recordings that are played over the whole keyboard. Their roots were measured. */
-const textures = {
-  'glass-tone': { file: 'ambi_glass_rub', root: 78, isHeld: true },
-  'glass-chord': { file: 'ambi_glass_hum', root: 57, isHeld: true },
-  'minor-chord': { file: 'tbd_pad_1', root: 55, isHeld: false },
-  'wide-chord': { file: 'tbd_pad_2', root: 55, isHeld: false },
-  'bitter-key': { file: 'tbd_highkey_c4', root: 67, isHeld: false },
-  'thick-bass': { file: 'bass_thick_c', root: 36, isHeld: false },
-  'wooden-bass': { file: 'bass_woodsy_c', root: 36, isHeld: false },
-} as const
+interface Texture extends Tuning {
+  readonly file: string
+  readonly root: number
+  readonly isHeld?: true
+}
 
-async function readTexture(file: string, root: number, isHeld: boolean): Promise<KeySample> {
+/** Single recordings that are played over the whole keyboard. Their roots were measured. */
+export const textures: Readonly<Record<string, Texture>> = {
+  'glass-tone': { file: 'ambi_glass_rub', root: 78, isHeld: true },
+  'glass-chord': { file: 'ambi_glass_hum', root: 57, isHeld: true, partialsOf: 1 },
+  'minor-chord': { file: 'tbd_pad_1', root: 55, partialsOf: 1 },
+  'wide-chord': { file: 'tbd_pad_2', root: 55, partialsOf: 1 },
+  'bitter-key': { file: 'tbd_highkey_c4', root: 67, partialsOf: 1 },
+  'thick-bass': { file: 'bass_thick_c', root: 36 },
+  'wooden-bass': { file: 'bass_woodsy_c', root: 36 },
+}
+
+async function readTexture({ file, root, isHeld, ...tuning }: Texture): Promise<KeySample> {
   const recorded = withFirmMiddle(trim(withoutConstant(await readSound(cc0Sound(file))), heldOnset))
-  const sharp = centsSharp(recorded, frequencyOf(root))
+  const sharp = sharpnessOf(recorded, root, tuning)
   const { sound, loop } = isHeld ? loopIt(cut(recorded, 0, 6)) : { sound: fadeOut(recorded, 0.3) }
   return { name: 'tone', sound: normalize(sound, 0.7), root, keys: [0, 127], sharp, ...(loop && { loop }) }
 }
@@ -71,9 +84,6 @@ export const otherInstruments: Readonly<Record<string, () => Promise<KeySample[]
   'driven-808': bass({ decay: 0.8, drive: 4.5, click: 0.25 }),
   'short-808': bass({ decay: 0.3, drive: 2.4, click: 0.4 }),
   ...Object.fromEntries(
-    Object.entries(textures).map(([id, { file, root, isHeld }]) => [
-      id,
-      async () => [await readTexture(file, root, isHeld)],
-    ]),
+    Object.entries(textures).map(([id, texture]) => [id, async () => [await readTexture(texture)]]),
   ),
 }

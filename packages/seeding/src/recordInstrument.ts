@@ -1,12 +1,13 @@
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { loudnessOf, peakOf } from '@quavella/service/sound/measuring'
+import { limitPeaks } from '@quavella/service/sound/limitPeaks'
+import { centsOff, loudnessOf, peakOf } from '@quavella/service/sound/measuring'
 import { holdNote } from './expression.ts'
 import { centsSharp, loudestOf } from './hearing.ts'
 import { type KeySample, pitchName } from './keyMaps.ts'
 import type { RecordedInstrument } from './recordedInstruments.ts'
 import { letRing, risen, wakeString } from './ringing.ts'
 import { SoundBank } from './SoundBank.ts'
-import { blendLoop, cut, findLoop, normalize, thinOut, trim, withoutConstant } from './shaping.ts'
+import { blendLoop, cut, findLoop, normalize, thinOut, trim, withAir, withoutConstant } from './shaping.ts'
 import { strikeWith } from './touch.ts'
 import { spreadOut, withFirmMiddle } from './width.ts'
 
@@ -25,15 +26,20 @@ const heldSeconds = 9
 
 export const frequencyOf = (key: number) => 440 * 2 ** ((key - 69) / 12)
 
+export type Tuning = Pick<RecordedInstrument, 'partialsOf'>
+
+/** By how many cents a note is sharp of its key. */
+export const sharpnessOf = (sound: BufferAudioBlob, key: number, { partialsOf }: Tuning = {}): number =>
+  partialsOf ? centsOff(sound, partialsOf * frequencyOf(key)) : centsSharp(sound, frequencyOf(key))
+
 export async function recordInstrument(instrument: RecordedInstrument): Promise<KeySample[]> {
-  const { program, keys, step = 4, bank: name, places = 0, keepsTuning } = instrument
+  const { program, keys, step = 4, bank: name, places = 0 } = instrument
   const bank = await SoundBank.open(name)
   const roots = spread(bank.rootsOf(program), keys, step)
   const byRoot = roots.map((root) => recordNote(bank, instrument, root))
   const strengths = byRoot[0]?.map((_, strength) => byRoot.map((notes) => notes[strength] as Note)) ?? []
-  return inStrengths(strengths).map((sample) => ({
+  return inStrengths(strengths, instrument).map((sample) => ({
     ...sample,
-    ...(keepsTuning && { sharp: 0 }),
     ...(places > 0 && { pan: 0.5 + places * ((sample.root - keys[0]) / (keys[1] - keys[0]) - 0.5) }),
   }))
 }
@@ -67,13 +73,15 @@ function recordNote(bank: SoundBank, instrument: RecordedInstrument, root: numbe
     strengths = [rings ? struckVelocity : heldVelocity],
     touch,
     isFrozen,
+    air,
   } = instrument
   const frequency = frequencyOf(root)
   const seconds = rings ? rings + 0.6 : heldSeconds
   const strokes = strengths.map((velocity) => {
     const raw = bank.record({ program, key: root, velocity, held: seconds + 1, seconds })
     const ringing = thinOut(withoutConstant(risen(raw, 0, lingers)))
-    const sound = isFrozen ? wakeString(ringing, frequency) : ringing
+    const full = air === undefined ? ringing : withAir(ringing, air)
+    const sound = isFrozen ? wakeString(full, frequency) : full
     return withFirmMiddle(trim(sound, rings ? struckOnset : heldOnset, fading))
   })
   const [only] = strokes as [BufferAudioBlob]
@@ -83,9 +91,13 @@ function recordNote(bank: SoundBank, instrument: RecordedInstrument, root: numbe
   return struck.map((stroke) => ({ root, ...finish(stroke, frequency, instrument) }))
 }
 
-function finish(stroke: BufferAudioBlob, frequency: number, { rings, expression, room }: RecordedInstrument) {
+function finish(
+  stroke: BufferAudioBlob,
+  frequency: number,
+  { rings, tamed, expression, room }: RecordedInstrument,
+) {
   const { sound, loop } = rings
-    ? letRing(stroke, rings)
+    ? letRing(tamed ? limitPeaks(stroke, peakOf(stroke) * 10 ** (-tamed / 20)) : stroke, rings)
     : expression
       ? holdNote(stroke, frequency, expression)
       : loopIt(stroke)
@@ -102,7 +114,7 @@ export function loopIt(sound: BufferAudioBlob): Pick<KeySample, 'sound' | 'loop'
  * The keys of an instrument at one strength or more, from soft to hard, all in tune and equally loud: how much softer a
  * soft stroke is, the player decides.
  */
-export function inStrengths(strengths: readonly (readonly Note[])[]): KeySample[] {
+export function inStrengths(strengths: readonly (readonly Note[])[], tuning?: Tuning): KeySample[] {
   const border = (strength: number) => Number(((strength / strengths.length) ** 0.75).toFixed(2))
   const samples = strengths.flatMap((notes, strength) =>
     notes.map((note, index) => ({
@@ -113,7 +125,7 @@ export function inStrengths(strengths: readonly (readonly Note[])[]): KeySample[
         index,
       ),
       velocities: [border(strength), border(strength + 1)] as const,
-      sharp: centsSharp(cut(note.sound, 0, 2.5), frequencyOf(note.root)),
+      sharp: sharpnessOf(cut(note.sound, 0, 2.5), note.root, tuning),
     })),
   )
   // Hard ones are played most.

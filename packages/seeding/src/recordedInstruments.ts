@@ -21,8 +21,12 @@ export interface RecordedInstrument {
   /** What force changes, where the bank has one recording. */
   readonly touch?: Touch
   readonly expression?: Expression
-  /** Its partials are no harmonics, or nothing in it is steady: the bank's tuning holds. */
-  readonly keepsTuning?: true
+  /** Its wave never comes again, but its partials tell the pitch: harmonics of this share of its key's frequency. */
+  readonly partialsOf?: number
+  /** Its recordings end at a few kilohertz: decibels of gain for what is given back to them above. */
+  readonly air?: number
+  /** Decibels by which the highest peaks of its attack are taken down. */
+  readonly tamed?: number
   /** Decibels of a small room's answer. */
   readonly room?: number
   /** How far the lowest and the highest key stand apart, 1 for from one side to the other. */
@@ -49,6 +53,8 @@ const fingered: Touch = { colour: 5, attack: 8, bark: 0.6 }
 const picked: Touch = { colour: 5, attack: 9, bark: 0.8 }
 const plucked: Touch = { colour: 4, attack: 7, bark: 0.25 }
 const hammered: Touch = { colour: 5, attack: 9, bark: 1.5 }
+/** Nails scratch over the tines of a kalimba when it is played hard. */
+const thumbed: Touch = { colour: 3, attack: 12, bark: 0 }
 
 const bowed = (vibrato: number, rate: number): Partial<RecordedInstrument> => ({
   expression: { vibrato, rate, pulse: 0.7, breath: 0.9 },
@@ -73,14 +79,14 @@ export const recordedInstruments: Readonly<Record<string, RecordedInstrument>> =
   clavinet: struck(7, 30, 92, 3, { isFrozen: true, step: 5, places: 0.3 }),
   harpsichord: struck(6, 30, 92, 3, { isFrozen: true, step: 6, places: 0.4 }),
   celesta: struck(8, 48, 108, 2.5, { step: 6, places: 0.4 }),
-  glockenspiel: struck(9, 60, 108, 2.5, { step: 7, places: 0.4, keepsTuning: true }),
+  glockenspiel: struck(9, 60, 108, 2.5, { step: 7, places: 0.4, partialsOf: 1 }),
   'music-box': struck(10, 48, 100, 2.5, { step: 7 }),
   vibraphone: struck(11, 48, 96, 3.2, { step: 6, places: 0.5, lingers: 7 }),
   marimba: struck(12, 40, 96, 2, { step: 6, places: 0.5 }),
-  kalimba: struck(108, 48, 96, 2, { step: 7, places: 0.4 }),
-  'steel-drum': struck(114, 48, 92, 2, { step: 7, places: 0.3 }),
-  'drawbar-organ': held(16, 36, 96, { step: 6 }),
-  'rock-organ': held(18, 36, 91, { step: 6 }),
+  kalimba: struck(108, 48, 96, 2, { step: 7, touch: thumbed, places: 0.4, tamed: 6, room: -12 }),
+  'steel-drum': struck(114, 48, 92, 2, { step: 7, places: 0.3, room: -12 }),
+  'drawbar-organ': held(16, 36, 96, { step: 6, room: -10 }),
+  'rock-organ': held(18, 36, 91, { step: 6, room: -8 }),
   'church-organ': held(19, 36, 93, { step: 7, room: -6 }),
   accordion: held(21, 48, 90, { step: 7, room: -9 }),
 
@@ -100,33 +106,34 @@ export const recordedInstruments: Readonly<Record<string, RecordedInstrument>> =
   }),
   'jazz-guitar': struck(26, 40, 84, 3.4, { isFrozen: true, step: 4, touch: plucked, places: 0.3, room: -11 }),
   'clean-guitar': struck(27, 40, 86, 3.4, {
+    air: 16,
     isFrozen: true,
     step: 4,
     touch: plucked,
     places: 0.3,
     room: -11,
   }),
-  'muted-guitar': struck(28, 40, 84, 2, { step: 4, places: 0.3 }),
-  'overdriven-guitar': struck(29, 40, 86, 4.4, { step: 5 }),
-  'distorted-guitar': struck(30, 40, 86, 4.4, { step: 5 }),
+  'muted-guitar': struck(28, 40, 84, 2, { step: 4, places: 0.3, partialsOf: 1, tamed: 6, room: -11 }),
+  'overdriven-guitar': struck(29, 40, 86, 4.4, { step: 5, room: -9 }),
+  'distorted-guitar': struck(30, 40, 86, 4.4, { step: 5, room: -9 }),
   'folk-banjo': struck(105, 48, 84, 2.4, { isFrozen: true, step: 6, places: 0.3 }),
-  'raga-sitar': struck(104, 43, 84, 3, { isFrozen: true, step: 6, lingers: 3 }),
+  'raga-sitar': struck(104, 43, 84, 3, { isFrozen: true, step: 6, lingers: 3, room: -11 }),
   'silk-koto': struck(107, 48, 84, 2.4, { isFrozen: true, step: 7, places: 0.4, lingers: 6 }),
 
   'upright-bass': struck(32, 28, 60, 3, { isFrozen: true, step: 4, touch: { ...fingered, bark: 0.2 } }),
   'finger-bass': struck(33, 28, 60, 2.75, { step: 4, touch: fingered }),
   'picked-bass': struck(34, 28, 60, 3.3, { step: 4, touch: picked }),
   'fretless-bass': struck(35, 28, 60, 3.4, { isFrozen: true, step: 4, touch: { ...fingered, bark: 0.3 } }),
-  'slap-bass': struck(36, 28, 60, 3.4, { step: 4, touch: picked }),
+  'slap-bass': struck(36, 28, 60, 3.4, { step: 4, touch: picked, tamed: 4 }),
 
   'solo-violin': held(40, 55, 98, { step: 4, ...bowed(16, 5.6) }),
   'solo-viola': held(41, 48, 88, { step: 5, ...bowed(15, 5.3) }),
   'solo-cello': held(42, 36, 75, { step: 4, ...bowed(14, 5.1) }),
   'string-ensemble': held(48, 31, 88, { bank: 'large', step: 4 }),
-  'tremolo-strings': held(44, 31, 88, { bank: 'large', step: 5, keepsTuning: true }),
+  'tremolo-strings': held(44, 31, 88, { bank: 'large', step: 5, partialsOf: 1 }),
   'pizzicato-strings': struck(45, 36, 91, 2, { bank: 'large', step: 4 }),
   'concert-harp': struck(46, 31, 96, 3.2, { isFrozen: true, step: 6, places: 0.6, lingers: 3 }),
-  timpani: struck(47, 36, 58, 1.3, { step: 5, places: 0.4, keepsTuning: true }),
+  timpani: struck(47, 43, 58, 1.3, { step: 5, places: 0.4, partialsOf: 0.5 }),
   'voice-choir': held(52, 39, 81, { step: 6 }),
   'soft-voices': held(53, 48, 84, { step: 6, ...blown(9, 5.1, 0.5), room: -6 }),
   trumpet: held(56, 52, 88, { step: 5, ...blown(7, 5.2, 0.4) }),

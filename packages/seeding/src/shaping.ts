@@ -59,6 +59,26 @@ export function lowPass(samples: Float32Array, frequency: number, sampleRate: nu
   })
 }
 
+/** Hertz at which dull recordings end. */
+const dullFrom = 4500
+
+/**
+ * Gives back to a recording what it was cut off at: the octaves of its upper partials, which come and go as those do.
+ */
+export function withAir({ channels, sampleRate }: BufferAudioBlob, decibels: number): BufferAudioBlob {
+  const gain = 10 ** (decibels / 20)
+  const above = (samples: Float32Array, frequency: number) =>
+    [1, 2, 3, 4].reduce((rest) => {
+      const low = lowPass(rest, frequency, sampleRate)
+      return rest.map((sample, i) => sample - (low[i] as number))
+    }, samples)
+  const brighten = (samples: Float32Array) => {
+    const octaves = above(above(samples, dullFrom / 3).map(Math.abs), dullFrom)
+    return samples.map((sample, i) => sample + gain * (octaves[i] as number))
+  }
+  return new BufferAudioBlob(channels.map(brighten), sampleRate)
+}
+
 /** Below what any loudspeaker plays. */
 const lowest = 12
 

@@ -28,6 +28,8 @@ const slide = 0.07
 const calm = 0.28
 const vibratoRate = 5.4
 const breathIn = 0.03
+/** Periods of the voice within which a pulse comes, unless it is breath. */
+const breathless = 1.6
 const breathOut = 0.11
 const upsampling = 3
 export const sungRate = speechRate * upsampling
@@ -134,7 +136,7 @@ function setToMelody(speech: Speech, spokenAt: number, song: Song): Float32Array
     const width = speechRate / frequency
     const [first, second] = around(pulses, place)
     // What has no pulse near by is breath, which would hum if it came back each time.
-    if (second - first > 1.6 * period) {
+    if (second - first > breathless * period) {
       addGrain(samples, place + random() * period, sung, time * speechRate, width, level)
       continue
     }
@@ -166,7 +168,7 @@ function addGrain(
 }
 
 /** Where the voice's own frequency has its crests. */
-function findPulses(samples: Float32Array, frequency: number): number[] {
+export function findPulses(samples: Float32Array, frequency: number): number[] {
   const period = speechRate / frequency
   const half = Math.round(period / 2)
   const hum = samples.map((_, i) => {
@@ -183,8 +185,15 @@ function findPulses(samples: Float32Array, frequency: number): number[] {
     for (let j = i - half; j <= i + half && isHighest; j++) isHighest = (hum[j] as number) <= crest
     if (isHighest) pulses.push(i)
   }
-  return pulses
+  return withMissing(pulses, period)
 }
+
+/** A held vowel may rest for long on a place where a single pulse had no crest of its own. */
+const withMissing = (pulses: readonly number[], period: number): number[] =>
+  pulses.flatMap((pulse, i) => {
+    const gap = pulse - (pulses[i - 1] ?? pulse)
+    return gap > breathless * period && gap < 2.5 * period ? [pulse - gap / 2, pulse] : [pulse]
+  })
 
 /** The pulses before and behind a place; infinitely far away where there are none. */
 function around(pulses: readonly number[], place: number): readonly [number, number] {

@@ -2,7 +2,7 @@ import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { debianFile } from './packages.ts'
 import { type Hit, type Kit, keyOf, type Pad } from './pads.ts'
 import { readBank } from './SoundBank.ts'
-import { cut, fadeOut, roundOff } from './shaping.ts'
+import { cut, fadeOut, lowPass, normalize, roundOff } from './shaping.ts'
 
 /** Two drum kits that were recorded stroke by stroke, each drum at five strengths. */
 const files = { pearl: 'Black_Pearl_4_LV2.sf2', zeppelin: 'Red_Zeppelin_4_LV2.sf2' }
@@ -50,24 +50,24 @@ interface StruckPad {
 }
 
 export const skins: Partial<Record<Pad, StruckPad>> = {
-  kick: { loudness: -10.5, drive: 1.2 },
-  snare: { loudness: -11.8 },
-  second: { loudness: -12.5 },
-  floorTom: { loudness: -10.5, drum: 41, root: 43 },
-  lowTom: { loudness: -10.7, drum: 41, root: 43 },
+  kick: { loudness: -10.5, drive: 1.3 },
+  snare: { loudness: -11.8, drive: 1.2 },
+  second: { loudness: -12.5, drive: 1.2 },
+  floorTom: { loudness: -10.5, drum: 41, root: 43, drive: 1 },
+  lowTom: { loudness: -10.7, drum: 41, root: 43, drive: 1 },
   middleTom: { loudness: -11.2, drum: 45, root: 47 },
   upperTom: { loudness: -11.4, drum: 45, root: 47 },
   highTom: { loudness: -11.7, drum: 45, root: 47 },
   topTom: { loudness: -12, drum: 45, root: 47 },
 }
 
-export const metals: Partial<Record<Pad, StruckPad>> = {
-  rim: { loudness: -22.5 },
+const metals: Partial<Record<Pad, StruckPad>> = {
+  rim: { loudness: -22.5, drive: 1.5 },
   closedHat: { loudness: -24.3 },
-  pedalHat: { loudness: -26.5 },
+  pedalHat: { loudness: -26.5, drive: 2 },
   crash: { loudness: -14, isRare: true },
-  ride: { loudness: -23 },
-  bell: { loudness: -22.5, isRare: true },
+  ride: { loudness: -23, drive: 2 },
+  bell: { loudness: -22.5, isRare: true, drive: 2 },
   secondCrash: { loudness: -14.5, isRare: true },
   splash: { loudness: -17, isRare: true },
   cowbell: { loudness: -21, isRare: true },
@@ -78,26 +78,38 @@ interface Tuning {
   readonly louder?: number
   /** Semitones. */
   readonly higher?: number
+  /** Hertz from which on it gets softer. */
+  readonly ceiling?: number
 }
 
 /** Drums that answer the hand with up to five strengths. */
 export const struck = (
   pads: Partial<Record<Pad, StruckPad>>,
   set: DrumSet,
-  { louder = 0, higher = 0 }: Tuning = {},
+  { louder = 0, higher = 0, ceiling }: Tuning = {},
 ): Partial<Kit> =>
   Object.fromEntries(
     Object.entries(pads).map(([pad, { loudness, drum, root, drive, isRare }]) => {
       const key = keyOf(pad as Pad)
       const makeHit = async (): Promise<Hit> => {
         const recorded = await strokesOf(set, drum ?? key)
-        const strokes = isRare ? recorded.filter((_, i) => i % 2 === 0) : recorded
+        const kept = isRare ? recorded.filter((_, i) => i % 2 === 0) : recorded
+        const strokes = ceiling ? kept.map((stroke) => soften(stroke, ceiling)) : kept
         return {
-          strokes: drive ? strokes.map((stroke) => roundOff(stroke, drive)) : strokes,
+          strokes: drive ? strokes.map((stroke) => roundOff(normalize(stroke, 1), drive)) : strokes,
           root: (root ?? key) - higher,
           loudness: loudness + louder,
         }
       }
       return [pad, makeHit]
     }),
+  )
+
+/** Microphones right above them take in more of their hiss than anybody hears from where they sit. */
+export const cymbals = (set: DrumSet): Partial<Kit> => struck(metals, set, { ceiling: 10_000 })
+
+const soften = ({ channels, sampleRate }: BufferAudioBlob, ceiling: number) =>
+  new BufferAudioBlob(
+    channels.map((samples) => lowPass(samples, ceiling, sampleRate)),
+    sampleRate,
   )

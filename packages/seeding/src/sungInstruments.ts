@@ -121,7 +121,9 @@ async function singPhrase({ speaker, text, notes }: Phrase): Promise<KeySample[]
   const late = notes.map((note) => ({ ...note, beat: note.beat + leadBeats }))
   const vibrato = speaker === 'slt' ? 0.3 : 0
   const sound = await sing({ speaker, text, notes: late, tempo: previewTempo, beats: 9.5, vibrato })
-  return [{ name: 'phrase', sound: normalize(sound), root: 60, keys: [60, 60], isOneShot: true }]
+  return [
+    { name: 'phrase', sound: normalize(withoutConstant(sound)), root: 60, keys: [60, 60], isOneShot: true },
+  ]
 }
 
 /** By their ids. */

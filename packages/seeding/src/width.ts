@@ -1,4 +1,5 @@
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { loudnessOf } from '@quavella/service/sound/measuring'
 import { lowPass, toMono } from './shaping.ts'
 
 /** When the walls of a small room answer, in seconds, and how loud. Signs and times follow no pattern that rings. */
@@ -78,6 +79,13 @@ export function withFirmMiddle(sound: BufferAudioBlob): BufferAudioBlob {
     sound.sampleRate,
   )
 }
+
+/** LU that a single loudspeaker may lose of a recording. */
+const mostLost = 2.5
+
+/** A recording that a single loudspeaker plays as well, left as it is where it does. */
+export const heardAlone = (sound: BufferAudioBlob): BufferAudioBlob =>
+  loudnessOf(sound) - loudnessOf(toMono(sound)) > mostLost ? withFirmMiddle(sound) : sound
 
 const powerOf = (samples: Float32Array) => samples.reduce((sum, sample) => sum + sample * sample, 0)
 

@@ -1,4 +1,6 @@
 import type { Notes } from '@quavella/qv_api_client/contract/content'
+import { pitchName } from '../keyMaps.ts'
+import { keyOf, type Pad } from '../pads.ts'
 import type { Metre } from './playing.ts'
 
 /** A loop that is played by presets, before its loudness has been measured. */
@@ -38,6 +40,24 @@ const takes = [
 /** The same part played twice: wide, since nobody plays alike twice. */
 export const doubled = (preset: string, play: (seed: number) => Notes, volume = 0): readonly LoopPart[] =>
   takes.map((take) => ({ preset, notes: play(take.seed), volume: volume + take.volume, pan: take.pan }))
+
+const tops = (
+  ['closedHat', 'openHat', 'pedalHat', 'tambourine', 'ride', 'bell', 'crash'] as const satisfies Pad[]
+).map((pad) => pitchName(keyOf(pad)))
+
+/** A drum kit whose cymbals and shakers are so many decibels louder, as if they had microphones of their own. */
+export function withTops(
+  preset: string,
+  { v, data }: Notes,
+  louder: number,
+  volume = 0,
+): readonly LoopPart[] {
+  const isTop = (note: string) => tops.includes(note.split(',')[1] as string)
+  return [
+    { preset, notes: { v, data: data.filter((note) => !isTop(note)) }, volume },
+    { preset, notes: { v, data: data.filter(isTop) }, volume: volume + louder },
+  ]
+}
 
 type More = Partial<Omit<LoopDraft, 'name' | 'tags' | 'parts'>>
 

@@ -1,4 +1,4 @@
-import { doubled, pack } from './LoopDraft.ts'
+import { doubled, pack, withTops } from './LoopDraft.ts'
 import { arpeggio, bass, beat, comp, tune } from './playing.ts'
 import { strum } from './strumming.ts'
 
@@ -194,8 +194,8 @@ export const funkAndNight = [
     comp('Bm7 Bm7 Gmaj7 Gmaj7', 'x---------------', { centre: 62 }),
   ),
   roof.song('Original', [
-    { preset: 'House Foundation', notes: roofDrums },
-    { preset: 'House Foundation', notes: roofTops, volume: 5 },
+    ...withTops('House Foundation', roofDrums, -3),
+    { preset: 'House Foundation', notes: roofTops, volume: -2 },
     { preset: 'Rubber Line', notes: roofBass, volume: -2 },
     { preset: 'Velour Keys', notes: roofKeys, volume: -4 },
   ]),

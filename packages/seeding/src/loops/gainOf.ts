@@ -1,4 +1,5 @@
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { loudest } from '@quavella/service/sound/limitPeaks'
 import { loudnessOf, peakOf } from '@quavella/service/sound/measuring'
 
 /** LUFS of loops by their first tag that stands here, so that three loops of any kind make a mix. */
@@ -11,13 +12,18 @@ const loudness = {
   sfx: -19,
   others: -21.5,
 }
-const highestPeak = 0.95
 
 function goalFor(tags: readonly string[]): number {
   const kind = Object.keys(loudness).find((tag) => tags.includes(tag)) ?? 'others'
   return loudness[kind as keyof typeof loudness]
 }
 
-/** Decibels that a loop needs to be as loud as its kind, or as near to it as its peaks allow. */
-export const gainOf = (sound: BufferAudioBlob, tags: readonly string[]): number =>
-  Math.min(goalFor(tags) - loudnessOf(sound), 20 * Math.log10(highestPeak / peakOf(sound)))
+/** Decibels by which single hits may be turned down, so that all of it is as loud as its kind. */
+export const mostTamed = 4
+
+/**
+ * Decibels that a loop needs to be as loud as its kind, or as near to it as its peaks allow, which may be turned down by
+ * `tamed` decibels.
+ */
+export const gainOf = (sound: BufferAudioBlob, tags: readonly string[], tamed: number): number =>
+  Math.min(goalFor(tags) - loudnessOf(sound), 20 * Math.log10(loudest / peakOf(sound)) + tamed)

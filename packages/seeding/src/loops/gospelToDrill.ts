@@ -1,4 +1,4 @@
-import { doubled, pack } from './LoopDraft.ts'
+import { doubled, pack, withTops } from './LoopDraft.ts'
 import { arpeggio, bass, beat, comp, tune } from './playing.ts'
 import { strum } from './strumming.ts'
 
@@ -12,10 +12,10 @@ const swaying = { metre: 'shuffle', bars: 8, loose: 0.014 } as const
 const coatChords = 'F A7 Dm7 Bb F D7 Gm7 C9'
 const coatDrums = beat(
   {
-    kick: 'x....o......|x....ox..o..',
+    kick: 'x....o......|x....ox....o',
     snare: '...X....:X.:|...X.:...X.:',
     closedHat: 'XoxXoxXoxXox',
-    tambourine: '...x.....x..',
+    tambourine: 'o.xX.xo.xX.x',
   },
   { ...swaying, fill: { snare: '...X..,,oo,x', kick: 'x....o......', closedHat: 'XoxXox......' } },
 )
@@ -83,7 +83,7 @@ const arcadeStrings = comp(arcadeChords, 'x---------------', { centre: 66, voice
 
 export const gospelToDrill = [
   coat.drums('Slow Drums', 'Studio Kit', coatDrums, notes),
-  coat.one('Piano', 'piano', 'Concert Grand', coatPiano),
+  coat.one('Piano', 'piano', 'Chart Piano', coatPiano),
   coat.one('Organ', 'piano', 'Sunday Slow', coatOrgan),
   coat.one('Bass', 'bass', 'Motor Town', coatBass, notes),
   coat.together(
@@ -100,9 +100,9 @@ export const gospelToDrill = [
     comp(coatChords, 'x-----------|x-----x--x--', { ...swaying, centre: 67, voices: 3 }),
   ),
   coat.song('Original', [
-    { preset: 'Studio Kit', notes: coatDrums, volume: -2 },
+    ...withTops('Studio Kit', coatDrums, 4, -1),
     { preset: 'Motor Town', notes: coatBass, volume: -2 },
-    { preset: 'Concert Grand', notes: coatPiano, volume: -4 },
+    { preset: 'Chart Piano', notes: coatPiano, volume: -4 },
     { preset: 'Sunday Slow', notes: coatOrgan, volume: -9 },
   ]),
 
@@ -112,10 +112,10 @@ export const gospelToDrill = [
   asphalt.one('Kalimba', 'synth', 'Kalimba', asphaltKalimba, notes),
   asphalt.percussion('Hand Drums', 'Tabla', asphaltHands),
   asphalt.song('Original', [
-    { preset: 'House Foundation', notes: asphaltDrums },
-    { preset: 'Wooden Pulse', notes: asphaltBass, volume: -2 },
-    { preset: 'Tine Suitcase', notes: asphaltKeys, volume: -5, pan: 0.35 },
-    { preset: 'Kalimba', notes: asphaltKalimba, volume: -8, pan: 0.8 },
+    ...withTops('House Foundation', asphaltDrums, 1),
+    { preset: 'Wooden Pulse', notes: asphaltBass, volume: -3 },
+    { preset: 'Tine Suitcase', notes: asphaltKeys, volume: -6, pan: 0.35 },
+    { preset: 'Kalimba', notes: asphaltKalimba, volume: -6, pan: 0.8 },
     { preset: 'Tabla', notes: asphaltHands, volume: -7, pan: 0.2 },
   ]),
 
@@ -131,7 +131,7 @@ export const gospelToDrill = [
     notes,
   ),
   arcade.song('Original', [
-    { preset: 'Trap Essentials', notes: arcadeDrums },
+    ...withTops('Trap Essentials', arcadeDrums, -3),
     { preset: 'Drill Slide', notes: arcadeBass, volume: -1 },
     { preset: 'Cassette Piano', notes: arcadePiano, volume: -4 },
     { preset: 'Tremolo Tension', notes: arcadeStrings, volume: -8 },

@@ -1,4 +1,4 @@
-import { doubled, pack } from './LoopDraft.ts'
+import { doubled, pack, withTops } from './LoopDraft.ts'
 import { arpeggio, bass, beat, comp, tune } from './playing.ts'
 import { strum } from './strumming.ts'
 
@@ -17,7 +17,7 @@ const blueDrums = beat(
     kick: 'o..,..o..,..',
     snare: '........,...|..,.....o..,',
   },
-  { ...club, seed: 4, fill: { snare: '..,.,o.,,o.x', kick: 'o..,..o..x..', ride: 'o..o.,o..o..' } },
+  { ...club, seed: 4, fill: { snare: '..,.,o.,,o.x', kick: 'o..,..o...x.', ride: 'o..o.,o..o..' } },
 )
 const blueBass = bass(blueChords, 'R..3..5..\\..|R..5..3..7./', {
   ...club,
@@ -201,7 +201,7 @@ export const jazzAndFolk = [
     arpeggio(meadowChords, '4...3...2...|3...2.3.4...', { ...strolling, centre: 70, voices: 3 }),
   ),
   meadow.song('Original', [
-    { preset: 'Studio Kit', notes: meadowDrums, volume: -2 },
+    ...withTops('Studio Kit', meadowDrums, 6, -2),
     ...doubled('Campfire', meadowGuitar, -2),
     { preset: 'Upright Walk', notes: meadowBass, volume: -1 },
     { preset: 'Felt & Dust', notes: meadowPiano, volume: -6 },

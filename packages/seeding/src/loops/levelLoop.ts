@@ -3,7 +3,7 @@ import type { SeedLoop, SeedPreset } from '@quavella/service/catalogue/Seed'
 import { playPattern } from '@quavella/service/sound/playPattern'
 import { instrumentFolder } from '../keyMaps.ts'
 import { findPreset } from '../presets/findPreset.ts'
-import { gainOf } from './gainOf.ts'
+import { gainOf, mostTamed } from './gainOf.ts'
 import type { LoopDraft } from './LoopDraft.ts'
 import { beatsOfBar } from './playing.ts'
 import { toRow } from './toRow.ts'
@@ -33,8 +33,9 @@ export async function levelLoop(draft: LoopDraft, presets: readonly SeedPreset[]
     volume,
   }))
   const played = parts.map((part) => ({ ...part, semitones: 0 }))
-  const needed = gainOf(await playPattern({ tempo, beats, instrumentFolder, parts: played }), tags)
-  // Notes come with a track, whose fader does it.
+  const sound = await playPattern({ tempo, beats, instrumentFolder, parts: played })
+  // Notes come with a track, whose fader does it, and whose peaks nobody turns down.
+  const needed = gainOf(sound, tags, isNotes ? 0 : mostTamed)
   const gain = isNotes ? Math.min(needed, highestFader) : needed
   return {
     ...loop,

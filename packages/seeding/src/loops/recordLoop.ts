@@ -3,11 +3,13 @@ import { join } from 'node:path'
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { type SeedLoop, type SeedPreset, seedFolder } from '@quavella/service/catalogue/Seed'
 import { joinEnds } from '@quavella/service/sound/fitLoop'
+import { limitPeaks } from '@quavella/service/sound/limitPeaks'
 import { readSound } from '@quavella/service/sound/soundFiles'
 import { cc0Sound } from '../packages.ts'
 import { keepSound } from '../seedFiles.ts'
 import { cut, scale, trim, withoutCancelling } from '../shaping.ts'
-import { gainOf } from './gainOf.ts'
+import { heardAlone } from '../width.ts'
+import { gainOf, mostTamed } from './gainOf.ts'
 import { recordedLoops, recordedOneShots } from './recordedLoops.ts'
 import { loopVoices, recordVoices } from './recordVoices.ts'
 import { type LoopFields, toRow } from './toRow.ts'
@@ -29,18 +31,21 @@ const oneShot = (name: string, tags: readonly string[], record: Recording['recor
   record: async (presets) => trim(await record(presets)),
 })
 
+/** From the free collection. */
+const readFree = async (file: string) => heardAlone(withoutCancelling(await readSound(cc0Sound(file))))
+
 /** Loops and sounds that are there as audio only. */
 const recordings: readonly Recording[] = [
   ...recordedLoops.map(([file, name, tempo, beats, tags, key = '']) => ({
     ...{ name, tempo, beats, tags, key },
-    record: async () => joinEnds(cut(await readSound(cc0Sound(file)), 0, (beats * 60) / tempo)),
+    record: async () => joinEnds(cut(await readFree(file), 0, (beats * 60) / tempo)),
   })),
   ...voiceLoops.map((loop) => ({
     ...loop,
     record: (presets: readonly SeedPreset[]) => loopVoices(loop, presets),
   })),
   ...recordedOneShots.map(([file, name, tags = []]) =>
-    oneShot(name, ['sfx', ...tags], async () => withoutCancelling(await readSound(cc0Sound(file)))),
+    oneShot(name, ['sfx', ...tags], async () => readFree(file)),
   ),
   ...transitions.map(([name, make]) => oneShot(name, ['sfx', 'edm'], async () => make())),
   ...voiceShots.map((shot) => ({
@@ -62,6 +67,7 @@ export async function recordLoop(name: string, presets: readonly SeedPreset[]): 
   const row = toRow({ ...recording, beats: recording.beats ?? roomFor(sound) })
   const folder = join(seedFolder, 'loops')
   mkdirSync(folder, { recursive: true })
-  await keepSound(join(folder, `${row[0]}.ogg`), scale(sound, 10 ** (gainOf(sound, row[9]) / 20)))
+  const levelled = scale(sound, 10 ** (gainOf(sound, row[9], mostTamed) / 20))
+  await keepSound(join(folder, `${row[0]}.ogg`), limitPeaks(levelled))
   return { row, ...(recording.isNew && { isNew: true }) }
 }

@@ -221,7 +221,7 @@ export const rockAndClub = [
     'Original',
     [
       { preset: 'House Foundation', notes: cellarDrums },
-      { preset: 'House Foundation', notes: cellarTops, volume: 4 },
+      { preset: 'House Foundation', notes: cellarTops, volume: 1 },
       { preset: 'Deep House Sub', notes: cellarBass, volume: -2 },
       { preset: 'Club Stab', notes: cellarStab, volume: -5 },
     ],

@@ -1,4 +1,4 @@
-import { doubled, pack } from './LoopDraft.ts'
+import { doubled, pack, withTops } from './LoopDraft.ts'
 import { arpeggio, bass, beat, comp, tune } from './playing.ts'
 import { strum } from './strumming.ts'
 
@@ -68,7 +68,7 @@ export const soulAndPop = [
   satin.song(
     'Original',
     [
-      { preset: 'Night Shift', notes: satinDrums },
+      ...withTops('Night Shift', satinDrums, 4),
       { preset: 'Deep House Sub', notes: satinBass, volume: -2 },
       { preset: 'Tine Suitcase', notes: satinKeys, volume: -3, pan: 0.4 },
       { preset: 'Clean Sparkle', notes: satinGuitar, volume: -7, pan: 0.8 },

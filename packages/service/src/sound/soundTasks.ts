@@ -1,16 +1,14 @@
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
-import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { closeLoop } from './closeLoop.ts'
 import { isDrums } from './findOnsets.ts'
 import { fitLoop } from './fitLoop.ts'
+import { limitPeaks } from './limitPeaks.ts'
 import { PassingSound } from './PassingSound.ts'
 import { type Pattern, playPattern } from './playPattern.ts'
 import { Stretcher } from './Stretcher.ts'
 import { collect, openSound, readSound, toBlocks, toMono, writeSound } from './soundFiles.ts'
 import { spliceStrokes } from './spliceStrokes.ts'
-
-/** Players in pages cut off what is louder than 1, and coded audio overshoots. */
-const loudest = 0.95
 
 /** Seconds of a recording that may be looked at as a whole. */
 const longestInMemory = 180
@@ -54,10 +52,10 @@ export const soundTasks = {
 
   async playLoop(pattern: Pattern): Promise<BufferAudioBlob> {
     const played = await playPattern(pattern)
-    return limitPeak(closeLoop(played, framesOf(pattern.beats, pattern.tempo, played.sampleRate)))
+    return limitPeaks(closeLoop(played, framesOf(pattern.beats, pattern.tempo, played.sampleRate)))
   },
 
-  playOnce: async (pattern: Pattern): Promise<BufferAudioBlob> => limitPeak(await playPattern(pattern)),
+  playOnce: async (pattern: Pattern): Promise<BufferAudioBlob> => limitPeaks(await playPattern(pattern)),
 
   async stretch({ source, timeRatio, frequencyRatio, maxDuration }: Stretch) {
     const sound = await openSound(source)
@@ -84,14 +82,4 @@ export async function makeSound<Name extends keyof SoundTasks>(
     task: Parameters<SoundTasks[Name]>[0],
   ) => Promise<BufferAudioBlob | DecodedAudio>
   await writeSound(path, await make(task))
-}
-
-/** Turns a sound down that would be cut off. */
-function limitPeak(sound: BufferAudioBlob): BufferAudioBlob {
-  let peak = loudest
-  for (const samples of sound.channels) for (const sample of samples) peak = Math.max(peak, Math.abs(sample))
-  if (peak === loudest) return sound
-  const gain = loudest / peak
-  const channels = sound.channels.map((samples) => samples.map((sample) => sample * gain))
-  return new BufferAudioBlob(channels, sound.sampleRate)
 }
