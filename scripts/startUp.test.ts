@@ -1,6 +1,6 @@
 import { gzipSync } from 'node:zlib'
 import type { Visitor } from '@quavella/service/testing/TestStudio'
-import type { Page, Route } from 'playwright-core'
+import type { Locator, Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
 
@@ -107,6 +107,24 @@ test('the list of songs waits for one answer about the user, and for nothing tha
   await page.goto(`${app.origin}/app/home`)
   await page.getByRole('button', { name: 'New' }).waitFor()
   expect(questions).toBe(1)
+})
+
+test('the frame of the list stands in its place before the code of songs is there', async () => {
+  const page = await takePhoneOfAda()
+  const code = Promise.withResolvers<void>()
+  await page.route('**/immutable/song-*.js', async (route) => {
+    await code.promise
+    await route.continue()
+  })
+  await page.goto(`${app.origin}/app/home`, { waitUntil: 'commit' })
+  const placeOfTitle = async (title: Locator) => {
+    const { x, y, height } = (await title.boundingBox()) ?? {}
+    return { x, y, height }
+  }
+  const early = await placeOfTitle(page.getByText('Projects').first())
+  expect(await heading(page).count()).toBe(0)
+  code.resolve()
+  expect(await placeOfTitle(heading(page))).toEqual(early)
 })
 
 test.each([0, 1])(

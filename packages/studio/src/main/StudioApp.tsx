@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import type { ErrorReportingService } from '../app/error_reporting/ErrorReportingService.ts'
 import { t } from '../i18n/strings.ts'
+import { ComingHome } from '../screens/organizer/home/ComingHome.tsx'
 import { Button } from '../ui/controls/Button.tsx'
 import type { Loading } from '../ui/loading/Loading.ts'
 import { closeModals, shownModals } from '../ui/modal/showModal.ts'
@@ -9,6 +10,7 @@ import { LoadFrame } from '../ui/pages/LoadFrame.tsx'
 import type { Router } from '../ui/router/Router.ts'
 import { OverlayHosts } from '../ui/snack_bar/OverlayHosts.tsx'
 import type { ThemeMode, ThemeService } from '../ui/themes/ThemeService.ts'
+import { isHomeNext } from './isHomeNext.ts'
 import { RouterView } from './RouterView.tsx'
 import styles from './StudioApp.module.css'
 import type { StartedApp } from './startUp.ts'
@@ -36,7 +38,11 @@ export function StudioApp({ app, errorReporting, themeService }: Props) {
   const loaded = useSyncExternalStore(app.subscribe, app.read)
   return (
     <ErrorBoundary errorReporting={errorReporting}>
-      <LoadFrame loaded={loaded} errorReporting={errorReporting}>
+      <LoadFrame
+        loaded={loaded}
+        errorReporting={errorReporting}
+        waiting={isHomeNext() ? <ComingHome /> : undefined}
+      >
         {(started) => <RoutedApp {...started} errorReporting={errorReporting} />}
       </LoadFrame>
       {loaded.isLoading && <SlowStart />}

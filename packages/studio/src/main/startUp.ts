@@ -6,13 +6,11 @@ import { createContainer } from '../services/createContainer.ts'
 import type { EntryServices } from '../services/rootServices.ts'
 import { type GetService, getNamed, type Named } from '../services/Services.ts'
 import { followSession } from './followSession.tsx'
+import { isAtEntrance } from './isHomeNext.ts'
 import { createRouter } from './routes/createRouter.ts'
 
 /** What the root screen shows once the app has started. */
 export type StartedApp = Named<'Router' | 'SnackBarMessenger'>
-
-/** Whoever is signed in still goes on from there at once. */
-const entrances = ['', 'login'].map((place) => import.meta.env.BASE_URL + place)
 
 /** Begins from scratch each time, whatever has come of an earlier start. */
 export async function startUp(entry: EntryServices): Promise<StartedApp> {
@@ -41,8 +39,7 @@ async function start(get: GetService, entry: EntryServices): Promise<void> {
   const { router } = dependencies
   const isSignedIn = !isLaunch && client.hasAuthenticatedCookie()
   const target = isSignedIn ? await (await get('NavigationService')).initialLoggedInRoute() : undefined
-  const isAtEntrance = entrances.includes(location.pathname)
-  const firstPage = isAtEntrance && target ? router.start(target.location, target.extra) : router.start()
+  const firstPage = isAtEntrance() && target ? router.start(target.location, target.extra) : router.start()
   // After the first page, since they may lead elsewhere. It does not wait for them.
   if (isSignedIn) {
     get('LoginLogoutHookService')
@@ -65,7 +62,10 @@ async function loadForUser(get: GetService): Promise<void> {
   // All pages of users share most of its code.
   void ignored(import('../screens/organizer/home/HomeContainer.tsx'))
   void ignored((await get('UserService')).currentUser())
-  if ((await get('StudioToggleService')).isNativeStudio) await get('AudioEngineService')
+  if (!(await get('StudioToggleService')).isNativeStudio) return
+  // The browser starts its sound beside the page for this question. For the engine, the page would stand still.
+  void ignored(navigator.mediaDevices.enumerateDevices())
+  await get('AudioEngineService')
 }
 
 /** What it means for the app that the page comes to the front, or goes. */

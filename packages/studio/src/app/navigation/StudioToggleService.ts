@@ -10,7 +10,8 @@ interface Needs {
   readonly userService: Pick<UserService, 'hasFeature' | 'isNativeStudioAllowed'>
 }
 
-const key = new StorageKey('native_studio')
+/** "true" for somebody who works in the native studio. */
+export const nativeStudio = new StorageKey('native_studio')
 
 /** Knows whether somebody works in the native studio or in the web experience, and leads from one to the other. */
 export class StudioToggleService {
@@ -22,7 +23,7 @@ export class StudioToggleService {
   }
 
   async init(): Promise<void> {
-    this.isNative = (await this.needs.preferences.read(key)) === 'true'
+    this.isNative = (await this.needs.preferences.read(nativeStudio)) === 'true'
   }
 
   get isNativeStudio(): boolean {
@@ -35,7 +36,7 @@ export class StudioToggleService {
   }
 
   persistNativeStudioPreference(): Promise<void> {
-    return this.needs.preferences.write(key, String(this.isNative))
+    return this.needs.preferences.write(nativeStudio, String(this.isNative))
   }
 
   /** Follows what the service allows, or wants, for the user who has just signed in. Without an answer all stays. */

@@ -1,3 +1,4 @@
+import { ignored } from '@quavella/qutils/promises'
 import { route, screen } from './RouteEntry.ts'
 
 const projectList = [
@@ -40,7 +41,12 @@ export const organizerRoutes = [
     allowDeeplink: true,
     // Whoever comes in sees their projects at once, and not a heading alone.
     async builder(get, place) {
-      const awaitList = async () => (await get('ProjectListService')).awaitList()
+      const awaitList = async () => {
+        // The service answers while the code that takes it in still comes.
+        const folders = (await get('FoldersApi')).getFolderSearchSkeleton1()
+        void ignored(folders)
+        await (await get('ProjectListService')).awaitList(folders)
+      }
       const [page] = await Promise.all([home(get, place), awaitList()])
       return page
     },

@@ -42,6 +42,8 @@ interface Needs {
   readonly songPictureService: Pick<SongPictureService, 'keepOnly'>
 }
 
+type Folders = ReturnType<FoldersApi['getFolderSearchSkeleton1']>
+
 /** The user's projects as lists show them. */
 export class ProjectListService {
   private readonly needs: Needs
@@ -76,20 +78,20 @@ export class ProjectListService {
     return item
   }
 
-  /** Done when there is a list to show, or when it takes long. */
-  async awaitList(): Promise<void> {
+  /** Done when there is a list to show, or when it takes long. The service may have been asked for it already. */
+  async awaitList(asked?: Folders): Promise<void> {
     const { store } = this.needs.audioEngineService
     if (store.rootStateStream.value.get(FoldersState).isLoaded) return
     const isLate = new Promise((resolve) => setTimeout(resolve, patience))
-    await Promise.race([ignored(this.refreshFolderSearchSkeletons()), isLate])
+    await Promise.race([ignored(this.refreshFolderSearchSkeletons(asked)), isLate])
   }
 
   /** Asks the service anew, also for what rows show. */
-  refreshFolderSearchSkeletons(): Promise<void> {
+  refreshFolderSearchSkeletons(asked?: Folders): Promise<void> {
     this.items = new Map()
     return this.refreshes.run(async () => {
       const { audioEngineService, foldersApi, songPictureService } = this.needs
-      const folders = await foldersApi.getFolderSearchSkeleton1()
+      const folders = await (asked ?? foldersApi.getFolderSearchSkeleton1())
       await audioEngineService.store.perform(new SetFolderSearchSkeletons(folders))
       const projectIds = folders.flatMap(({ projects }) => projects.map(({ id }) => id))
       songPictureService.keepOnly(projectIds)

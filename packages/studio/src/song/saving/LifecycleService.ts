@@ -17,7 +17,7 @@ const openProjectOf = (root: RootState): string => root.get(ProjectState).projec
 /** The id of the selected region, if its content seems lost. */
 function findMissed(root: RootState): string | undefined {
   const { selectedTrackId = '', selectedRegionId = '' } = root.get(CompositionAreaState)
-  const region = root.get(ProjectState).project.getTrack(selectedTrackId)?.getRegion(selectedRegionId)
+  const region = root.get(ProjectState).project.tracks.get(selectedTrackId)?.getRegion(selectedRegionId)
   return region && !region.data.isLoaded && !region.data.isLoading ? selectedRegionId : undefined
 }
 

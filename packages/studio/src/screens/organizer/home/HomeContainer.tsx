@@ -1,14 +1,12 @@
 import { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { useEffect, useState } from 'react'
 import { hasShownOptOutWelcome } from '../../../app/navigation/NavigationService.ts'
-import { t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
-import { IconOverLabel } from '../../../ui/lists/IconOverLabel.tsx'
 import { StoreContext } from '../../../ui/store/useSubState.ts'
 import { SettingsContainer } from '../../account/settings/SettingsContainer.tsx'
 import type { ProjectListNeeds } from '../projects/ProjectListSession.ts'
 import { ProjectsContainer } from '../projects/ProjectsContainer.tsx'
-import styles from './Home.module.css'
+import { HomeFrame, type HomePage } from './HomeFrame.tsx'
 import { OptOutBanner } from './OptOutBanner.tsx'
 
 type Props = ProjectListNeeds &
@@ -20,8 +18,6 @@ type Props = ProjectListNeeds &
     | 'ThemeService'
     | 'UserService'
   >
-
-type HomePage = 'projects' | 'settings'
 
 /** Where a user of the studio lands: their projects, and their settings. */
 export function HomeContainer(services: Props) {
@@ -50,9 +46,9 @@ export function HomeContainer(services: Props) {
 
   return (
     <StoreContext value={audioEngineService.store}>
-      <div className={styles.home}>
+      <HomeFrame page={page} onSwitch={switchPage}>
         {page === 'projects' ? (
-          <main className={styles.page}>
+          <>
             <OptOutBanner
               snackBarService={services.snackBarService}
               userService={userService}
@@ -60,26 +56,11 @@ export function HomeContainer(services: Props) {
               studioToggleService={studioToggleService}
             />
             <ProjectsContainer services={services} />
-          </main>
+          </>
         ) : (
-          <main className={styles.page}>
-            <SettingsContainer {...services} />
-          </main>
+          <SettingsContainer {...services} />
         )}
-        <nav className={styles.navigation}>
-          {(['projects', 'settings'] as const).map((name) => (
-            <IconOverLabel
-              key={name}
-              icon={name === 'projects' ? 'audio' : 'settings'}
-              label={name === 'projects' ? t.organizer.projectsTitle : t.organizer.settings}
-              subdued={name !== page}
-              aria-current={name === page ? 'page' : undefined}
-              minimumDuration={0}
-              onPress={() => switchPage(name)}
-            />
-          ))}
-        </nav>
-      </div>
+      </HomeFrame>
     </StoreContext>
   )
 }

@@ -24,7 +24,7 @@ export function StudioSheets({ audioController, trackingService, children }: Pro
   const trackId = useSubState(CompositionAreaState, (area) => area.selectedTrackId)
   const regionId = useSubState(CompositionAreaState, (area) => area.selectedRegionId)
   const selectedName = useSubState(ProjectState, ({ project }) => {
-    const track = project.getTrack(trackId ?? '')
+    const track = project.tracks.get(trackId ?? '')
     return track?.getRegion(regionId ?? '')?.name || track?.name
   })
   const { name, help } = traitsOf(sheet)
