@@ -1,4 +1,4 @@
-import { compress, cuts, effect, room, tone, warm } from './effects.ts'
+import { compress, cuts, effect, place, tone, warm } from './effects.ts'
 import { group } from './PresetDraft.ts'
 
 const finger = { amprelease: 0.07, velsens: 22, velfilterenv: 9, velfilterfreq: 700 }
@@ -28,18 +28,15 @@ export const basses = [
   electric.sampled('Fretless Glide', 'fretless-bass', finger, [
     effect('chorusfx', { depth: 0.001, rate: 0.5 }),
     audible,
-    room('Close Room', 0.03, 400),
+    place('booth', 0.055, 400),
   ]),
   electric.sampled('Motor Town', 'finger-bass', { ...finger, ampdecay: 0.8, ampsustain: 0.3 }, [
     cuts(40, 2400),
     warm(0.9, 0.6, 4000),
     compress(-22, 4, { gain: 3 }),
   ]),
-  acoustic.sampled('Upright Walk', 'upright-bass', { ...finger, velfilterfreq: 900 }, [
-    audible,
-    room('Close Room', 0.04, 250),
-  ]),
-  subs.gliding('Long 808', 'long-808', glide, [warm(0.35, 0.4, 6000)]),
+  acoustic.sampled('Upright Walk', 'upright-bass', { ...finger, velfilterfreq: 900 }, [audible]),
+  subs.gliding('Long 808', 'long-808', glide),
   subs.gliding('Drill Slide', 'long-808', { ...glide, portamentotimebeats: 0.35, disableretrigger: 1 }, [
     effect('bassshaperfx', { resonance: 1, frequency: 38, lowend: 1, gain: 0 }),
     warm(1.2, 0.6, 7000),
@@ -119,6 +116,6 @@ export const basses = [
     },
     [effect('chorusfx', { depth: 0.001, rate: 0.6 })],
   ),
-  synths.sampled('Thick Analog', 'thick-bass', { amprelease: 0.08, velsens: 18 }, [cuts(28, 9000)]),
+  synths.sampled('Thick Analog', 'thick-bass', { amprelease: 0.08, velsens: 18 }),
   synths.sampled('Wooden Pulse', 'wooden-bass', { amprelease: 0.08, velsens: 18 }, [warm(1.4, 0.6, 7000)]),
 ]

@@ -7,8 +7,9 @@ import {
   effect,
   hall,
   level,
-  room,
+  place,
   softenS,
+  spring,
   tone,
   warm,
   widen,
@@ -63,12 +64,12 @@ const strip = ({
 export const voices = [
   clean.effects('Natural Mic', singer, [
     ...strip({ presence: 1, air: 1.5, ratio: 2 }),
-    room('Close Room', 0.025),
+    place('booth', 0.04),
     level(),
   ]),
   clean.effects('A Little Less', singer, [
     ...strip({ mud: -2, presence: 0.5, air: 0, threshold: -30, ratio: 3 }),
-    room('Small Plate', 0.035, 400, 7000),
+    place('booth', 0.06, 400),
     level(),
   ]),
   clean.effects('Podcast Desk', rapper, [
@@ -82,7 +83,7 @@ export const voices = [
   clean.effects('Choir Blend', singer, [
     ...strip({ presence: -1, air: 1 }),
     effect('doublerfx', { strength: 0.3 }),
-    hall(0.09, 0.65),
+    place('hall', 0.085),
     level(),
   ]),
 
@@ -90,20 +91,20 @@ export const voices = [
     ...strip({ presence: 3, air: 3.5, threshold: -28, ratio: 3.5, s: 0 }),
     compress(-18, 4, { attack: 0.002, release: 0.08, gain: 2 }),
     effect('doublerfx', { strength: 0.08 }),
-    room('Rich Plate', 0.045, 450),
+    place('cathedral', 0.055, 450),
     level(),
   ]),
   pop.effects('Heartbreaker', singer, [
     ...strip({ presence: 1.5, air: 3 }),
     echo(0.5, 0.09, 0.3, { lowcut: 500, highcut: 3800 }),
-    hall(0.11, 0.72, { lowcut: 350, damp: 0.45 }),
+    place('hall', 0.11, 350),
     level(),
   ]),
   pop.effects('Dancing Shoes', singer, [
     ...strip({ mud: -4, presence: 3, air: 4, threshold: -30, ratio: 4, s: -1 }),
     chorus(0.5, 0.0025, 0.25),
     echo(0.25, 0.07, 0.2, { lowcut: 600 }),
-    room('Small Plate', 0.05, 500),
+    place('studio', 0.095, 500),
     level(),
   ]),
   pop.effects('Vintage Heat', singer, [
@@ -112,27 +113,27 @@ export const voices = [
     tone({ warmth: [220, 1], presence: [2600, 2] }),
     compress(-28, 3.5, { attack: 0.015, release: 0.2, gain: 4 }),
     softenS(1),
-    room('Medium Spring', 0.06, 400, 5000),
+    spring('short', 0.06, 400, 5000),
     level(),
   ]),
   pop.effects('Silk Falsetto', singer, [
     ...strip({ mud: -3, presence: 0, air: 5, s: -1 }),
     effect('doublerfx', { strength: 0.2 }),
-    hall(0.12, 0.7, { lowcut: 400 }),
+    place('hall', 0.12, 400),
     level(),
   ]),
   pop.effects('Stacked Harmonies', singer, [
     ...strip({ mud: -5, presence: 1, air: 4, threshold: -32, ratio: 4, s: -1 }),
-    effect('doublerfx', { strength: 0.5, boost: 1 }),
-    widen(0.5),
-    hall(0.12, 0.65),
+    effect('doublerfx', { strength: 0.4, boost: 1 }),
+    widen(0.1),
+    place('hall', 0.11),
     level(),
   ]),
 
   rap.effects('Bright Rap', rapper, [
     ...strip({ mud: -3, presence: 3.5, air: 4, threshold: -30, ratio: 5, s: -1 }),
     effect('clipfx', { mix: 0.15, amount: 3, makeupfactor: 0.3 }),
-    room('Close Room', 0.03, 500),
+    place('booth', 0.065, 500),
     level(),
   ]),
   rap.effects('Lo-fi', rapper, [
@@ -141,7 +142,7 @@ export const voices = [
     warm(1.2, 0.6, 5000),
     wobble(0.004, 0.0015),
     compress(-24, 4, { gain: 3 }),
-    room('Close Room', 0.06),
+    place('booth', 0.11),
     level(),
   ]),
   rap.effects('Ad-lib Wide', rapper, [
@@ -155,17 +156,17 @@ export const voices = [
     ...strip({ presence: 3, air: 4, threshold: -32, ratio: 5, s: -1 }),
     effect('doublerfx', { strength: 0.15 }),
     echo(0.5, 0.12, 0.35, { lowcut: 600, highcut: 4000 }),
-    hall(0.09, 0.68, { lowcut: 450 }),
+    place('hall', 0.085, 450),
     level(),
   ]),
 
-  spaces.effects('Church', singer, [...strip({ presence: 1 }), room('Church', 0.12, 300, 7000), level()]),
+  spaces.effects('Church', singer, [...strip({ presence: 1 }), place('cathedral', 0.13, 300), level()]),
   spaces.effects('Dizzy', singer, [
     ...strip(),
     effect('phaserfx', { rate: 0.35, depth: 0.6, mix: 0.4 }),
     effect('autopanfx', { rate: 0.5, depth: 0.4 }),
     echo(0.75, 0.2, 0.45),
-    hall(0.13, 0.7),
+    place('hall', 0.13),
     level(),
   ]),
   spaces.effects('Maggot', rapper, [
@@ -174,7 +175,7 @@ export const voices = [
     effect('overdrivefx', { gain: 16, tone: 0.5, mix: 0.4 }),
     compress(-26, 4, { gain: 3 }),
     softenS(0),
-    room('Hallway', 0.07),
+    place('studio', 0.12),
     level(),
   ]),
   spaces.effects('Telephone', singer, [
@@ -207,7 +208,7 @@ export const amps = [
   cleanAmps.effects('Open Window', guitar, [
     compress(-26, 2.5, { attack: 0.015, gain: 2 }),
     effect('guitarampfx2', { drive: -6, bass: 0.48, mid: 0.5, treble: 0.58, presence: 14 }),
-    room('Medium Spring', 0.05),
+    spring('short', 0.05),
     level(),
   ]),
   cleanAmps.effects('Shimmering Chorus', guitar, [
@@ -215,13 +216,13 @@ export const amps = [
     effect('guitarampfx2', { drive: -9, bass: 0.42, mid: 0.46, treble: 0.62, presence: 18 }),
     chorus(0.7, 0.0035, 0.8),
     echo(0.5, 0.1),
-    hall(0.1, 0.62),
+    place('hall', 0.095),
     level(),
   ]),
   cleanAmps.effects('Tremolo Diner', guitar, [
     effect('guitarampfx2', { drive: 2, bass: 0.5, mid: 0.55, treble: 0.55, presence: 12 }),
     effect('tremolofx', { rate: 5.2, depth: 0.5 }),
-    room('Big Spring', 0.09),
+    spring('long', 0.09),
     level(),
   ]),
   cleanAmps.effects('Acoustic Stage', acoustic, [
@@ -229,32 +230,32 @@ export const amps = [
     effect('acousticguitarampfx', { bass: 0.48, mid: 0.44, treble: 0.58 }),
     compress(-24, 2.5, { attack: 0.01, gain: 2 }),
     tone({ warmth: [200, -2], air: [9000, 2] }),
-    room('Medium Plate', 0.05),
+    place('hall', 0.08),
     level(),
   ]),
   crunch.effects('British Edge', guitar, [
     effect('guitarampfx4', { drive: 9, bass: 0.46, mid: 0.56, treble: 0.54, presence: 14 }),
-    room('Medium Room', 0.04),
+    place('studio', 0.085),
     level(),
   ]),
   crunch.effects('Blues Breaker', guitar, [
     effect('overdrivefx', { gain: 14, tone: 0.55, mix: 0.9 }),
     effect('guitarampfx2', { drive: 4, bass: 0.5, mid: 0.56, treble: 0.5, presence: 10 }),
-    room('Medium Spring', 0.05),
+    spring('short', 0.05),
     level(),
   ]),
   crunch.effects('Indie Jangle', guitar, [
     compress(-28, 4, { attack: 0.006, gain: 3 }),
     effect('guitarampfx3', { drive: 2, bass: 0.38, mid: 0.48, treble: 0.64, presence: 18 }),
     effect('slapbackfx', { mix: 0.1, delay: 0.11 }),
-    room('Small Plate', 0.04),
+    place('studio', 0.09),
     level(),
   ]),
   gain.effects('Arena Lead', guitar, [
     effect('noisegatefx', { threshold: -56, hold: 0.1, release: 0.1, attack: 0.001 }),
     effect('guitarampfx', { drive: 24, bass: 0.42, mid: 0.56, treble: 0.5, presence: 14 }),
     echo(0.5, 0.11),
-    room('Big Plate', 0.05),
+    place('hall', 0.1),
     level(),
   ]),
   gain.effects('Modern Metal', guitar, [
@@ -266,7 +267,7 @@ export const amps = [
   gain.effects('Fuzz Garden', guitar, [
     effect('bigfuzzfx', { gain: -0.3, tone: 0.5, mix: 0.9 }),
     effect('guitarampfx2', { drive: -6, bass: 0.46, mid: 0.55, treble: 0.5, presence: 8 }),
-    room('Medium Room', 0.05),
+    place('studio', 0.1),
     level(),
   ]),
   bassAmps.effects('Round Valve', bass, [
@@ -308,10 +309,5 @@ export const masters = [
   ]),
   loops.effects('Old Vinyl', beat, [cuts(110, 6000), wobble(0.004, 0.0012), warm(0.8, 0.5, 7000), level()]),
   loops.effects('Next Door', beat, [cuts(20, 420, 24), level()]),
-  loops.effects('Wide Open', beat, [
-    widen(0.6),
-    tone({ air: [9000, 2.5] }),
-    room('Wide Room', 0.06),
-    level(),
-  ]),
+  loops.effects('Wide Open', beat, [widen(0.6), tone({ air: [9000, 2.5] }), place('studio', 0.09), level()]),
 ]

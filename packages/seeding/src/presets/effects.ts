@@ -12,40 +12,29 @@ export function effect(name: string, controls: Readonly<Record<string, number>> 
   return { name, controls: { ...usual, ...controls } }
 }
 
-type Space =
-  | 'Medium Room'
-  | 'Church'
-  | 'Close Room'
-  | 'Wide Room'
-  | 'Hallway'
-  | 'Small Plate'
-  | 'Medium Plate'
-  | 'Big Plate'
-  | 'Rich Plate'
-  | 'Medium Spring'
-  | 'Big Spring'
+/** Room and damping of where a band plays: the engine reverberates what stands in the same place once for all tracks. */
+const places = {
+  booth: [0, 0.6],
+  studio: [0.39, 0.4],
+  hall: [0.64, 0.4],
+  cathedral: [0.83, 0.4],
+} as const
 
-const spaces: readonly Space[] = [
-  'Medium Room',
-  'Church',
-  'Close Room',
-  'Wide Room',
-  'Hallway',
-  'Small Plate',
-  'Medium Plate',
-  'Big Plate',
-  'Rich Plate',
-  'Medium Spring',
-  'Big Spring',
-]
+/** Only levels may follow it, or the preset has the place for itself. To `send` 0.1 is a hint of it, 0.3 a lot. */
+export function place(name: keyof typeof places, send: number, lowcut = 280): Effect {
+  const [room, damp] = places[name]
+  return effect('reverbprofx', { mix: send, room, damp, width: 1, lowcut, highcut: 20_000 })
+}
 
-/** Reverberation beside the sound; `level` 0.1 is a hint of it, 0.3 a lot. */
-export const room = (space: Space, level: number, lowcut = 300, highcut = 9000): Effect =>
-  effect('roomfx', { type: spaces.indexOf(space), level, mix: 0.5, lowcut, highcut })
-
-/** A hall that can be as long as one likes; up to a mix of 0.5 the sound itself stays as it is. */
+/** A hall for one preset alone, as long as one likes; up to a mix of 0.5 the sound itself stays as it is. */
 export const hall = (mix: number, size: number, more: Readonly<Record<string, number>> = {}): Effect =>
   effect('reverbprofx', { mix, room: size, damp: 0.35, width: 0.85, highcut: 9000, lowcut: 260, ...more })
+
+const springs = { short: 9, long: 10 } as const
+
+/** The springs of an amplifier. */
+export const spring = (length: keyof typeof springs, level: number, lowcut = 300, highcut = 9000): Effect =>
+  effect('roomfx', { type: springs[length], level, mix: 0.5, lowcut, highcut })
 
 /** Echoes that change sides, in beats. */
 export const echo = (

@@ -1,10 +1,10 @@
-import { chorus, hall, room, tone } from './effects.ts'
+import { chorus, place, tone } from './effects.ts'
 import { group } from './PresetDraft.ts'
 
 const ensemble = { ampattack: 0.05, amprelease: 0.38, velsens: 22, velfilterenv: 9, velfilterfreq: 1200 }
 const bowed = { ampattack: 0.025, amprelease: 0.2, velsens: 24, velfilterenv: 10, velfilterfreq: 1500 }
 const blown = { ampattack: 0.006, amprelease: 0.13, velsens: 22, velfilterenv: 16, velfilterfreq: 1000 }
-const stage = [hall(0.09, 0.62)]
+const stage = [place('hall', 0.085)]
 
 const sections = group('Orchestral/String Sections', 'strings', { 'String Ensemble': 'keyboard4' })
 const solos = group('Orchestral/Solo Bows & Harp', 'solo')
@@ -16,13 +16,12 @@ const percussion = group('Orchestral/Percussion', 'low')
 export const orchestral = [
   sections.sampled('String Ensemble', 'string-ensemble', ensemble, stage),
   sections.sampled('Slow Horizon', 'string-ensemble', { ...ensemble, ampattack: 0.45, amprelease: 0.9 }, [
-    tone({ air: [7000, -3] }),
-    hall(0.2, 0.8),
+    place('cathedral', 0.18),
   ]),
   sections.sampled('Disco Velvet', 'string-ensemble', { ...ensemble, ampattack: 0.02, amprelease: 0.2 }, [
     tone({ low: [200, -4], presence: [2500, 3] }),
     chorus(0.6, 0.004, 0.5),
-    room('Medium Plate', 0.1),
+    place('hall', 0.14),
   ]),
   sections.sampled('Tremolo Tension', 'tremolo-strings', ensemble, stage),
   {
@@ -49,18 +48,18 @@ export const orchestral = [
   },
   {
     ...brass.sampled('Brass Section', 'brass-section', { ...blown, amprelease: 0.18 }, [
-      room('Wide Room', 0.07),
+      place('studio', 0.12),
     ]),
     phrase: 'short' as const,
   },
-  brass.sampled('Alto Sax', 'alto-sax', blown, [room('Small Plate', 0.07)]),
-  { ...brass.sampled('Tenor Sax', 'tenor-sax', blown, [room('Small Plate', 0.07)]), phrase: 'solo' as const },
+  brass.sampled('Alto Sax', 'alto-sax', blown, [place('studio', 0.12)]),
+  { ...brass.sampled('Tenor Sax', 'tenor-sax', blown, [place('studio', 0.16)]), phrase: 'solo' as const },
   woodwinds.sampled('Flute', 'concert-flute', { ...blown, ampattack: 0.02 }, stage),
   woodwinds.sampled('Oboe', 'concert-oboe', blown, stage),
   woodwinds.sampled('Clarinet', 'clarinet', blown, stage),
   { ...woodwinds.sampled('Bassoon', 'bassoon', blown, stage), phrase: 'low' as const },
-  woodwinds.sampled('Pan Flute', 'pan-flute', { ...blown, amprelease: 0.25 }, [hall(0.16, 0.75)]),
-  choirs.sampled('Full Choir', 'voice-choir', { ...ensemble, ampattack: 0.08 }, [room('Church', 0.09)]),
-  choirs.sampled('Soft Voices', 'soft-voices', { ...ensemble, ampattack: 0.12 }, [hall(0.16, 0.78)]),
+  woodwinds.sampled('Pan Flute', 'pan-flute', { ...blown, amprelease: 0.25 }, [place('cathedral', 0.11)]),
+  choirs.sampled('Full Choir', 'voice-choir', { ...ensemble, ampattack: 0.08 }, [place('cathedral', 0.09)]),
+  choirs.sampled('Soft Voices', 'soft-voices', { ...ensemble, ampattack: 0.12 }, [place('cathedral', 0.15)]),
   percussion.sampled('Timpani', 'timpani', { amprelease: 1.2, velsens: 30, velfilterenv: 14 }, stage),
 ]

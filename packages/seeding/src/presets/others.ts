@@ -1,4 +1,4 @@
-import { chorus, cuts, echo, effect, hall, room, warm, wobble } from './effects.ts'
+import { chorus, cuts, echo, effect, place, wobble } from './effects.ts'
 import { group } from './PresetDraft.ts'
 
 const voices = group('Sampler/Voices', 'pluck')
@@ -12,52 +12,52 @@ export const samplers = [
   voices.sampled('Vocal Chops', 'vocal-chops', { ...sung, amprelease: 0.06 }, [
     effect('doublerfx', { strength: 0.2 }),
     echo(0.75, 0.14),
-    hall(0.1, 0.55),
+    place('hall', 0.085),
   ]),
   voices.sampled('Chopped & Pitched', 'vocal-chops', { ...sung, amprelease: 0.05, octavetranspose: 0 }, [
     effect('pitchshifterfx', { semitones: 0, formant: 7, mix: 1 }),
     cuts(220, 9000),
     echo(0.5, 0.2, 0.4),
-    hall(0.12, 0.6),
+    place('hall', 0.12),
   ]),
   {
     ...voices.sampled('Ah Layers', 'singer-ah', { ...sung, ampattack: 0.05, amprelease: 0.35 }, [
       effect('doublerfx', { strength: 0.4, boost: 1 }),
-      hall(0.2, 0.75),
+      place('cathedral', 0.17),
     ]),
     phrase: 'pad' as const,
   },
   {
     ...voices.sampled('Ooh Cloud', 'singer-ooh', { ...sung, ampattack: 0.14, amprelease: 0.7 }, [
       chorus(0.4, 0.005, 0.7),
-      hall(0.28, 0.85),
+      place('cathedral', 0.27),
     ]),
     phrase: 'pad' as const,
   },
   {
     ...voices.sampled('Low Chant', 'low-singer', { ...sung, ampattack: 0.04, amprelease: 0.3 }, [
       effect('doublerfx', { strength: 0.3 }),
-      room('Church', 0.09),
+      place('cathedral', 0.085),
     ]),
     phrase: 'low' as const,
   },
   textures.sampled('Glass Harmonica', 'glass-tone', { ampattack: 0.2, amprelease: 0.9, velsens: 16 }, [
-    hall(0.2, 0.8),
+    place('cathedral', 0.23),
   ]),
   textures.sampled('Humming Wires', 'glass-chord', { ampattack: 0.3, amprelease: 0.8, velsens: 16 }, [
     wobble(0.006, 0.001),
-    hall(0.18, 0.8),
+    place('cathedral', 0.2),
   ]),
   chords.sampled('Minor Memory', 'minor-chord', { amprelease: 0.15, velsens: 20 }, [
     echo(0.75, 0.2),
-    hall(0.14, 0.7),
+    place('hall', 0.14),
   ]),
-  chords.sampled('Wide Awake', 'wide-chord', { amprelease: 0.2, velsens: 20 }, [cuts(120), hall(0.14, 0.7)]),
+  chords.sampled('Wide Awake', 'wide-chord', { amprelease: 0.2, velsens: 20 }, [
+    cuts(120),
+    place('hall', 0.14),
+  ]),
   {
-    ...chords.sampled('Bitter Bell', 'bitter-key', { amprelease: 0.2, velsens: 24 }, [
-      warm(0.5, 0.4),
-      echo(0.75, 0.16),
-    ]),
+    ...chords.sampled('Bitter Bell', 'bitter-key', { amprelease: 0.2, velsens: 24 }, [echo(0.75, 0.16)]),
     phrase: 'pluck' as const,
   },
 ]

@@ -1,17 +1,4 @@
-import {
-  chorus,
-  compress,
-  cuts,
-  echo,
-  effect,
-  hall,
-  pump,
-  room,
-  tone,
-  warm,
-  widen,
-  wobble,
-} from './effects.ts'
+import { chorus, compress, cuts, echo, effect, place, pump, tone, warm, widen, wobble } from './effects.ts'
 import { group } from './PresetDraft.ts'
 
 const pads = group('Synths/Pads', 'pad', { 'Slow Sunrise': '7J1ek9dYQ9CseTPzMfad4g' })
@@ -29,7 +16,7 @@ export const synths = [
       ...{ filterkbt: 0.5, attack: 0.06, decay: 1.4, sustain: 0.75, release: 0.7, 'chorus-1-enabled': 1 },
       ...{ velgain: 14, velfreq: 1.2 },
     },
-    [hall(0.13, 0.7)],
+    [place('hall', 0.14)],
   ),
   pads.synth84(
     'Warm Blanket',
@@ -44,7 +31,7 @@ export const synths = [
       ...{ filterkbt: 0.6, attack: 0.5, decay: 2, sustain: 0.85, release: 1.4, 'chorus-2-enabled': 1 },
       ...{ velgain: 12, velfreq: 1 },
     },
-    [hall(0.2, 0.8)],
+    [place('cathedral', 0.19)],
   ),
   pads.synth78(
     'Glass Cathedral',
@@ -60,7 +47,7 @@ export const synths = [
       ...{ ampattack: 0.45, ampdecay: 1, ampsustain: 0.9, amprelease: 1.8, velgain: 12 },
       ...{ lfo1enabled: 1, lfo1type: 8, lfo1dest: 2, lfo1rate: 0.25, lfo1amount: 0.004 },
     },
-    [chorus(0.3, 0.005, 0.7), hall(0.3, 0.9)],
+    [chorus(0.3, 0.005, 0.7), place('cathedral', 0.31)],
   ),
   pads.synth78(
     'Northern Sky',
@@ -82,7 +69,7 @@ export const synths = [
         velgain: 10,
       },
     },
-    [chorus(0.25, 0.005, 0.7), echo(1.5, 0.14, 0.4), hall(0.24, 0.85)],
+    [chorus(0.25, 0.005, 0.7), echo(1.5, 0.14, 0.4), place('cathedral', 0.25)],
   ),
   pads.synth84(
     'Pumping Heart',
@@ -90,7 +77,7 @@ export const synths = [
       ...{ 'saw-enabled': 1, 'pulse-enabled': 1, 'pwm-level': 0.3, 'freq-cutoff': 4200, 'env-level': 1 },
       ...{ attack: 0.02, decay: 1, sustain: 0.9, release: 0.4, 'chorus-2-enabled': 1, velgain: 8 },
     },
-    [pump(0.85), hall(0.12, 0.6)],
+    [pump(0.85), place('hall', 0.11)],
   ),
   pads.synth84(
     'Tape Strings',
@@ -105,7 +92,7 @@ export const synths = [
       },
       ...{ sustain: 0.9, release: 0.5, 'chorus-1-enabled': 1, 'chorus-2-enabled': 1, velgain: 12 },
     },
-    [wobble(0.007, 0.002), room('Medium Plate', 0.13)],
+    [wobble(0.007, 0.002), place('hall', 0.2)],
   ),
 
   leads.synth78(
@@ -122,16 +109,17 @@ export const synths = [
       ...{ ampattack: 0.003, ampsustain: 0.95, amprelease: 0.14, velgain: 10, velfreq: 0.8 },
       ...{ lfo1enabled: 1, lfo1type: 8, lfo1dest: 2, lfo1rate: 5.4, lfo1amount: 0.006 },
     },
-    [widen(0.5), echo(0.75, 0.17, 0.35), hall(0.12, 0.6)],
+    [widen(0.5), echo(0.75, 0.17, 0.35), place('hall', 0.12)],
   ),
   leads.synth84(
     'Silver Whistle',
     {
-      ...{ 'saw-enabled': 0, 'pulse-enabled': 1, 'freq-cutoff': 2200, 'env-level': 0.6, resonance: 4 },
+      ...{ 'saw-enabled': 0, 'pulse-enabled': 1, 'freq-cutoff': 2200, 'env-level': 0.6, resonance: 3 },
+      ...{ filterkbt: 0.7 },
       ...{ attack: 0.012, decay: 0.5, sustain: 0.85, release: 0.16, 'glide-enabled': 1, 'glide-rate': 0.09 },
       ...{ 'lfo-rate': 5.2, 'lfo-delay-time': 0.5, 'lfo-type': 0, 'pitch-mod-lfo-level': 0.018, velgain: 12 },
     },
-    [echo(0.75, 0.16), hall(0.14, 0.65)],
+    [echo(0.75, 0.16), place('hall', 0.13)],
   ),
   leads.synth84(
     'Midnight Mono',
@@ -146,7 +134,7 @@ export const synths = [
       ...{ resonance: 11, attack: 0.004, decay: 0.6, sustain: 0.55, release: 0.12, 'glide-enabled': 1 },
       ...{ 'glide-rate': 0.07, velgain: 12, velenv: 0.4, 'amplifier-level': 4 },
     },
-    [echo(0.5, 0.13), room('Small Plate', 0.07)],
+    [echo(0.5, 0.13), place('studio', 0.11)],
   ),
   leads.synth78(
     'Sine Diary',
@@ -169,7 +157,7 @@ export const synths = [
       },
       ...{ lfo1enabled: 1, lfo1type: 8, lfo1dest: 2, lfo1rate: 4.8, lfo1amount: 0.008 },
     },
-    [warm(0.5, 0.4), echo(0.75, 0.18, 0.4), hall(0.14, 0.7)],
+    [echo(0.75, 0.18, 0.4), place('hall', 0.14)],
   ),
   leads.synth78(
     'Arcade Hero',
@@ -187,7 +175,7 @@ export const synths = [
       ...{ filterresonance: 6, filterenvamount: 1.4, filterdecay: 0.3, filtersustain: 0.4, ampattack: 0.002 },
       ...{ ampsustain: 0.85, amprelease: 0.08, velgain: 10 },
     },
-    [effect('juicydistfx', { gain: 0.35, tone: 0.7, mix: 0.6 }), room('Small Plate', 0.08)],
+    [effect('juicydistfx', { gain: 0.35, tone: 0.7, mix: 0.6 }), place('studio', 0.14)],
   ),
 
   plucks.synth84(
@@ -196,7 +184,7 @@ export const synths = [
       ...{ 'saw-enabled': 1, 'pulse-enabled': 1, 'freq-cutoff': 5200, 'env-level': 4.2, resonance: 2 },
       ...{ attack: 0.001, decay: 0.34, sustain: 0.04, release: 0.24, velgain: 16, velenv: 0.5 },
     },
-    [widen(0.4), echo(0.75, 0.2, 0.35), hall(0.12, 0.6)],
+    [widen(0.4), echo(0.75, 0.2, 0.35), place('hall', 0.12)],
   ),
   plucks.synth78(
     'Raindrops',
@@ -219,7 +207,7 @@ export const synths = [
       },
       ...{ velgain: 18, velenv: 0.5 },
     },
-    [echo(0.75, 0.26, 0.45), hall(0.18, 0.75)],
+    [echo(0.75, 0.26, 0.45), place('hall', 0.19)],
   ),
   plucks.synth78(
     'Marble Arp',
@@ -243,7 +231,7 @@ export const synths = [
       ...{ 'freq-cutoff': 8000, 'env-level': 2.6, attack: 0.001, decay: 0.8, sustain: 0.45 },
       ...{ release: 0.35, 'chorus-2-enabled': 1, velgain: 10, velenv: 0.3 },
     },
-    [pump(0.5, 0), echo(0.5, 0.14), hall(0.14, 0.65)],
+    [pump(0.5, 0), echo(0.5, 0.14), place('hall', 0.15)],
   ),
   plucks.synth78(
     'Bamboo Garden',
@@ -259,7 +247,7 @@ export const synths = [
       },
       ...{ amprelease: 0.25, velgain: 14 },
     },
-    [room('Hallway', 0.12), echo(0.75, 0.12)],
+    [echo(0.75, 0.12), place('hall', 0.17)],
   ),
 
   poly.synth84(
@@ -275,7 +263,7 @@ export const synths = [
       },
       ...{ sustain: 0.75, release: 0.16, 'chorus-1-enabled': 1, velgain: 12, velenv: 0.3 },
     },
-    [room('Medium Plate', 0.1)],
+    [place('hall', 0.15)],
   ),
   poly.synth78(
     'Club Stab',
@@ -290,7 +278,7 @@ export const synths = [
       },
       ...{ ampattack: 0.002, ampdecay: 0.35, ampsustain: 0.25, amprelease: 0.14, velgain: 12, velenv: 0.4 },
     },
-    [echo(0.75, 0.16), hall(0.13, 0.6)],
+    [echo(0.75, 0.16), place('hall', 0.13)],
   ),
   poly.synth78(
     'Organ House',
@@ -306,7 +294,7 @@ export const synths = [
       ...{ filterresonance: -3, ampattack: 0.002, ampdecay: 0.25, ampsustain: 0.55, amprelease: 0.07 },
       ...{ velgain: 10 },
     },
-    [warm(1.2, 0.6, 9000), compress(-20, 3, { gain: 2 }), room('Close Room', 0.07)],
+    [warm(1.2, 0.6, 9000), compress(-20, 3, { gain: 2 }), place('booth', 0.16)],
   ),
   poly.synth84(
     'Velour Keys',
@@ -315,7 +303,7 @@ export const synths = [
       ...{ attack: 0.003, decay: 0.9, sustain: 0.4, release: 0.25, 'chorus-1-enabled': 1, velgain: 16 },
       ...{ velfreq: 1.5 },
     },
-    [effect('tremolofx', { rate: 4.4, depth: 0.2 }), room('Small Plate', 0.08)],
+    [effect('tremolofx', { rate: 4.4, depth: 0.2 }), place('studio', 0.12)],
   ),
 
   textures.synth78(
@@ -325,7 +313,7 @@ export const synths = [
       ...{ filterenvamount: 0, lfo1enabled: 1, lfo1type: 9, lfo1dest: 4, lfo1rate: 4, lfo1clocksync: 1 },
       ...{ lfo1amount: 0.3, ampattack: 0.1, ampsustain: 1, amprelease: 0.6, velgain: 8 },
     },
-    [cuts(300, 5000), echo(0.75, 0.24, 0.45), hall(0.2, 0.8)],
+    [cuts(300, 5000), echo(0.75, 0.24, 0.45), place('cathedral', 0.2)],
   ),
   textures.synth78(
     'Rising Tide',
@@ -334,7 +322,7 @@ export const synths = [
       ...{ filterenvamount: 4.4, filterattack: 2.6, filterdecay: 1, filtersustain: 1, filterkbt: 0.3 },
       ...{ ampattack: 0.9, ampsustain: 1, amprelease: 0.8, velgain: 6 },
     },
-    [tone({ air: [8000, -3] }), hall(0.25, 0.8)],
+    [tone({ air: [8000, -3] }), place('cathedral', 0.22)],
   ),
   textures.synth84(
     'Slow Machinery',
@@ -343,6 +331,6 @@ export const synths = [
       ...{ 'filter-lfo-level': 0.35, 'lfo-rate': 0.3, 'lfo-sync-enabled': 0, attack: 0.3, sustain: 1 },
       ...{ release: 1, velgain: 6 },
     },
-    [echo(1, 0.2, 0.5), room('Hallway', 0.14)],
+    [echo(1, 0.2, 0.5), place('hall', 0.22)],
   ),
 ]
