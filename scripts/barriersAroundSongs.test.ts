@@ -7,8 +7,7 @@ import { WholeApp } from './testing/WholeApp.ts'
 
 let app: WholeApp
 beforeAll(async () => {
-  app = await WholeApp.start()
-  app.studio.database.run("UPDATE flags SET enabled = 0 WHERE name = 'mobile-studio-loop-onboarding'")
+  app = await WholeApp.start({ leadsNewcomers: false })
 })
 afterAll(() => app.close())
 

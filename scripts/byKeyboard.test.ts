@@ -8,8 +8,7 @@ vi.setConfig({ testTimeout: 200_000 })
 
 let app: WholeApp
 beforeAll(async () => {
-  app = await WholeApp.start()
-  app.studio.database.run("UPDATE flags SET enabled = 0 WHERE name = 'mobile-studio-loop-onboarding'")
+  app = await WholeApp.start({ leadsNewcomers: false })
 }, 60_000)
 afterAll(() => app.close())
 

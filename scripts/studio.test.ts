@@ -112,6 +112,28 @@ test('a finished song plays from the list, and leaves as a file under its name',
   expect((await stat(await file.path())).size).toBeGreaterThan(90 * 44_100 * 6)
 })
 
+test('what plays in the list ends when the studio comes, however long that takes', async () => {
+  const listener = await app.studio.signIn('lotte')
+  new FirstSong(app.studio.database, app.studio.folder).give(listener.user)
+  const page = await app.enter(listener)
+  const play = page.getByRole('button', { name: 'Play, Paper Boats' })
+  await expect.poll(() => play.isEnabled(), { timeout: mixing }).toBe(true)
+  await page.route(
+    '**/projectjournals/**',
+    async (route) => {
+      await page.getByRole('button', { name: 'Pause, Paper Boats' }).waitFor()
+      await route.continue()
+    },
+    { times: 1 },
+  )
+  await page.getByRole('button', { name: 'Project: Paper Boats' }).tap()
+  await page.waitForURL(/studio/)
+  await play.tap()
+  await page.getByTestId('play-button').waitFor()
+  await page.goBack()
+  await play.waitFor()
+})
+
 test('those who make the app share a song as their own device mixes it', async () => {
   const settings = join(app.studio.folder, 'settings.json')
   await writeFile(settings, '{"staffEmailDomain": "@example.org"}')

@@ -19,8 +19,11 @@ export class WholeApp {
     this.browser = browser
   }
 
-  static async start(): Promise<WholeApp> {
+  /** Newcomers are led to their first loops, unless a test has other plans for them. */
+  static async start({ leadsNewcomers = true } = {}): Promise<WholeApp> {
     const studio = new TestStudio(inject('appFolder'))
+    if (!leadsNewcomers)
+      studio.database.run("UPDATE flags SET enabled = 0 WHERE name = 'mobile-studio-loop-onboarding'")
     const origin = await studio.service.listen({ port: 0, host: 'localhost' })
     const browser = await chromium.launch({ executablePath: provideChromium(), args: microphoneArguments() })
     return new WholeApp(studio, origin, browser)

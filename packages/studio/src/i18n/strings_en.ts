@@ -304,7 +304,7 @@ export const strings_en = {
     copiedRegion: 'Copied region',
     cutNamed: ({ name }: Named) => `Cut "${name}"`,
     removedTrack: ({ name }: Named) => `Removed track "${name}"`,
-    removedRegion: ({ name }: Named) => (name ? `Removed region: ${name}` : 'Removed region'),
+    removedRegion: ({ name }: Named) => `Removed region: ${name}`,
     copyOf: ({ name }: Named) => `Copy of ${name}`,
     undoAction: ({ name }: Named) => `Undo: ${name}`,
     redoAction: ({ name }: Named) => `Redo: ${name}`,

@@ -299,7 +299,7 @@ export const strings_es: Translations = {
     copiedRegion: 'Región copiada',
     cutNamed: ({ name }) => `Cortado: «${name}»`,
     removedTrack: ({ name }) => `Pista «${name}» eliminada`,
-    removedRegion: ({ name }) => (name ? `Región eliminada: ${name}` : 'Región eliminada'),
+    removedRegion: ({ name }) => `Región eliminada: ${name}`,
     copyOf: ({ name }) => `Copia de ${name}`,
     undoAction: ({ name }) => `Deshecho: ${name}`,
     redoAction: ({ name }) => `Rehecho: ${name}`,

@@ -220,7 +220,7 @@ export const strings_fr: Translations = {
     somebody: 'Quelqu’un',
     splitRegion: ({ person }) => `${person} a scindé la région sur laquelle vous travailliez.`,
     takeKept: 'Ce que vous avez enregistré jusque-là est conservé sur une nouvelle piste.',
-    workGone: 'Vos dernières modifications y sont perdues.',
+    workGone: 'Vos dernières modifications sont perdues.',
   },
   studio: {
     edit: 'Modifier',
@@ -299,7 +299,7 @@ export const strings_fr: Translations = {
     copiedRegion: 'Région copiée',
     cutNamed: ({ name }) => `“${name}” coupé`,
     removedTrack: ({ name }) => `Piste “${name}” supprimée`,
-    removedRegion: ({ name }) => (name ? `Région supprimée : ${name}` : 'Région supprimée'),
+    removedRegion: ({ name }) => `Région supprimée : ${name}`,
     copyOf: ({ name }) => `Copie de ${name}`,
     undoAction: ({ name }) => `Annulé : ${name}`,
     redoAction: ({ name }) => `Rétabli : ${name}`,
@@ -354,7 +354,7 @@ export const strings_fr: Translations = {
   },
   app: {
     notSecure:
-      "Cette page n'est pas sécurisée : le navigateur ne lui donne ni micro, ni son, ni place pour les morceaux. Ouvre-la à une adresse qui commence par https. La personne qui gère ce studio en obtient une avec « npm run phones ».",
+      "Cette page n'est pas sécurisée : le navigateur ne lui donne ni micro, ni son, ni place pour les morceaux. Ouvrez-la à une adresse qui commence par https. La personne qui gère ce studio en obtient une avec “npm run phones”.",
     browserTooOld:
       'Quavella Studio ne fonctionne pas dans ce navigateur. Mettez à jour le navigateur ou l’appareil.',
     updateRequired: 'Mise à jour requise',

@@ -298,7 +298,7 @@ export const strings_id: Translations = {
     copiedRegion: 'Region disalin',
     cutNamed: ({ name }) => `Memotong “${name}”`,
     removedTrack: ({ name }) => `Trek “${name}” dihapus`,
-    removedRegion: ({ name }) => (name ? `Region dihapus: ${name}` : 'Region dihapus'),
+    removedRegion: ({ name }) => `Region dihapus: ${name}`,
     copyOf: ({ name }) => `Salinan ${name}`,
     undoAction: ({ name }) => `Diurungkan: ${name}`,
     redoAction: ({ name }) => `Diulangi lagi: ${name}`,

@@ -299,7 +299,7 @@ export const strings_it: Translations = {
     copiedRegion: 'Sezione copiata',
     cutNamed: ({ name }) => `Tagliato: “${name}”`,
     removedTrack: ({ name }) => `Traccia “${name}” eliminata`,
-    removedRegion: ({ name }) => (name ? `Sezione eliminata: ${name}` : 'Sezione eliminata'),
+    removedRegion: ({ name }) => `Sezione eliminata: ${name}`,
     copyOf: ({ name }) => `Copia di ${name}`,
     undoAction: ({ name }) => `Annullato: ${name}`,
     redoAction: ({ name }) => `Ripeti: ${name}`,

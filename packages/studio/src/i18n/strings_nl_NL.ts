@@ -299,7 +299,7 @@ export const strings_nl_NL: Translations = {
     copiedRegion: 'Regio gekopieerd',
     cutNamed: ({ name }) => `Geknipt: ‘${name}’`,
     removedTrack: ({ name }) => `Track ‘${name}’ verwijderd`,
-    removedRegion: ({ name }) => (name ? `Regio verwijderd: ${name}` : 'Regio verwijderd'),
+    removedRegion: ({ name }) => `Regio verwijderd: ${name}`,
     copyOf: ({ name }) => `Kopie van ${name}`,
     undoAction: ({ name }) => `Ongedaan gemaakt: ${name}`,
     redoAction: ({ name }) => `Opnieuw uitgevoerd: ${name}`,

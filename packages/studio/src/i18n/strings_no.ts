@@ -299,7 +299,7 @@ export const strings_no: Translations = {
     copiedRegion: 'Kopierte regionen',
     cutNamed: ({ name }) => `Klippet ut «${name}»`,
     removedTrack: ({ name }) => `Slettet sporet «${name}»`,
-    removedRegion: ({ name }) => (name ? `Slettet region: ${name}` : 'Slettet region'),
+    removedRegion: ({ name }) => `Slettet region: ${name}`,
     copyOf: ({ name }) => `Kopi av ${name}`,
     undoAction: ({ name }) => `Angret: ${name}`,
     redoAction: ({ name }) => `Gjort om: ${name}`,

@@ -299,7 +299,7 @@ export const strings_pl: Translations = {
     copiedRegion: 'Skopiowano region',
     cutNamed: ({ name }) => `Wycięto „${name}”`,
     removedTrack: ({ name }) => `Usunięto ścieżkę „${name}”`,
-    removedRegion: ({ name }) => (name ? `Usunięto region: ${name}` : 'Usunięto region'),
+    removedRegion: ({ name }) => `Usunięto region: ${name}`,
     copyOf: ({ name }) => `Kopia ${name}`,
     undoAction: ({ name }) => `Cofnięto: ${name}`,
     redoAction: ({ name }) => `Ponowiono: ${name}`,

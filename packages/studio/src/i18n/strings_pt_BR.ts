@@ -298,7 +298,7 @@ export const strings_pt_BR: Translations = {
     copiedRegion: 'Região copiada',
     cutNamed: ({ name }) => `Recortado: “${name}”`,
     removedTrack: ({ name }) => `Faixa “${name}” excluída`,
-    removedRegion: ({ name }) => (name ? `Região excluída: ${name}` : 'Região excluída'),
+    removedRegion: ({ name }) => `Região excluída: ${name}`,
     copyOf: ({ name }) => `Cópia de ${name}`,
     undoAction: ({ name }) => `Desfeito: ${name}`,
     redoAction: ({ name }) => `Refeito: ${name}`,

@@ -299,7 +299,7 @@ export const strings_sv: Translations = {
     copiedRegion: 'Kopierade regionen',
     cutNamed: ({ name }) => `Klippte ut ”${name}”`,
     removedTrack: ({ name }) => `Tog bort spåret ”${name}”`,
-    removedRegion: ({ name }) => (name ? `Tog bort region: ${name}` : 'Tog bort region'),
+    removedRegion: ({ name }) => `Tog bort region: ${name}`,
     copyOf: ({ name }) => `Kopia av ${name}`,
     undoAction: ({ name }) => `Ångrade: ${name}`,
     redoAction: ({ name }) => `Gjorde om: ${name}`,

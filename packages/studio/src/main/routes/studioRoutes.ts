@@ -13,7 +13,7 @@ export const studioRoutes = [
     async builder(get, { extra: { projectId } }) {
       const [{ prepareStudio, StudioContainer }, needs] = await Promise.all([
         import('../../screens/studio/StudioContainer.tsx'),
-        getNamed(get, [...studioNeeds, 'StudioService']),
+        getNamed(get, [...studioNeeds, 'PlaylistPlaybackService', 'StudioService']),
       ])
       await prepareStudio(needs.audioEngineService.store, projectId)
       return createElement(StudioContainer, { ...needs, projectId })

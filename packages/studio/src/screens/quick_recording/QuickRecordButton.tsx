@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { localizeDate } from '../../i18n/locale.ts'
 import { t } from '../../i18n/strings.ts'
 import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
@@ -6,11 +6,12 @@ import { Button } from '../../ui/controls/Button.tsx'
 import { IconButton } from '../../ui/controls/IconButton.tsx'
 import { Input } from '../../ui/controls/Input.tsx'
 import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'
+import { OnTopContext, useBackButton } from '../../ui/router/useRouter.ts'
 import { useStream } from '../../ui/store/useStream.ts'
 import { TamaroIcon } from '../../ui/themes/TamaroIcon.tsx'
+import { makeOthersInert } from './makeOthersInert.ts'
 import styles from './QuickRecording.module.css'
 import { type QuickRecordingNeeds, QuickRecordingSession } from './QuickRecordingSession.ts'
-import { silenceOthers } from './silenceOthers.ts'
 
 interface Props {
   services: QuickRecordingNeeds
@@ -21,10 +22,21 @@ interface Props {
 export function QuickRecordButton({ services, onSaved }: Props) {
   const [session] = useState(() => new QuickRecordingSession(services))
   const [isOpen, setOpen] = useState(false)
-  useEffect(() => session.connect(() => setOpen(true)), [session])
+  const isOnTop = useContext(OnTopContext)
+  useEffect(() => {
+    if (!isOnTop) return
+    const leave = session.connect(() => setOpen(true))
+    return () => {
+      setOpen(false)
+      leave()
+    }
+  }, [session, isOnTop])
+  const isRecording = useStream(session.state, ({ stage }) => stage === 'recording')
+  // Whoever leaves then is offered the idea when they come back.
+  useBackButton(isRecording ? () => void session.toggle() : undefined)
   const panel = useRef<HTMLDialogElement>(null)
   useLayoutEffect(() => {
-    if (isOpen && panel.current) return silenceOthers(panel.current)
+    if (isOpen && panel.current) return makeOthersInert(panel.current)
   }, [isOpen])
 
   function open() {

@@ -12,11 +12,12 @@ import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { Project } from '@quavella/qproject/project/Project'
 import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { FoldersSlice, SetFolderSearchSkeletons } from '../../song/projects/FoldersState.ts'
 import type { Take } from '../../song/recording/Take.ts'
 import { TakeKeeper, TakeWriter } from '../../song/recording/TakeKeeper.ts'
+import { OnTopContext } from '../../ui/router/useRouter.ts'
 import { QuickRecordButton } from './QuickRecordButton.tsx'
 import type { QuickRecordingNeeds } from './QuickRecordingSession.ts'
 
@@ -65,10 +66,14 @@ async function openPage() {
     takeKeeper: new TakeKeeper({ storageManagerFactory }),
   }
   const onSaved = vi.fn()
-  const show = () =>
-    render(<QuickRecordButton services={services as unknown as QuickRecordingNeeds} onSaved={onSaved} />)
+  const list = (isOnTop = true) => (
+    <OnTopContext value={isOnTop}>
+      <QuickRecordButton services={services as unknown as QuickRecordingNeeds} onSaved={onSaved} />
+    </OnTopContext>
+  )
+  const show = () => render(list())
   const open = (project: Project) => store.perform(new SetProject(project), 'local')
-  return { ...services, store, logIn, open, onSaved, show, screen: await show() }
+  return { ...services, store, logIn, open, onSaved, list, show, screen: await show() }
 }
 
 const record = () => page.getByTestId('quick-record-button-tap-target').click()
@@ -97,6 +102,26 @@ test('there is one microphone, however often somebody asks for it while it opens
   permission.resolve(true)
   await hasLevels()
   expect(await listening()).toBe(1)
+})
+
+test('whoever goes back in the midst of an idea ends it, and can name it', async () => {
+  await openPage()
+  await record()
+  await hasLevels()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('textbox')).toBeVisible()
+  expect(await listening()).toBe(0)
+})
+
+test('an idea ends when another page comes over it, and waits for a name there', async () => {
+  const { screen, list } = await openPage()
+  await record()
+  await hasLevels()
+  await screen.rerender(list(false))
+  await expect.poll(listening).toBe(0)
+  await expect.poll(async () => (await navigator.locks.query()).held).toEqual([])
+  await screen.rerender(list())
+  await expect.element(page.getByRole('textbox')).toBeVisible()
 })
 
 test('an idea whose page is left waits there for a name, and for nobody else', async () => {

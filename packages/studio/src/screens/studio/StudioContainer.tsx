@@ -15,7 +15,7 @@ import { type StudioNeeds, StudioSession } from '../studio_session/StudioSession
 import { OthersProject } from './page/OthersProject.tsx'
 import { StudioScreen } from './page/StudioScreen.tsx'
 
-interface Props extends StudioNeeds, Named<'StudioService'> {
+interface Props extends StudioNeeds, Named<'PlaylistPlaybackService' | 'StudioService'> {
   projectId: string
 }
 
@@ -30,7 +30,7 @@ export async function prepareStudio(store: BaseStore, projectId: string): Promis
 }
 
 /** Shows the project that was prepared. */
-export function StudioContainer({ projectId, studioService, ...needs }: Props) {
+export function StudioContainer({ projectId, playlistPlaybackService, studioService, ...needs }: Props) {
   const { store } = needs.audioEngineService
   useEffect(() => {
     studioService.projectId = projectId
@@ -41,6 +41,8 @@ export function StudioContainer({ projectId, studioService, ...needs }: Props) {
       needs.trackingService.projectId = undefined
     }
   }, [projectId, studioService, needs.trackingService])
+  // The list was in use until now, and its player is out of reach from here.
+  useEffect(() => void playlistPlaybackService.stopPlayback(), [playlistPlaybackService])
   return (
     <StoreContext value={store}>
       <OpenProject projectId={projectId} needs={needs} />

@@ -3,6 +3,8 @@ import { CycleState } from '@quavella/acp/audio/state/CycleState'
 import { INumRange } from '@quavella/qparam/INumRange'
 import { expect, test } from 'vitest'
 import { TransportService } from '../../song/transport/TransportService.ts'
+import { PushStudioEditor } from '../../song/workspace/StudioState.ts'
+import { ManualClock } from '../../testing/ManualClock.ts'
 import { openSong, recording } from '../../testing/studioStore.ts'
 import { contentOf } from '../arranger/timeline/contentOf.ts'
 import { Timeline } from '../arranger/timeline/Timeline.ts'
@@ -32,5 +34,39 @@ test.each([
   await transport.togglePlay()
   const { playing, lastKnownPosition } = store.rootStateStream.value.get(AudioState).transportState
   expect([playing, lastKnownPosition]).toEqual([true, expected])
+  await audioController.pause()
+})
+
+test.each([
+  ['every slow frame', false, 10],
+  ['every other slow frame below an editor, and leaves time for fingers', true, 5],
+])('the song moves in %s', async (_, hasEditor, expected) => {
+  const { store, audioController } = await openSong(take)
+  await audioController.resume()
+  if (hasEditor) await store.perform(new PushStudioEditor('jam'))
+  const transportService = new TransportService()
+  const clock = new ManualClock()
+  const transport = new StudioTransport({
+    store,
+    audioController,
+    timeline: new Timeline(contentOf(store.rootStateStream.value)),
+    transportService,
+    wakelockService: { enable() {}, disable() {} },
+    clock,
+  })
+  const disconnect = transport.connect()
+  await audioController.play()
+  let moves = 0
+  const subscription = transportService.transportPositionStream.subscribe(() => moves++)
+  moves = 0
+  for (let frame = 0; frame < 10; frame++) {
+    clock.advance(10)
+    // It is being drawn.
+    clock.now += 15
+    await new Promise((resolve) => setTimeout(resolve, 2))
+  }
+  expect(moves).toBe(expected)
+  subscription.unsubscribe()
+  disconnect()
   await audioController.pause()
 })

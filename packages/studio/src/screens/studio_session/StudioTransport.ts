@@ -24,6 +24,7 @@ const shortestRest = 0.05
 /** Keeps the song, the timeline and everything that shows the position in step. */
 export class StudioTransport {
   private readonly parts: Parts
+  private readonly clock: FrameClock
   private readonly frames: FrameLoop
   /** A finger holds the song, which plays on when it lets go. */
   private resumesAfterScroll = false
@@ -33,7 +34,8 @@ export class StudioTransport {
 
   constructor(parts: Parts) {
     this.parts = parts
-    this.frames = new FrameLoop(parts.clock ?? displayClock)
+    this.clock = parts.clock ?? displayClock
+    this.frames = new FrameLoop(this.clock)
   }
 
   /** Answers how to stop. */
@@ -92,13 +94,24 @@ export class StudioTransport {
     return isOver ? 0 : undefined
   }
 
-  /** While the song plays, a position for each frame that is shown. */
+  /**
+   * While the song plays, a position for each frame that is shown. Below an open editor, what moves with it gets half
+   * of the time at the most: a key that is pressed waits for the end of a frame that has begun.
+   */
   private follow(playing: boolean): void {
     this.frames.stop()
     this.publish()
     if (!playing) return
+    const { clock, parts } = this
+    let restsUntil = 0
     this.frames.run(() => {
+      const start = clock.now
+      if (start < restsUntil && parts.timeline.isEditorOpen) return true
       this.publish()
+      // Comes once the frame has been drawn.
+      setTimeout(() => {
+        restsUntil = clock.now + (clock.now - start)
+      })
       return true
     })
   }

@@ -1,6 +1,6 @@
-import type { CSSProperties } from 'react'
 import { t } from '../../i18n/strings.ts'
 import styles from './LoadIndicator.module.css'
+import { Ring } from './Ring.tsx'
 
 interface Props {
   color?: string
@@ -8,8 +8,8 @@ interface Props {
   strokeWidth?: number
 }
 
-/** Fills its space. The ring comes in after 300 ms, so that a quick load shows nothing. */
-export const LoadIndicator = ({ color, backgroundColor, strokeWidth = 2 }: Props) => (
+/** Fills its space. */
+export const LoadIndicator = ({ color, backgroundColor, strokeWidth }: Props) => (
   <div
     className={styles.space}
     style={{ color, backgroundColor }}
@@ -17,12 +17,6 @@ export const LoadIndicator = ({ color, backgroundColor, strokeWidth = 2 }: Props
     data-loading
     aria-label={t.common.loading}
   >
-    <svg
-      className={styles.ring}
-      style={{ '--stroke': `${strokeWidth}px` } as CSSProperties}
-      aria-hidden="true"
-    >
-      <circle cx="50%" cy="50%" pathLength="100" />
-    </svg>
+    <Ring strokeWidth={strokeWidth} />
   </div>
 )

@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { keepFocus } from './keepFocus.ts'
 import styles from './PageFrame.module.css'
+import { OnTopContext } from './useRouter.ts'
 
 const appName = document.title
 
@@ -45,7 +46,7 @@ export function PageFrame({ isOnTop, children }: { isOnTop: boolean; children: R
   }, [isOnTop])
   return (
     <div ref={frame} className={styles.page} hidden={!isOnTop} tabIndex={-1}>
-      {children}
+      <OnTopContext value={isOnTop}>{children}</OnTopContext>
     </div>
   )
 }

@@ -7,6 +7,9 @@ export type Navigator = Pick<Router, 'go' | 'push' | 'pop' | 'holdBack'>
 
 export const RouterContext = createContext<Navigator | undefined>(undefined)
 
+/** Whether the page around a component is on screen. Pages below another one stay as they are. */
+export const OnTopContext = createContext(true)
+
 /** None for what is shown before there are any pages, or in place of them. */
 export const useRouterIfAny = (): Navigator | undefined => useContext(RouterContext)
 

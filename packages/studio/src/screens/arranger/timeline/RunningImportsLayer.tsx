@@ -1,4 +1,5 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { formatterPercent0 } from '@quavella/qparam/formatters'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { clamp } from '@quavella/qutils/numbers'
 import { useRef } from 'react'
@@ -36,8 +37,7 @@ export function RunningImportsLayer({ timeline, imports }: Props) {
     const { editor, tracks, width, height, pixelsPerSecond } = timeline
     layer.current.style.opacity = String(1 - editor.value)
     layer.current.inert = editor.value > 0
-    const last = tracks.rows.at(-1)
-    let nextTop = last ? last.top + last.height + 1 : (height - footer - rowHeight) / 2
+    let { nextTop } = tracks
     for (const [index, { trackId, position, duration = likelyDuration }] of running.entries()) {
       const row = tracks.rows.find(({ track }) => track.id === trackId)
       const top = row?.top ?? nextTop
@@ -79,7 +79,7 @@ function ImportSign({ name, trackId, progress, cancel }: RunningImport) {
       >
         {name}
       </span>
-      {percent > 0 && <span className={styles.percent}>{percent} %</span>}
+      {percent > 0 && <span className={styles.percent}>{formatterPercent0(progress)}</span>}
       <IconButton icon="cancel" aria-label={t.common.cancel} onPress={cancel} />
     </li>
   )

@@ -33,6 +33,7 @@ interface Parts {
 
 interface Layout {
   readonly rows: readonly TrackRow[]
+  readonly nextTop: number
   readonly rulerTop: number
 }
 
@@ -107,6 +108,11 @@ export class TrackScroll {
     return this.laidOut.rows
   }
 
+  /** The upper edge of a track that comes below the others. */
+  get nextTop(): number {
+    return this.laidOut.nextTop
+  }
+
   /** The upper edge of the ruler: it comes down only with tracks that are pulled down or centred. */
   get rulerTop(): number {
     return this.laidOut.rulerTop
@@ -137,7 +143,7 @@ export class TrackScroll {
       top += row.height + 1
       return row
     })
-    return { rows, rulerTop: Math.max(0, listTop - rulerBand) }
+    return { rows, nextTop: top, rulerTop: Math.max(0, listTop - rulerBand) }
   }
 
   /** The row of one track grows while the one before it shrinks, and takes its place on the screen. */

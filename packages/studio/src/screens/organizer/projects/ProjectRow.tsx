@@ -7,6 +7,7 @@ import { isPlayable } from '../../../song/playlist/PlaylistPlaybackService.ts'
 import type { ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
 import { isMixed, type ProjectListService } from '../../../song/projects/ProjectListService.ts'
 import type { SongPictureService } from '../../../song/projects/SongPictureService.ts'
+import { Ring } from '../../../ui/controls/Ring.tsx'
 import { RoundIconButton } from '../../../ui/controls/RoundIconButton.tsx'
 import { formatTime } from '../../../ui/controls/time.ts'
 import { ListRow } from '../../../ui/lists/ListRow.tsx'
@@ -123,7 +124,11 @@ export function ProjectRow({
               aria-label={`${playLabel}, ${project.title}`}
               onPress={canPlay ? onTogglePlay : undefined}
             />
-            {isMixing && <span className={styles.mixing} aria-hidden="true" />}
+            {isMixing && (
+              <span className={styles.mixing}>
+                <Ring />
+              </span>
+            )}
           </div>
         }
         end={
