@@ -21,7 +21,7 @@ export default defineConfig({
           sequence: { groupOrder: 0 },
           include: ['packages/*/src/**/*.test.ts', aboutSources],
           exclude: [inChromium],
-          benchmark: { exclude: ['**/node_modules/**', '**/*.browser.bench.ts'] },
+          benchmark: { include: ['packages/*/src/**/*.bench.ts'], exclude: ['**/*.browser.bench.ts'] },
           // Node runs the sources as they stand, as it does in the service.
           experimental: { viteModuleRunner: false },
         },
@@ -38,7 +38,7 @@ export default defineConfig({
           sequence: { groupOrder: 2 },
           include: ['scripts/**/*.test.ts'],
           exclude: [aboutSources],
-          benchmark: { include: [] },
+          benchmark: { include: ['scripts/*.bench.ts'] },
           globalSetup: 'scripts/testing/buildForTests.ts',
           experimental: { viteModuleRunner: false },
         },

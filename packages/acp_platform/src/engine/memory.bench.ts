@@ -2,23 +2,12 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { PresetsState } from '@quavella/acp/presets/PresetsState'
-import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
-import { AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
-import { Origins } from '@quavella/qapirequest/Origins'
-import { Note } from '@quavella/qproject/content/Note'
-import { NoteData } from '@quavella/qproject/content/NoteData'
-import { SampledInstrumentProfile } from '@quavella/qproject/instruments/InstrumentProfile'
-import { plainRegion } from '@quavella/qproject/regions/regionFields'
-import { TrackType } from '@quavella/qproject/TrackType'
-import { createUuid } from '@quavella/qutils/uuidfunctions'
-import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { FirstSong } from '@quavella/service/FirstSong'
-import { Member } from '@quavella/service/testing/Member'
 import { TestStudio } from '@quavella/service/testing/TestStudio'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
 import { provideChromium } from '../../../../scripts/chromium.ts'
+import { writeLargeSong } from '../testing/writeLargeSong.ts'
 
 const appFolder = mkdtempSync(join(tmpdir(), 'quavella-app-'))
 const studio = new TestStudio(appFolder)
@@ -30,57 +19,15 @@ beforeAll(async () => {
   const build = resolve(import.meta.dirname, '../../../../scripts/testing/buildInto.ts')
   execFileSync(process.execPath, [build, appFolder])
   port = Number(new URL(await studio.service.listen({ port: 0, host: 'localhost' })).port)
-  Origins.web = Origins.storage = `http://localhost:${port}`
-  Origins.static = `${Origins.web}/static`
   ada = await studio.signIn('ada')
   new FirstSong(studio.database, studio.folder).give(ada.user)
-  await ada.post(projectCalls.create.path, { id: 'large', title: 'Thirty tracks', opData: '[]' })
-  await writeLargeSong('large')
+  await writeLargeSong(ada, `http://localhost:${port}`, { id: 'large', title: 'Thirty tracks', tracks: 30 })
 }, 240_000)
 
 afterAll(async () => {
   await studio.close()
   rmSync(appFolder, { recursive: true })
 })
-
-const drumChords = [['C1', 'Gb1'], ['Gb1'], ['D1', 'Gb1'], ['Gb1']]
-const keyChords = ['C2 G2 C3 E3', 'A1 E2 C3 E3', 'F1 C2 A2 F3', 'G1 D2 B2 G3'].map((chord) =>
-  chord.split(' '),
-)
-
-/** Thirty tracks, each with another instrument of the catalogue, which play chords for two minutes. */
-async function writeLargeSong(projectId: string): Promise<void> {
-  const member = await Member.signIn(ada, port)
-  await member.open(projectId)
-  const presets = () => member.store.rootStateStream.value.get(PresetsState).views.getView('public').values
-  await member.until(() => presets().length > 0)
-  const instruments = new Map(
-    presets().flatMap((preset) =>
-      preset.profile instanceof SampledInstrumentProfile ? [[preset.profile.instrumentId, preset]] : [],
-    ),
-  )
-  for (const preset of [...instruments.values()].slice(0, 30)) {
-    const isDrums = preset.meta?.category.startsWith('Drums')
-    const chords = isDrums ? drumChords : keyChords
-    const notes = Array.from({ length: 60 }, (_, place) =>
-      (chords[place % chords.length] ?? []).map((pitch) => Note.fromJson(`${4 * place},${pitch},0.7,3`)),
-    ).flat()
-    const noteData = NoteData.create(createUuid(), undefined, notes)
-    const place = { startBeat: 0, length: 240, dataStartBeat: 0, dataEndBeat: 240 }
-    const [trackId, regionId] = [createUuid(), createUuid()]
-    const type = isDrums ? TrackType.drums : TrackType.keyboard
-    await member.store.perform(
-      new AddTrack(preset.displayName, preset, type, { trackId }).andThen(
-        new AddNoteRegion({ ...plainRegion, trackId, regionId, noteData, ...place }),
-      ),
-      'persist',
-      'Write',
-    )
-  }
-  const isSent = () => member.project.noteRegions.every(({ data }) => data.serverId !== undefined)
-  await member.until(() => isSent() && member.history.unacknowledged.length === 0)
-  await member.close()
-}
 
 /** Somebody's phone with the list of their songs open, four times as slow as this machine. */
 async function openPhone(browser: Browser): Promise<Page> {

@@ -20,6 +20,8 @@ interface Parts {
 
 /** In seconds: nobody takes less than that for the song. */
 const shortestRest = 0.05
+/** In milliseconds: what moves with the song waits no longer after a frame, however slow that was. */
+const longestPause = 50
 
 /** Keeps the song, the timeline and everything that shows the position in step. */
 export class StudioTransport {
@@ -103,14 +105,14 @@ export class StudioTransport {
     this.publish()
     if (!playing) return
     const { clock, parts } = this
-    let restsUntil = 0
+    let pausesUntil = 0
     this.frames.run(() => {
       const start = clock.now
-      if (start < restsUntil && parts.timeline.isEditorOpen) return true
+      if (start < pausesUntil && parts.timeline.isEditorOpen) return true
       this.publish()
       // Comes once the frame has been drawn.
       setTimeout(() => {
-        restsUntil = clock.now + (clock.now - start)
+        pausesUntil = clock.now + Math.min(clock.now - start, longestPause)
       })
       return true
     })
