@@ -196,8 +196,8 @@ describe('what somebody has just done', () => {
       endSession()
       if (when === 'in the song') {
         await rename(page)
-        await isShown(page, 'Your changes are safe on this device')
         await page.keyboard.press('Escape')
+        await isShown(page, 'Your changes are safe on this device')
         await press(page, 'Log in')
       } else {
         await page.reload()
@@ -221,8 +221,8 @@ describe('what somebody has just done', () => {
     await page.evaluate(() => Object.assign(globalThis, { isLars: true }))
     endSession()
     await rename(page)
-    await isShown(page, 'Your changes are safe on this device')
     await page.keyboard.press('Escape')
+    await isShown(page, 'Your changes are safe on this device')
     await press(page, 'Log in')
     await isShown(page, 'Make music together!')
     await page.getByTestId('login-button').tap()
