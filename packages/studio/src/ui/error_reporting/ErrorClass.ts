@@ -3,48 +3,38 @@ import { ApiException, LoginRequiredException } from '@quavella/qapirequest/ApiE
 import { OfflineException, RemoteException } from '@quavella/qapirequest/RemoteException'
 import { t } from '../../i18n/strings.ts'
 
+/** In the language that the app has when somebody reads it. */
+const describe = (title: () => string, message: () => string) => ({
+  get userFacingShortDescription() {
+    return title()
+  },
+  get userFacingDescription() {
+    return message()
+  },
+})
+
 /** What a user can make of an error. */
 export const ErrorClass = {
-  generic: {
-    get userFacingShortDescription() {
-      return t.app.errorGenericTitle
-    },
-    get userFacingDescription() {
-      return t.app.errorGenericMessage
-    },
-  },
-  noNetwork: {
-    get userFacingShortDescription() {
-      return t.app.errorNoNetworkTitle
-    },
-    get userFacingDescription() {
-      return t.app.errorNoNetworkMessage
-    },
-  },
-  noService: {
-    get userFacingShortDescription() {
-      return t.app.errorNoServiceTitle
-    },
-    get userFacingDescription() {
-      return t.app.errorNoServiceMessage
-    },
-  },
-  loggedOut: {
-    get userFacingShortDescription() {
-      return t.app.errorLoggedOutTitle
-    },
-    get userFacingDescription() {
-      return t.app.errorLoggedOutMessage
-    },
-  },
-  deviceFull: {
-    get userFacingShortDescription() {
-      return t.app.errorDeviceFullTitle
-    },
-    get userFacingDescription() {
-      return t.app.errorDeviceFullMessage
-    },
-  },
+  generic: describe(
+    () => t.app.errorGenericTitle,
+    () => t.app.errorGenericMessage,
+  ),
+  noNetwork: describe(
+    () => t.app.errorNoNetworkTitle,
+    () => t.app.errorNoNetworkMessage,
+  ),
+  noService: describe(
+    () => t.app.errorNoServiceTitle,
+    () => t.app.errorNoServiceMessage,
+  ),
+  loggedOut: describe(
+    () => t.app.errorLoggedOutTitle,
+    () => t.app.errorLoggedOutMessage,
+  ),
+  deviceFull: describe(
+    () => t.app.errorDeviceFullTitle,
+    () => t.app.errorDeviceFullMessage,
+  ),
 
   fromError(error: unknown) {
     if (isDeviceFull(error)) return ErrorClass.deviceFull
