@@ -35,15 +35,22 @@ const seconds: Partial<Record<Pad, number>> = {
   openHat: 1.4,
 }
 
-/** A kit of the sound bank, struck hard: the sampler makes soft notes darker. `drive` rounds its highest peaks off. */
+interface BankHit {
+  /** How far its highest peaks are rounded off. */
+  readonly drive?: number
+  /** LUFS, where its peak doesn't decide. */
+  readonly loudness?: number
+}
+
+/** A kit of the sound bank, struck hard: the sampler makes soft notes darker. */
 const fromBank =
-  (program: number, drive?: number): MakeHit =>
+  (program: number, { drive, ...heard }: BankHit = {}): MakeHit =>
   (bank, pad) => {
     const length = seconds[pad] ?? 1.1
     const key = keyOf(pad)
     const sound = bank.record({ program, isDrum: true, key, velocity: 118, held: length, seconds: length })
     const stroke = fadeOut(sound, length / 3)
-    return { strokes: [drive ? roundOff(normalize(stroke, 1), drive) : stroke] }
+    return { strokes: [drive ? roundOff(normalize(stroke, 1), drive) : stroke], ...heard }
   }
 
 const made =
@@ -102,21 +109,23 @@ export const kits: Readonly<Record<string, Kit>> = {
     ...bankKit(16),
     ...struck(skins, 'zeppelin', { louder: -4 }),
     ...cymbals('zeppelin'),
-    ...bankParts(16, 'kick', 'snare', 'second'),
+    kick: fromBank(16, { drive: 2.2, loudness: -12.7 }),
+    snare: fromBank(16, { drive: 2.2, loudness: -14.1 }),
+    second: fromBank(16, { drive: 2.2, loudness: -16.3 }),
   },
   'jazz-kit': {
     ...bankKit(32),
     ...struck(skins, 'pearl', { louder: -6, higher: 2 }),
     ...cymbals('zeppelin'),
-    ...bankParts(32, 'kick'),
+    kick: fromBank(32, { drive: 3, loudness: -16.5 }),
   },
   'brush-kit': {
     ...bankKit(40),
     ...struck(skins, 'pearl', { louder: -6 }),
     ...cymbals('pearl'),
-    ...bankParts(40, 'kick'),
-    snare: fromBank(40, 2),
-    second: fromBank(40, 2),
+    kick: fromBank(40, { drive: 3, loudness: -16.5 }),
+    snare: fromBank(40, { drive: 4, loudness: -17 }),
+    second: fromBank(40, { drive: 3, loudness: -17.5 }),
   },
   'electronic-kit': { ...analog, ...electronicParts() },
   'analog-machine': analog,

@@ -9,6 +9,7 @@ import {
   loopIt,
   type Note,
   sharpnessOf,
+  standApart,
   type Tuning,
 } from './recordInstrument.ts'
 import { letRing } from './ringing.ts'
@@ -32,7 +33,7 @@ const grandRings = 5.5
 const shortStrings = 84
 
 const readGrand = async (): Promise<KeySample[]> =>
-  inStrengths(await Promise.all(grandStrengths.map(readStrength)))
+  standApart(inStrengths(await Promise.all(grandStrengths.map(readStrength))), [lowestKey, highestKey], 0.2)
 
 async function readStrength({ force, step }: (typeof grandStrengths)[number]): Promise<Note[]> {
   const roots = Array.from({ length: (highestKey - lowestKey) / step + 1 }, (_, i) => lowestKey + step * i)

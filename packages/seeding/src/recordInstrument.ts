@@ -7,7 +7,17 @@ import { type KeySample, pitchName } from './keyMaps.ts'
 import type { RecordedInstrument } from './recordedInstruments.ts'
 import { letRing, risen, wakeString } from './ringing.ts'
 import { SoundBank } from './SoundBank.ts'
-import { blendLoop, cut, findLoop, normalize, thinOut, trim, withAir, withoutConstant } from './shaping.ts'
+import {
+  blendLoop,
+  cut,
+  findLoop,
+  lessNasal,
+  normalize,
+  thinOut,
+  trim,
+  withAir,
+  withoutConstant,
+} from './shaping.ts'
 import { strikeWith } from './touch.ts'
 import { spreadOut, withFirmMiddle } from './width.ts'
 
@@ -33,16 +43,25 @@ export const sharpnessOf = (sound: BufferAudioBlob, key: number, { partialsOf }:
   partialsOf ? centsOff(sound, partialsOf * frequencyOf(key)) : centsSharp(sound, frequencyOf(key))
 
 export async function recordInstrument(instrument: RecordedInstrument): Promise<KeySample[]> {
-  const { program, keys, step = 4, bank: name, places = 0 } = instrument
+  const { program, keys, step = 4, bank: name, places } = instrument
   const bank = await SoundBank.open(name)
   const roots = spread(bank.rootsOf(program), keys, step)
   const byRoot = roots.map((root) => recordNote(bank, instrument, root))
   const strengths = byRoot[0]?.map((_, strength) => byRoot.map((notes) => notes[strength] as Note)) ?? []
-  return inStrengths(strengths, instrument).map((sample) => ({
-    ...sample,
-    ...(places > 0 && { pan: 0.5 + places * ((sample.root - keys[0]) / (keys[1] - keys[0]) - 0.5) }),
-  }))
+  const samples = inStrengths(strengths, instrument)
+  return places === undefined ? samples : standApart(samples, keys, places)
 }
+
+/** With the lowest and the highest key so far apart, 1 for from left to right. */
+export const standApart = (
+  samples: readonly KeySample[],
+  [lowest, highest]: readonly [number, number],
+  places: number,
+): KeySample[] =>
+  samples.map((sample) => ({
+    ...sample,
+    pan: 0.5 + places * ((sample.root - lowest) / (highest - lowest) - 0.5),
+  }))
 
 /** Recorded keys at least `step` apart, with others between those that are too far from each other. */
 function spread(
@@ -74,13 +93,15 @@ function recordNote(bank: SoundBank, instrument: RecordedInstrument, root: numbe
     touch,
     isFrozen,
     air,
+    nasal,
   } = instrument
   const frequency = frequencyOf(root)
   const seconds = rings ? rings + 0.6 : heldSeconds
   const strokes = strengths.map((velocity) => {
     const raw = bank.record({ program, key: root, velocity, held: seconds + 1, seconds })
     const ringing = thinOut(withoutConstant(risen(raw, 0, lingers)))
-    const full = air === undefined ? ringing : withAir(ringing, air)
+    const open = nasal === undefined ? ringing : lessNasal(ringing, nasal)
+    const full = air === undefined ? open : withAir(open, air)
     const sound = isFrozen ? wakeString(full, frequency) : full
     return withFirmMiddle(trim(sound, rings ? struckOnset : heldOnset, fading))
   })

@@ -25,11 +25,13 @@ export interface RecordedInstrument {
   readonly partialsOf?: number
   /** Its recordings end at a few kilohertz: decibels of gain for what is given back to them above. */
   readonly air?: number
+  /** Decibels by which the loudspeaker that it was recorded through sounds through its nose. */
+  readonly nasal?: number
   /** Decibels by which the highest peaks of its attack are taken down. */
   readonly tamed?: number
   /** Decibels of a small room's answer. */
   readonly room?: number
-  /** How far the lowest and the highest key stand apart, 1 for from one side to the other. */
+  /** How far the lowest and the highest key stand apart, 1 for from left to right. */
   readonly places?: number
 }
 
@@ -52,7 +54,7 @@ const held = (
 const fingered: Touch = { colour: 5, attack: 8, bark: 0.6 }
 const picked: Touch = { colour: 5, attack: 9, bark: 0.8 }
 const plucked: Touch = { colour: 4, attack: 7, bark: 0.25 }
-const hammered: Touch = { colour: 5, attack: 9, bark: 1.5 }
+const hammered: Touch = { colour: 5, attack: 9, bark: 1.5, chime: 0.1 }
 /** Nails scratch over the tines of a kalimba when it is played hard. */
 const thumbed: Touch = { colour: 3, attack: 12, bark: 0 }
 
@@ -65,9 +67,12 @@ const blown = (vibrato: number, rate: number, pulse: number): Partial<RecordedIn
   room: -9,
 })
 
+/** Violins sit to the left of the conductor, and cellos to the right. */
+const seats = -0.25
+
 /** By their ids. */
 export const recordedInstruments: Readonly<Record<string, RecordedInstrument>> = {
-  'studio-grand': struck(0, 28, 100, 4.6, { step: 5, strengths: [44, 74, 100, 120] }),
+  'studio-grand': struck(0, 28, 100, 4.6, { step: 5, strengths: [44, 74, 100, 120], places: 0.2 }),
   'tine-piano': struck(4, 28, 96, 3.6, {
     isFrozen: true,
     step: 5,
@@ -94,28 +99,35 @@ export const recordedInstruments: Readonly<Record<string, RecordedInstrument>> =
     isFrozen: true,
     step: 4,
     touch: plucked,
-    places: 0.3,
+    places: 0.15,
     room: -11,
   }),
   'steel-guitar': struck(25, 40, 84, 3.4, {
     isFrozen: true,
     step: 4,
     touch: plucked,
-    places: 0.3,
+    places: 0.15,
     room: -11,
   }),
-  'jazz-guitar': struck(26, 40, 84, 3.4, { isFrozen: true, step: 4, touch: plucked, places: 0.3, room: -11 }),
-  'clean-guitar': struck(27, 40, 86, 3.4, {
-    air: 16,
+  'jazz-guitar': struck(26, 40, 84, 3.4, {
     isFrozen: true,
     step: 4,
     touch: plucked,
-    places: 0.3,
+    places: 0.15,
     room: -11,
   }),
-  'muted-guitar': struck(28, 40, 84, 2, { step: 4, places: 0.3, partialsOf: 1, tamed: 6, room: -11 }),
-  'overdriven-guitar': struck(29, 40, 86, 4.4, { step: 5, room: -9 }),
-  'distorted-guitar': struck(30, 40, 86, 4.4, { step: 5, room: -9 }),
+  'clean-guitar': struck(27, 40, 86, 3.4, {
+    air: 24,
+    nasal: 11,
+    isFrozen: true,
+    step: 4,
+    touch: plucked,
+    places: 0.15,
+    room: -11,
+  }),
+  'muted-guitar': struck(28, 40, 84, 2, { step: 4, places: 0.15, partialsOf: 1, tamed: 6, room: -11 }),
+  'overdriven-guitar': struck(29, 40, 86, 4.4, { nasal: 10, step: 5, room: -9 }),
+  'distorted-guitar': struck(30, 40, 86, 4.4, { nasal: 10, step: 5, room: -9 }),
   'folk-banjo': struck(105, 48, 84, 2.4, { isFrozen: true, step: 6, places: 0.3 }),
   'raga-sitar': struck(104, 43, 84, 3, { isFrozen: true, step: 6, lingers: 3, room: -11 }),
   'silk-koto': struck(107, 48, 84, 2.4, { isFrozen: true, step: 7, places: 0.4, lingers: 6 }),
@@ -129,9 +141,9 @@ export const recordedInstruments: Readonly<Record<string, RecordedInstrument>> =
   'solo-violin': held(40, 55, 98, { step: 4, ...bowed(16, 5.6) }),
   'solo-viola': held(41, 48, 88, { step: 5, ...bowed(15, 5.3) }),
   'solo-cello': held(42, 36, 75, { step: 4, ...bowed(14, 5.1) }),
-  'string-ensemble': held(48, 31, 88, { bank: 'large', step: 4 }),
-  'tremolo-strings': held(44, 31, 88, { bank: 'large', step: 5, partialsOf: 1 }),
-  'pizzicato-strings': struck(45, 36, 91, 2, { bank: 'large', step: 4 }),
+  'string-ensemble': held(48, 31, 88, { bank: 'large', step: 4, places: seats }),
+  'tremolo-strings': held(44, 31, 88, { bank: 'large', step: 5, partialsOf: 1, places: seats }),
+  'pizzicato-strings': struck(45, 36, 91, 2, { bank: 'large', step: 4, partialsOf: 1, places: seats }),
   'concert-harp': struck(46, 31, 96, 3.2, { isFrozen: true, step: 6, places: 0.6, lingers: 3 }),
   timpani: struck(47, 43, 58, 1.3, { step: 5, places: 0.4, partialsOf: 0.5 }),
   'voice-choir': held(52, 39, 81, { step: 6 }),

@@ -59,6 +59,12 @@ export function lowPass(samples: Float32Array, frequency: number, sampleRate: nu
   })
 }
 
+/** What lies above a frequency, and gently less and less of the rest. */
+export function highPass(samples: Float32Array, frequency: number, sampleRate: number): Float32Array {
+  const low = lowPass(samples, frequency, sampleRate)
+  return samples.map((sample, i) => sample - (low[i] as number))
+}
+
 /** Hertz at which dull recordings end. */
 const dullFrom = 4500
 
@@ -68,15 +74,33 @@ const dullFrom = 4500
 export function withAir({ channels, sampleRate }: BufferAudioBlob, decibels: number): BufferAudioBlob {
   const gain = 10 ** (decibels / 20)
   const above = (samples: Float32Array, frequency: number) =>
-    [1, 2, 3, 4].reduce((rest) => {
-      const low = lowPass(rest, frequency, sampleRate)
-      return rest.map((sample, i) => sample - (low[i] as number))
-    }, samples)
+    [1, 2, 3, 4].reduce((rest) => highPass(rest, frequency, sampleRate), samples)
   const brighten = (samples: Float32Array) => {
     const octaves = above(above(samples, dullFrom / 3).map(Math.abs), dullFrom)
     return samples.map((sample, i) => sample + gain * (octaves[i] as number))
   }
   return new BufferAudioBlob(channels.map(brighten), sampleRate)
+}
+
+/** Where small loudspeakers ring, in hertz, and how narrowly. */
+const nose = { frequency: 2700, q: 0.9 }
+
+/** So many decibels less where voices and guitars sound through their noses. */
+export function lessNasal({ channels, sampleRate }: BufferAudioBlob, decibels: number): BufferAudioBlob {
+  const g = Math.tan((Math.PI * nose.frequency) / sampleRate)
+  const k = 1 / nose.q
+  const removed = 1 - 10 ** (-decibels / 20)
+  const clear = (samples: Float32Array) => {
+    let [a, b] = [0, 0]
+    return samples.map((sample) => {
+      const band = (a + g * (sample - b)) / (1 + g * (g + k))
+      const low = b + g * band
+      a = 2 * band - a
+      b = 2 * low - b
+      return sample - removed * k * band
+    })
+  }
+  return new BufferAudioBlob(channels.map(clear), sampleRate)
 }
 
 /** Below what any loudspeaker plays. */
@@ -138,6 +162,14 @@ export function trim(sound: BufferAudioBlob, onset = silence, end = silence): Bu
   for (const samples of part.channels)
     for (let i = 0; i < lead && first > lead; i++) samples[i] = (samples[i] as number) * (i / lead)
   return fadeOut(part, tailSeconds)
+}
+
+/** Bends the beginning of what was cut out of something longer, which would click. */
+export function fromSilence({ channels, sampleRate }: BufferAudioBlob): BufferAudioBlob {
+  const lead = leadSeconds * sampleRate
+  const bend = (samples: Float32Array) =>
+    samples.map((sample, i) => sample - (samples[0] ?? 0) * Math.max(0, 1 - i / lead) ** 2)
+  return new BufferAudioBlob(channels.map(bend), sampleRate)
 }
 
 /** Samples to each side that a value between two is told by. */

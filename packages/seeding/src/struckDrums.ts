@@ -2,7 +2,7 @@ import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { debianFile } from './packages.ts'
 import { type Hit, type Kit, keyOf, type Pad } from './pads.ts'
 import { readBank } from './SoundBank.ts'
-import { cut, fadeOut, lowPass, normalize, roundOff } from './shaping.ts'
+import { cut, fadeOut, highPass, lowPass, normalize, roundOff } from './shaping.ts'
 
 /** Two drum kits that were recorded stroke by stroke, each drum at five strengths. */
 const files = { pearl: 'Black_Pearl_4_LV2.sf2', zeppelin: 'Red_Zeppelin_4_LV2.sf2' }
@@ -45,14 +45,16 @@ interface StruckPad {
   readonly root?: number
   /** How far its highest peaks are rounded off. */
   readonly drive?: number
+  /** Hertz below which a microphone that hangs over it only takes in its hum. */
+  readonly floor?: number
   /** Nobody hears five strengths of a crash. */
   readonly isRare?: true
 }
 
 export const skins: Partial<Record<Pad, StruckPad>> = {
-  kick: { loudness: -10.5, drive: 1.3 },
-  snare: { loudness: -11.8, drive: 1.2 },
-  second: { loudness: -12.5, drive: 1.2 },
+  kick: { loudness: -10.5, drive: 2.2 },
+  snare: { loudness: -11.8, drive: 2.2 },
+  second: { loudness: -12.5, drive: 2.2 },
   floorTom: { loudness: -10.5, drum: 41, root: 43, drive: 1 },
   lowTom: { loudness: -10.7, drum: 41, root: 43, drive: 1 },
   middleTom: { loudness: -11.2, drum: 45, root: 47 },
@@ -63,13 +65,13 @@ export const skins: Partial<Record<Pad, StruckPad>> = {
 
 const metals: Partial<Record<Pad, StruckPad>> = {
   rim: { loudness: -22.5, drive: 1.5 },
-  closedHat: { loudness: -24.3 },
-  pedalHat: { loudness: -26.5, drive: 2 },
-  crash: { loudness: -14, isRare: true },
-  ride: { loudness: -23, drive: 2 },
-  bell: { loudness: -22.5, isRare: true, drive: 2 },
-  secondCrash: { loudness: -14.5, isRare: true },
-  splash: { loudness: -17, isRare: true },
+  closedHat: { loudness: -24.3, floor: 400 },
+  pedalHat: { loudness: -26.5, floor: 400, drive: 2 },
+  crash: { loudness: -14, floor: 300, isRare: true },
+  ride: { loudness: -25, floor: 600, drive: 2 },
+  bell: { loudness: -23.5, floor: 500, isRare: true, drive: 2 },
+  secondCrash: { loudness: -14.5, floor: 300, isRare: true },
+  splash: { loudness: -17, floor: 300, isRare: true },
   cowbell: { loudness: -21, isRare: true },
 }
 
@@ -89,12 +91,13 @@ export const struck = (
   { louder = 0, higher = 0, ceiling }: Tuning = {},
 ): Partial<Kit> =>
   Object.fromEntries(
-    Object.entries(pads).map(([pad, { loudness, drum, root, drive, isRare }]) => {
+    Object.entries(pads).map(([pad, { loudness, drum, root, drive, floor, isRare }]) => {
       const key = keyOf(pad as Pad)
       const makeHit = async (): Promise<Hit> => {
         const recorded = await strokesOf(set, drum ?? key)
         const kept = isRare ? recorded.filter((_, i) => i % 2 === 0) : recorded
-        const strokes = ceiling ? kept.map((stroke) => soften(stroke, ceiling)) : kept
+        const open = floor ? kept.map((stroke) => withoutHum(stroke, floor)) : kept
+        const strokes = ceiling ? open.map((stroke) => soften(stroke, ceiling)) : open
         return {
           strokes: drive ? strokes.map((stroke) => roundOff(normalize(stroke, 1), drive)) : strokes,
           root: (root ?? key) - higher,
@@ -111,5 +114,11 @@ export const cymbals = (set: DrumSet): Partial<Kit> => struck(metals, set, { cei
 const soften = ({ channels, sampleRate }: BufferAudioBlob, ceiling: number) =>
   new BufferAudioBlob(
     channels.map((samples) => lowPass(samples, ceiling, sampleRate)),
+    sampleRate,
+  )
+
+const withoutHum = ({ channels, sampleRate }: BufferAudioBlob, floor: number) =>
+  new BufferAudioBlob(
+    channels.map((samples) => highPass(highPass(samples, floor, sampleRate), floor, sampleRate)),
     sampleRate,
   )

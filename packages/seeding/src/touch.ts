@@ -9,7 +9,25 @@ export interface Touch {
   readonly attack: number
   /** How much the hardest stroke overdrives what picks the sound up; that fades with the note. */
   readonly bark: number
+  /** Share of the highest peak that the upper modes of a tine have at the hardest stroke. */
+  readonly chime?: number
 }
+
+/** A rod that is held at one end swings at these multiples of its lowest frequency too, and dies in so many seconds. */
+const modes = [
+  { multiple: 6.267, share: 1, decay: 0.11 },
+  { multiple: 17.55, share: 0.3, decay: 0.045 },
+] as const
+/** Hertz above which a pickup takes in nothing of them. */
+const highestMode = 9000
+
+const chimeAt = (seconds: number, frequency: number) =>
+  modes.reduce((sum, { multiple, share, decay }) => {
+    const own = multiple * frequency
+    return own > highestMode
+      ? sum
+      : sum + share * Math.exp(-seconds / decay) * Math.sin(2 * Math.PI * own * seconds)
+  }, 0)
 
 /** Seconds of a stroke's first moment. */
 const moment = 0.045
@@ -21,7 +39,7 @@ export function strikeWith(
   force: number,
   sound: BufferAudioBlob,
   frequency: number,
-  { colour, attack, bark }: Touch,
+  { colour, attack, bark, chime = 0 }: Touch,
 ): BufferAudioBlob {
   const { channels, sampleRate } = normalize(sound, 1)
   const border = Math.min(Math.max(2.5 * frequency, 220), 2500)
@@ -34,7 +52,8 @@ export function strikeWith(
     return low.map((sample, i) => {
       const lacks = (1 - force) * (colour + attack * Math.exp(-i / sampleRate / moment))
       const high = (pressed[i] as number) - sample
-      return (sample + high * 10 ** (-lacks / 20)) * Math.min(1, (i + 1) / (rise + 1))
+      const rings = chime * force * chimeAt(i / sampleRate, frequency)
+      return (sample + high * 10 ** (-lacks / 20) + rings) * Math.min(1, (i + 1) / (rise + 1))
     })
   }
   return new BufferAudioBlob(channels.map(strike), sampleRate)

@@ -32,6 +32,13 @@ test('a held note that was spread out stands in the middle, whatever its pitch',
   expect(Math.max(...leans)).toBeLessThan(1)
 })
 
+test('a note stands in the middle however much louder one microphone heard it', () => {
+  const room = tone().map((_, i) => 0.1 * Math.sin((2 * Math.PI * 381 * i) / sampleRate))
+  const near = tone().map((sample, i) => 3 * sample + (room[i] as number))
+  const [left, right] = withFirmMiddle(new BufferAudioBlob([near, tone()], sampleRate)).channels.map(levelOf)
+  expect(Math.abs((left as number) - (right as number))).toBeLessThan(0.1)
+})
+
 test.each([
   ['hear it one after the other', tone(60)],
   ['hear nothing in common', tone().map((_, i) => 0.4 * Math.sin((2 * Math.PI * 381 * i) / sampleRate))],

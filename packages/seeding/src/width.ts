@@ -62,8 +62,8 @@ const furthest = 0.0015
 const widest = 0.4
 
 /**
- * A stereo recording of which a single loudspeaker loses little: both sides hear the sound at the same moment, and what
- * only sets them apart is not too loud.
+ * A stereo recording of which a single loudspeaker loses little: both sides hear the sound at the same moment and equally
+ * loud, and what only sets them apart is not too loud.
  */
 export function withFirmMiddle(sound: BufferAudioBlob): BufferAudioBlob {
   const [left, right] = sound.channels as readonly [Float32Array, Float32Array | undefined]
@@ -71,7 +71,9 @@ export function withFirmMiddle(sound: BufferAudioBlob): BufferAudioBlob {
   const late = delayBetween(left, right, Math.round(furthest * sound.sampleRate))
   const moved = right.map((_, i) => right[i + late] ?? 0)
   const middle = left.map((sample, i) => (sample + (moved[i] as number)) / 2)
-  const sides = left.map((sample, i) => (sample - (moved[i] as number)) / 2)
+  const apart = left.map((sample, i) => (sample - (moved[i] as number)) / 2)
+  const lean = productOf(middle, apart) / (powerOf(middle) + 1e-12)
+  const sides = apart.map((sample, i) => sample - lean * (middle[i] as number))
   const gain = Math.min(1, Math.sqrt((widest * powerOf(middle)) / (powerOf(sides) + 1e-12)))
   return join(
     middle,
@@ -87,7 +89,9 @@ const mostLost = 2.5
 export const heardAlone = (sound: BufferAudioBlob): BufferAudioBlob =>
   loudnessOf(sound) - loudnessOf(toMono(sound)) > mostLost ? withFirmMiddle(sound) : sound
 
-const powerOf = (samples: Float32Array) => samples.reduce((sum, sample) => sum + sample * sample, 0)
+const productOf = (a: Float32Array, b: Float32Array) =>
+  a.reduce((sum, sample, i) => sum + sample * (b[i] as number), 0)
+const powerOf = (samples: Float32Array) => productOf(samples, samples)
 
 /** By how many frames the right side is late. */
 function delayBetween(left: Float32Array, right: Float32Array, most: number): number {

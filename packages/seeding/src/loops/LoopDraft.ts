@@ -33,8 +33,8 @@ interface LoopPart {
 
 /** The left and the right take of a part. Low strings lie to the left in each, which the volumes make up for. */
 const takes = [
-  { seed: 1, pan: 0.15, volume: -1 },
-  { seed: 3, pan: 0.85, volume: 1 },
+  { seed: 1, pan: 0.15, volume: -0.5 },
+  { seed: 3, pan: 0.85, volume: 0.5 },
 ] as const
 
 /** The same part played twice: wide, since nobody plays alike twice. */

@@ -12,12 +12,12 @@ const swaying = { metre: 'shuffle', bars: 8, loose: 0.014 } as const
 const coatChords = 'F A7 Dm7 Bb F D7 Gm7 C9'
 const coatDrums = beat(
   {
-    kick: 'x....o......|x....ox....o',
+    kick: 'X....x......|X....xX....x',
     snare: '...X....:X.:|...X.:...X.:',
     closedHat: 'XoxXoxXoxXox',
     tambourine: 'o.xX.xo.xX.x',
   },
-  { ...swaying, fill: { snare: '...X..,,oo,x', kick: 'x....o......', closedHat: 'XoxXox......' } },
+  { ...swaying, fill: { snare: '...X..,,oo,x', kick: 'X....x......', closedHat: 'XoxXox......' } },
 )
 const coatBass = bass(coatChords, 'R----r5--8-r|R----r7--5-/', { ...swaying, lowest: 29, late: 0.012 })
 const coatPiano = comp(coatChords, 'B--x-oT--x-o|B--x-oo-xT-T', { ...swaying, centre: 65, short: 0.95 })

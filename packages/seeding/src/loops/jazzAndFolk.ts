@@ -12,12 +12,12 @@ const club = { metre: 'shuffle', loose: 0.012 } as const
 const blueChords = 'Cm9 F13 Bbmaj9 G7b9'
 const blueDrums = beat(
   {
-    ride: 'o..,.,o..o.,',
+    ride: 'x..o.ox..x.o',
     pedalHat: '...X.....X..',
-    kick: 'o..,..o..,..',
-    snare: '........,...|..,.....o..,',
+    kick: 'o..o..o..o..',
+    snare: '........o...|..,.....x..,',
   },
-  { ...club, seed: 4, fill: { snare: '..,.,o.,,o.x', kick: 'o..,..o...x.', ride: 'o..o.,o..o..' } },
+  { ...club, seed: 4, fill: { snare: '..,.,x.,,x.X', kick: 'o..o..o...x.', ride: 'x..x.ox..x..' } },
 )
 const blueBass = bass(blueChords, 'R..3..5..\\..|R..5..3..7./', {
   ...club,
@@ -59,12 +59,12 @@ const strolling = { metre: 'waltz', bars: 8, loose: 0.012 } as const
 const meadowChords = 'G B7 Cmaj7 Cm6 G Em7 Am7 D7'
 const meadowDrums = beat(
   {
-    kick: 'x...........|x.........,.',
-    snare: '....o...o.,.|....o..,o...',
+    kick: 'X...........|X.........o.',
+    snare: '....x...x.,.|....x..,x...',
     closedHat: 'X.o.X.o.X.o.',
     tambourine: '....,...o...',
   },
-  { ...strolling, fill: { snare: '....o.,,o.ox', closedHat: 'X.o.X.o.....' } },
+  { ...strolling, fill: { snare: '....x.,,x.xX', closedHat: 'X.o.X.o.....' } },
 )
 const meadowGuitar = (seed: number) =>
   strum(meadowChords, 'b---d---d-u-|b---d-u-d-u-', { ...strolling, seed, across: 0.09 })
@@ -112,7 +112,7 @@ export const jazzAndFolk = [
     'Brushes',
     'Brushes',
     beat(
-      { kick: ':.....:.....', snare: ',.:o.:,.:o.:', pedalHat: '...X.....X..', ride: ',..o.,,..o.,' },
+      { kick: 'o.....o.....', snare: ',.:o.:,.:o.:', pedalHat: '...x.....x..', ride: ',..,.,,..,.,' },
       { ...club, seed: 5, fill: { snare: ',.:o.:,:,o.,' } },
     ),
   ),

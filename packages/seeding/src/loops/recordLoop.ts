@@ -7,7 +7,7 @@ import { limitPeaks } from '@quavella/service/sound/limitPeaks'
 import { readSound } from '@quavella/service/sound/soundFiles'
 import { cc0Sound } from '../packages.ts'
 import { keepSound } from '../seedFiles.ts'
-import { cut, scale, trim, withoutCancelling } from '../shaping.ts'
+import { cut, fromSilence, scale, trim, withoutCancelling } from '../shaping.ts'
 import { heardAlone } from '../width.ts'
 import { gainOf, mostTamed } from './gainOf.ts'
 import { recordedLoops, recordedOneShots } from './recordedLoops.ts'
@@ -28,7 +28,7 @@ const oneShot = (name: string, tags: readonly string[], record: Recording['recor
   tags,
   tempo: 0,
   key: '',
-  record: async (presets) => trim(await record(presets)),
+  record: async (presets) => fromSilence(trim(await record(presets))),
 })
 
 /** From the free collection. */
@@ -57,6 +57,9 @@ const recordings: readonly Recording[] = [
 
 export const recordingNames: readonly string[] = recordings.map(({ name }) => name)
 
+/** Coded with hard edges, a recording overshoots by up to a decibel. */
+const highest = 0.88
+
 /** Beats at 120 bpm. */
 const roomFor = ({ duration }: BufferAudioBlob) => Math.max(1, Math.round(duration * 2))
 
@@ -68,6 +71,6 @@ export async function recordLoop(name: string, presets: readonly SeedPreset[]): 
   const folder = join(seedFolder, 'loops')
   mkdirSync(folder, { recursive: true })
   const levelled = scale(sound, 10 ** (gainOf(sound, row[9], mostTamed) / 20))
-  await keepSound(join(folder, `${row[0]}.ogg`), limitPeaks(levelled))
+  await keepSound(join(folder, `${row[0]}.ogg`), limitPeaks(levelled, highest))
   return { row, ...(recording.isNew && { isNew: true }) }
 }

@@ -18,7 +18,7 @@ export const basses = [
     audible,
   ]),
   electric.sampled('Pick & Drive', 'picked-bass', finger, [
-    effect('bassampfx3', { drive: -5, bass: 1, mid: 2, treble: 2 }),
+    effect('bassampfx3', { drive: 5, bass: 1, mid: 3, treble: 4 }),
     compress(-22, 4, { gain: 2 }),
   ]),
   electric.sampled('Slap Pop', 'slap-bass', { ...finger, velsens: 28 }, [

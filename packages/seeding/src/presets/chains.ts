@@ -207,20 +207,20 @@ const bassAmps = group('Guitar and Bass Amps/Bass', 'bass')
 export const amps = [
   cleanAmps.effects('Open Window', guitar, [
     compress(-26, 2.5, { attack: 0.015, gain: 2 }),
-    effect('guitarampfx2', { drive: -6, bass: 0.48, mid: 0.5, treble: 0.58, presence: 14 }),
+    effect('guitarampfx2', { drive: -6, bass: 0.55, mid: 0.55, treble: 0.45, presence: 4 }),
     spring('short', 0.05),
     level(),
   ]),
   cleanAmps.effects('Shimmering Chorus', guitar, [
     compress(-28, 3, { gain: 3 }),
-    effect('guitarampfx2', { drive: -9, bass: 0.42, mid: 0.46, treble: 0.62, presence: 18 }),
+    effect('guitarampfx2', { drive: -9, bass: 0.5, mid: 0.5, treble: 0.5, presence: 8 }),
     chorus(0.7, 0.0035, 0.8),
     echo(0.5, 0.1),
     place('hall', 0.095),
     level(),
   ]),
   cleanAmps.effects('Tremolo Diner', guitar, [
-    effect('guitarampfx2', { drive: 2, bass: 0.5, mid: 0.55, treble: 0.55, presence: 12 }),
+    effect('guitarampfx2', { drive: 2, bass: 0.55, mid: 0.6, treble: 0.45, presence: 4 }),
     effect('tremolofx', { rate: 5.2, depth: 0.5 }),
     spring('long', 0.09),
     level(),
@@ -240,13 +240,13 @@ export const amps = [
   ]),
   crunch.effects('Blues Breaker', guitar, [
     effect('overdrivefx', { gain: 14, tone: 0.55, mix: 0.9 }),
-    effect('guitarampfx2', { drive: 4, bass: 0.5, mid: 0.56, treble: 0.5, presence: 10 }),
+    effect('guitarampfx2', { drive: 4, bass: 0.55, mid: 0.6, treble: 0.45, presence: 6 }),
     spring('short', 0.05),
     level(),
   ]),
   crunch.effects('Indie Jangle', guitar, [
     compress(-28, 4, { attack: 0.006, gain: 3 }),
-    effect('guitarampfx3', { drive: 2, bass: 0.38, mid: 0.48, treble: 0.64, presence: 18 }),
+    effect('guitarampfx3', { drive: 2, bass: 0.42, mid: 0.5, treble: 0.56, presence: 10 }),
     effect('slapbackfx', { mix: 0.1, delay: 0.11 }),
     place('studio', 0.09),
     level(),
@@ -277,11 +277,11 @@ export const amps = [
   ]),
   bassAmps.effects('Rock Stack', bass, [
     compress(-24, 4, { attack: 0.01, gain: 3 }),
-    effect('bassampfx3', { drive: -2, bass: 2, mid: 2, treble: 3 }),
+    effect('bassampfx3', { drive: 6, bass: 2, mid: 3, treble: 6 }),
     level(),
   ]),
   bassAmps.effects('Grind', bass, [
-    effect('bassampfx4', { drive: -9, bass: 3, mid: 0, treble: 2 }),
+    effect('bassampfx4', { drive: 6, bass: 3, mid: 0, treble: 4 }),
     compress(-20, 3, { gain: 1 }),
     level(),
   ]),

@@ -41,7 +41,6 @@ export const guitars = [
   ]),
   electric.sampled('Surf Spring', 'clean-guitar', plucked, [
     effect('tremolofx', { rate: 6, depth: 0.4 }),
-    tone({ presence: [2500, 3] }),
     spring('long', 0.16, 250),
   ]),
   electric.sampled('Endless Coast', 'clean-guitar', { ...plucked, ampattack: 0.06, amprelease: 0.8 }, [
@@ -51,12 +50,11 @@ export const guitars = [
   ]),
   heavy.sampled('Garage Crunch', 'overdriven-guitar', driven, [
     cuts(90, 5600),
-    tone({ body: [900, 2], presence: [2300, -4] }),
+    tone({ body: [900, 2] }),
     place('studio', 0.1),
   ]),
   heavy.sampled('Wall of Amps', 'distorted-guitar', driven, [
     cuts(100, 6000),
-    tone({ body: [700, -1], presence: [2800, -2] }),
     effect('doublerfx', { strength: 0.32 }),
     place('studio', 0.085),
   ]),
@@ -69,11 +67,7 @@ export const guitars = [
     phrase: 'solo' as const,
   },
   {
-    ...heavy.sampled('Blues Bite', 'overdriven-guitar', driven, [
-      cuts(120, 5200),
-      tone({ presence: [3000, -3] }),
-      spring('short', 0.08),
-    ]),
+    ...heavy.sampled('Blues Bite', 'overdriven-guitar', driven, [cuts(120, 5200), spring('short', 0.08)]),
     phrase: 'solo' as const,
   },
   world.sampled('Banjo', 'folk-banjo', { ...plucked, amprelease: 0.1 }, [place('booth', 0.11)]),

@@ -46,6 +46,7 @@ export const samplers = [
   ]),
   textures.sampled('Humming Wires', 'glass-chord', { ampattack: 0.3, amprelease: 0.8, velsens: 16 }, [
     wobble(0.006, 0.001),
+    chorus(0.3, 0.005, 0.7),
     place('cathedral', 0.2),
   ]),
   chords.sampled('Minor Memory', 'minor-chord', { amprelease: 0.15, velsens: 20 }, [

@@ -278,7 +278,7 @@ export const synths = [
       },
       ...{ ampattack: 0.002, ampdecay: 0.35, ampsustain: 0.25, amprelease: 0.14, velgain: 12, velenv: 0.4 },
     },
-    [echo(0.75, 0.16), place('hall', 0.13)],
+    [chorus(0.6, 0.003, 0.5), echo(0.75, 0.16), place('hall', 0.13)],
   ),
   poly.synth78(
     'Organ House',
@@ -294,7 +294,7 @@ export const synths = [
       ...{ filterresonance: -3, ampattack: 0.002, ampdecay: 0.25, ampsustain: 0.55, amprelease: 0.07 },
       ...{ velgain: 10 },
     },
-    [warm(1.2, 0.6, 9000), compress(-20, 3, { gain: 2 }), place('booth', 0.16)],
+    [warm(1.2, 0.6, 9000), compress(-20, 3, { gain: 2 }), chorus(0.8, 0.002, 0.5), place('booth', 0.16)],
   ),
   poly.synth84(
     'Velour Keys',
@@ -313,7 +313,7 @@ export const synths = [
       ...{ filterenvamount: 0, lfo1enabled: 1, lfo1type: 9, lfo1dest: 4, lfo1rate: 4, lfo1clocksync: 1 },
       ...{ lfo1amount: 0.3, ampattack: 0.1, ampsustain: 1, amprelease: 0.6, velgain: 8 },
     },
-    [cuts(300, 5000), echo(0.75, 0.24, 0.45), place('cathedral', 0.2)],
+    [cuts(300, 5000), chorus(0.4, 0.004, 0.7), echo(0.75, 0.24, 0.45), place('cathedral', 0.2)],
   ),
   textures.synth78(
     'Rising Tide',
@@ -322,7 +322,7 @@ export const synths = [
       ...{ filterenvamount: 4.4, filterattack: 2.6, filterdecay: 1, filtersustain: 1, filterkbt: 0.3 },
       ...{ ampattack: 0.9, ampsustain: 1, amprelease: 0.8, velgain: 6 },
     },
-    [tone({ air: [8000, -3] }), place('cathedral', 0.22)],
+    [tone({ air: [8000, -3] }), chorus(0.3, 0.005, 0.8), place('cathedral', 0.22)],
   ),
   textures.synth84(
     'Slow Machinery',
@@ -331,6 +331,6 @@ export const synths = [
       ...{ 'filter-lfo-level': 0.35, 'lfo-rate': 0.3, 'lfo-sync-enabled': 0, attack: 0.3, sustain: 1 },
       ...{ release: 1, velgain: 6 },
     },
-    [echo(1, 0.2, 0.5), place('hall', 0.22)],
+    [chorus(0.3, 0.005, 0.8), echo(1, 0.2, 0.5), place('hall', 0.22)],
   ),
 ]
