@@ -1,6 +1,6 @@
 import { gzipSync } from 'node:zlib'
 import type { Visitor } from '@quavella/service/testing/TestStudio'
-import type { Locator, Page, Route } from 'playwright-core'
+import type { BrowserContextOptions, Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
 
@@ -77,16 +77,18 @@ test.each<[string, (page: Page) => Promise<unknown>, string]>([
     "Quavella Studio can't run in this browser.",
   ],
 ])('a browser that %s is to be updated', async (_, age, sentence) => {
-  const page = await app.takePhone('about:blank', { locale: 'sv-SE' })
+  const page = await takePhoneOfAda({ locale: 'sv-SE' })
   await age(page)
   await page.goto('')
   await page.getByText(sentence).waitFor()
+  expect(await page.getByText('Projekt').count()).toBe(0)
 })
 
 /** Somebody who works in the studio, and is about to open the app. */
-const takePhoneOfAda = () =>
+const takePhoneOfAda = (device: BrowserContextOptions = {}, preferences: Record<string, string> = {}) =>
   app.takePhone('about:blank', {
-    storageState: app.memoryOf(ada, { hasShownOptOutWelcome: 'true', native_studio: 'true' }),
+    ...device,
+    storageState: app.memoryOf(ada, { hasShownOptOutWelcome: 'true', native_studio: 'true', ...preferences }),
   })
 
 test('the list of songs waits for one answer about the user, and for nothing that it can do without', async () => {
@@ -109,22 +111,38 @@ test('the list of songs waits for one answer about the user, and for nothing tha
   expect(questions).toBe(1)
 })
 
-test('the frame of the list stands in its place before the code of songs is there', async () => {
-  const page = await takePhoneOfAda()
-  const code = Promise.withResolvers<void>()
-  await page.route('**/immutable/song-*.js', async (route) => {
-    await code.promise
+test.each<[string, string[], BrowserContextOptions, string]>([
+  ['phone', ['Projects', 'Settings'], {}, 'system'],
+  [
+    'tablet, in another language and in the dark',
+    ['Projekt', 'Inställningar'],
+    { locale: 'sv-SE', viewport: { width: 1024, height: 768 } },
+    'dark',
+  ],
+])('on a %s, the frame of the list stands in its place before any script of the app', async (...row) => {
+  const [, texts, device, theme_mode] = row
+  const page = await takePhoneOfAda(device, { theme_mode })
+  const script = Promise.withResolvers<void>()
+  await page.route('**/immutable/index-*.js', async (route) => {
+    await script.promise
     await route.continue()
   })
   await page.goto(`${app.origin}/app/home`, { waitUntil: 'commit' })
-  const placeOfTitle = async (title: Locator) => {
-    const { x, y, height } = (await title.boundingBox()) ?? {}
-    return { x, y, height }
+  /** Where each text is, and in which colours. */
+  const look = async () => {
+    const found = texts.flatMap((text) => [page.getByText(text).first(), page.getByText(text).last()])
+    const places = found.map(async (text) => {
+      const { x, y, height } = (await text.boundingBox()) ?? {}
+      return [x, y, height, await text.evaluate((element) => getComputedStyle(element).color)]
+    })
+    return Promise.all(places)
   }
-  const early = await placeOfTitle(page.getByText('Projects').first())
+  const early = await look()
   expect(await heading(page).count()).toBe(0)
-  code.resolve()
-  expect(await placeOfTitle(heading(page))).toEqual(early)
+  script.resolve()
+  await heading(page).waitFor()
+  expect(await look()).toEqual(early)
+  expect(await page.getByText(texts[0] ?? '').count()).toBe(2)
 })
 
 test.each([0, 1])(
@@ -148,6 +166,13 @@ test.each([0, 1])(
     expect(await page.evaluate(() => localStorage.getItem('native_studio'))).toBe('true')
   },
 )
+
+test('who has gone back to the website comes there by the address of the songs too', async () => {
+  const page = await takePhoneOfAda({}, { native_studio: 'false' })
+  await page.goto(`${app.origin}/app/home`)
+  await isAt(page, '/quavella_web')
+  await page.getByRole('button', { name: 'Try now' }).waitFor()
+})
 
 test('a slow start goes on, and can be begun anew when nothing is heard any more', async () => {
   const page = await takePhoneOfAda()
@@ -219,7 +244,7 @@ test('a page whose code did not come at first opens on demand', async () => {
 
 test.each([
   ['the start page', 'Log in', () => app.takePhone('about:blank'), 5],
-  ['the list of songs', 'Settings', takePhoneOfAda, 12],
+  ['the list of songs', 'Settings', () => takePhoneOfAda(), 12],
 ])('%s comes in few scripts, of which the first is small', async (_, button, take, most) => {
   const page = await take()
   const scripts: string[] = []

@@ -99,7 +99,10 @@ export function filesFor(track: Track, tones: readonly Tone[]): ReadonlySet<stri
 }
 
 export function filesOf(keyMap: KeyMap, tones: readonly Tone[]): ReadonlySet<string> {
-  const different = [...new Map(tones.map((tone) => [`${tone.pitch} ${tone.velocity}`, tone])).values()]
+  // Velocities end at 1, so that each key has numbers of its own.
+  const different = [
+    ...new Map(tones.map((tone) => [2 * tone.pitch.midiPitch + tone.velocity, tone])).values(),
+  ]
   const near = different.flatMap(({ pitch, velocity }) => [
     { pitch, velocity: Math.max(velocity - strengthSpread, 0.01) },
     { pitch, velocity: Math.min(velocity + strengthSpread, 1) },

@@ -12,7 +12,7 @@ import { combineLatest, distinctUntilChanged, map, type Subscription } from 'rxj
 import { type EngineInvoker, projectRuntime } from '../EngineInvoker.ts'
 import type { AudioLibrary } from '../feed/AudioLibrary.ts'
 import { flattenNotes } from '../feed/flattenNotes.ts'
-import { metronomeSounds } from './metronomeSounds.ts'
+import { makeMetronomeSounds } from './metronomeSounds.ts'
 
 const logger = new Logger('KorvaneMetronomeService')
 
@@ -49,6 +49,7 @@ export class KorvaneMetronomeService {
   private readonly runtime: number
   private readonly engine: EngineInvoker
   private readonly audio: AudioLibrary
+  private readonly sounds = makeMetronomeSounds()
   private subscription: Subscription | undefined
   private running: 'following' | 'free' | undefined
 
@@ -59,7 +60,7 @@ export class KorvaneMetronomeService {
   }
 
   init(store: BaseStore): void {
-    for (const sound of metronomeSounds) this.audio.exchange(undefined, sound)
+    for (const sound of this.sounds) this.audio.exchange(undefined, sound)
     const settings = combineLatest({
       metronome: store.stateStream(AudioState).pipe(map(({ metronomeState }) => metronomeState)),
       tempo: store.stateStream(ProjectState).pipe(map(({ project }) => project.tempo)),
@@ -111,7 +112,7 @@ export class KorvaneMetronomeService {
       muted: false,
       notes: flattenNotes(notes),
     }
-    const sound = metronomeSounds[style]
+    const sound = this.sounds[style]
     const instrument = {
       engine: 'sampler1',
       controls: {},

@@ -40,9 +40,8 @@ const sounds: readonly Sound[] = [
 ]
 
 /** The click of each metronome style, as it sounds at C3. */
-export const metronomeSounds: readonly BufferAudioBlob[] = sounds.map(
-  (sound) => new BufferAudioBlob([makeSamples(sound)], sampleRate),
-)
+export const makeMetronomeSounds = (): readonly BufferAudioBlob[] =>
+  sounds.map((sound) => new BufferAudioBlob([makeSamples(sound)], sampleRate))
 
 function makeSamples({ partials, noise, decay }: Sound): Float32Array {
   const samples = new Float32Array(Math.ceil(decay * sampleRate))

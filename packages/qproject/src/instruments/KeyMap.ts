@@ -72,6 +72,7 @@ export class KeyMap extends valueData<{
 }>() {
   #json: JsonObject | undefined
   #samplesByFile: SortedMap<SampleData> | undefined
+  #samplesByName: ReadonlyMap<string, readonly SampleData[]> | undefined
 
   static fromJson(json: JsonObject, size: MemorySize): KeyMap {
     const version = keyMapVersions.find((known) => known === json.version) ?? 'qv1'
@@ -108,11 +109,12 @@ export class KeyMap extends valueData<{
 
   /** The samples that sound for these notes, each once. */
   sampleDataForToneIndexes(tones: Iterable<{ pitch: Pitch; velocity: number }>): SampleData[] {
+    this.#samplesByName ??= Map.groupBy(this.samples, ({ name }) => name)
     const sounding = new Set<SampleData>()
     for (const { pitch, velocity } of tones) {
       for (const zone of this.keyZones[pitch.midiPitch] ?? []) {
         if (!zone.takesVelocity(velocity)) continue
-        for (const sample of this.samples) if (sample.name === zone.sample) sounding.add(sample)
+        for (const sample of this.#samplesByName.get(zone.sample) ?? []) sounding.add(sample)
       }
     }
     return [...sounding]

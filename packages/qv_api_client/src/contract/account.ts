@@ -64,11 +64,6 @@ export const accountCalls = {
 /** The session's token travels in this header, from `csrfToken` to every POST, PUT and DELETE. */
 export const csrfHeader = 'x-authtoken'
 
-/** HttpOnly; the service finds the session by it. */
-export const sessionCookie = 'jb_SESSION'
-/** Readable by scripts and without a secret: "userId=17" while a user is signed in. */
-export const signedInCookie = 'jb_SIGNED_IN'
-
 /** Times are milliseconds since the epoch. */
 export interface User1 {
   readonly id: number

@@ -1,4 +1,4 @@
-import { sessionCookie, signedInCookie } from '@quavella/qv_api_client/contract/account'
+import { sessionCookie, signedInCookie } from '@quavella/qv_api_client/contract/cookies'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { KnownDevices } from './KnownDevices.ts'
 import { type Session, type Sessions, sessionLife } from './Sessions.ts'

@@ -1,11 +1,7 @@
-import {
-  accountCalls as calls,
-  csrfHeader,
-  sessionCookie,
-  signedInCookie,
-} from '@quavella/qv_api_client/contract/account'
+import { accountCalls as calls, csrfHeader } from '@quavella/qv_api_client/contract/account'
 import { appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import { collaborationCalls } from '@quavella/qv_api_client/contract/collaboration'
+import { sessionCookie, signedInCookie } from '@quavella/qv_api_client/contract/cookies'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, describe, expect, test, vi } from 'vitest'
 import { Database } from '../storage/Database.ts'

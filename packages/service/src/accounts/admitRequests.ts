@@ -1,5 +1,6 @@
 import { isObject } from '@quavella/qutils/json'
-import { csrfHeader, sessionCookie } from '@quavella/qv_api_client/contract/account'
+import { csrfHeader } from '@quavella/qv_api_client/contract/account'
+import { sessionCookie } from '@quavella/qv_api_client/contract/cookies'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { networkOf } from '../requests/networkOf.ts'
 import { ServiceError } from '../ServiceError.ts'

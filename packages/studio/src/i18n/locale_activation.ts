@@ -2,7 +2,7 @@ import { AppLocale } from './AppLocale.ts'
 import { LocaleSettings } from './strings.ts'
 
 /** The languages in which the app is offered; the others are translated but not released. */
-const supportedAppLocales: readonly AppLocale[] = [AppLocale.en, AppLocale.sv]
+export const supportedAppLocales: readonly AppLocale[] = [AppLocale.en, AppLocale.sv]
 
 const aliases: Record<string, string> = { nb: 'no', nn: 'no' }
 

@@ -1,22 +1,19 @@
 import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import type { ErrorReportingService } from '../app/error_reporting/ErrorReportingService.ts'
 import { t } from '../i18n/strings.ts'
-import { ComingHome } from '../screens/organizer/home/ComingHome.tsx'
 import { Button } from '../ui/controls/Button.tsx'
+import { LoadIndicator } from '../ui/controls/LoadIndicator.tsx'
+import { afterSilence } from '../ui/loading/afterSilence.ts'
 import type { Loading } from '../ui/loading/Loading.ts'
 import { closeModals, shownModals } from '../ui/modal/showModal.ts'
 import { ErrorBoundary } from '../ui/pages/ErrorBoundary.tsx'
 import { LoadFrame } from '../ui/pages/LoadFrame.tsx'
 import type { Router } from '../ui/router/Router.ts'
 import { OverlayHosts } from '../ui/snack_bar/OverlayHosts.tsx'
-import type { ThemeMode, ThemeService } from '../ui/themes/ThemeService.ts'
-import { isHomeNext } from './isHomeNext.ts'
+import { showThemeMode, type ThemeService } from '../ui/themes/ThemeService.ts'
 import { RouterView } from './RouterView.tsx'
 import styles from './StudioApp.module.css'
 import type { StartedApp } from './startUp.ts'
-
-/** In milliseconds. Who has heard nothing for so long may begin anew, while the start goes on. */
-const patience = 15_000
 
 interface Props {
   app: Loading<StartedApp>
@@ -27,21 +24,22 @@ interface Props {
 /** The root of all screens: waits for the start, and offers another one when it fails. */
 export function StudioApp({ app, errorReporting, themeService }: Props) {
   useLayoutEffect(() => {
-    const { style } = document.documentElement
-    const show = (mode: ThemeMode) => {
-      style.colorScheme = mode === 'system' ? '' : mode
-    }
-    show(themeService.mode)
-    const subscription = themeService.stream.subscribe(show)
+    showThemeMode(themeService.mode)
+    const subscription = themeService.stream.subscribe(showThemeMode)
     return () => subscription.unsubscribe()
   }, [themeService])
   const loaded = useSyncExternalStore(app.subscribe, app.read)
+  const isFirst = !loaded.answer
+  useLayoutEffect(() => {
+    if (!isFirst) document.getElementById('coming-home')?.remove()
+  }, [isFirst])
   return (
     <ErrorBoundary errorReporting={errorReporting}>
       <LoadFrame
         loaded={loaded}
         errorReporting={errorReporting}
-        waiting={isHomeNext() ? <ComingHome /> : undefined}
+        // The frame of the first screen may stand behind it.
+        waiting={isFirst ? <LoadIndicator backgroundColor="transparent" /> : undefined}
       >
         {(started) => <RoutedApp {...started} errorReporting={errorReporting} />}
       </LoadFrame>
@@ -50,24 +48,10 @@ export function StudioApp({ app, errorReporting, themeService }: Props) {
   )
 }
 
-/** An app on the home screen has no button of the browser that loads it anew. */
+/** Lets people begin anew while the start goes on: an app on the home screen has no button of the browser for that. */
 function SlowStart() {
   const [isSlow, setSlow] = useState(false)
-  useEffect(() => {
-    let timer: ReturnType<typeof setTimeout>
-    const wait = () => {
-      clearTimeout(timer)
-      timer = setTimeout(() => setSlow(true), patience)
-    }
-    // Each answer, and each file of the app.
-    const arrivals = new PerformanceObserver(wait)
-    arrivals.observe({ type: 'resource' })
-    wait()
-    return () => {
-      arrivals.disconnect()
-      clearTimeout(timer)
-    }
-  }, [])
+  useEffect(() => afterSilence(() => setSlow(true)), [])
   if (!isSlow) return null
   return (
     <div className={styles.slowStart}>

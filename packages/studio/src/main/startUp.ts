@@ -20,6 +20,8 @@ export async function startUp(entry: EntryServices): Promise<StartedApp> {
     await start(get, entry)
     followPage(await get('TrackingService'))
     followSession(await getNamed(get, ['AuthenticatedClient', 'Router', 'SnackBarService']))
+    // To show the first page takes a while. Touches get their turn before that.
+    await new Promise((resolve) => setTimeout(resolve))
     return await getNamed(get, ['Router', 'SnackBarMessenger'])
   } catch (error) {
     // Another start makes services of its own: two sound engines, or two routers, would be in each other's way.

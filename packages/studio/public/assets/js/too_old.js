@@ -1,3 +1,7 @@
 // The app's own script takes this sentence away at once, unless the browser is too old to read it.
 const sentence = document.getElementById('too-old')
-if (sentence) sentence.hidden = false
+if (sentence) {
+  sentence.hidden = false
+  const frame = document.getElementById('coming-home')
+  if (frame) frame.remove()
+}

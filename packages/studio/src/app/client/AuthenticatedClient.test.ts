@@ -1,6 +1,7 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import { answerFrom } from '@quavella/qapirequest/testing/answerFrom'
-import { csrfHeader, signedInCookie } from '@quavella/qv_api_client/contract/account'
+import { csrfHeader } from '@quavella/qv_api_client/contract/account'
+import { signedInCookie } from '@quavella/qv_api_client/contract/cookies'
 import { testPassword } from '@quavella/service/testing/TestStudio'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { AppService } from '../../testing/AppService.ts'

@@ -1,4 +1,4 @@
-import { signedInCookie } from '@quavella/qv_api_client/contract/account'
+import { signedInCookie } from '@quavella/qv_api_client/contract/cookies'
 
 /** What the app may know of the session. The cookie with the secret is the browser's alone. */
 export interface SessionCookies {

@@ -15,6 +15,8 @@ interface Route<Path extends string> {
   readonly allowAnonymous: boolean
   /** Whether a link from elsewhere may open it. */
   readonly allowDeeplink: boolean
+  /** Whether it is there only for who works in the native studio, which alone has a sound engine. */
+  readonly isNative?: boolean
   /** What of the extra the screen cannot do without. A visitor who comes without it gets to the start page. */
   readonly requires?: readonly MemberOf<Path>[]
   /** What of the extra survives a reload. The browser keeps it on disk: no secrets. */

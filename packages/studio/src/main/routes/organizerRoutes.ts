@@ -39,6 +39,7 @@ export const organizerRoutes = [
   route('/home', {
     allowAnonymous: false,
     allowDeeplink: true,
+    isNative: true,
     // Whoever comes in sees their projects at once, and not a heading alone.
     async builder(get, place) {
       const awaitList = async () => {
@@ -54,6 +55,7 @@ export const organizerRoutes = [
   route('/folder', {
     allowAnonymous: false,
     allowDeeplink: false,
+    isNative: true,
     requires: ['folderId'],
     keeps: ['folderId'],
     leadsBackTo: '/home',

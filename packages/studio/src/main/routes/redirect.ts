@@ -36,7 +36,10 @@ export function createRedirect(get: GetService, routes: readonly RouteEntry[]) {
       route !== undefined &&
       (route.allowDeeplink || !isDeeplink) &&
       (route.requires ?? []).every((name) => wanted.extra && name in wanted.extra)
-    const isOpen = isPlace && (route.allowAnonymous || (await isSignedIn()))
+    const isOpen =
+      isPlace &&
+      (route.allowAnonymous || (await isSignedIn())) &&
+      (!route.isNative || (await get('StudioToggleService')).isNativeStudio)
     if (isOpen && place.path !== '/') return place
     await keepPlace(isPlace ? place : undefined)
     return isOpen ? place : at('/')

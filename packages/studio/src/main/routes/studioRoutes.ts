@@ -7,6 +7,7 @@ export const studioRoutes = [
   route('/studio', {
     allowAnonymous: false,
     allowDeeplink: false,
+    isNative: true,
     requires: ['projectId'],
     keeps: ['projectId'],
     leadsBackTo: '/home',

@@ -207,6 +207,33 @@ test('a page stays until the next one is there, and another wish takes the place
   await vi.waitFor(() => expect(read().map(({ place }) => place.path)).toEqual(['/']))
 })
 
+test('whoever stays is led nowhere, neither by a slow screen nor by a slow way to it', async () => {
+  const slow = Promise.withResolvers<void>()
+  const { push, stay, screen, title, read } = await open({
+    async redirect(place) {
+      if (place.query === '?far') await slow.promise
+      return place
+    },
+    async build(place) {
+      if (place.path === '/slow') await slow.promise
+      return <Screen place={place} />
+    },
+  })
+  await screen.getByLabelText('Notes on /').fill('my words')
+  const ways = [push('/slow')]
+  await expect.element(screen.getByRole('progressbar')).toBeVisible()
+  await stay()
+  expect(location.pathname).toBe(base)
+  await expect.element(screen.getByRole('progressbar')).not.toBeInTheDocument()
+  ways.push(push('/quick?far'))
+  await stay()
+  slow.resolve()
+  expect(await Promise.all(ways)).toEqual([undefined, undefined])
+  await expect.element(title).toHaveTextContent('/')
+  expect(read()).toHaveLength(1)
+  await expect.element(screen.getByLabelText('Notes on /')).toHaveValue('my words')
+})
+
 test('a screen that cannot be built says so, and is built again on demand', async () => {
   let isDown = true
   const { go, screen } = await open({

@@ -111,6 +111,12 @@ export class Router {
     await navigated(navigation.back({ info }))
   }
 
+  /** Remains on the page on screen, also when another one is on its way. */
+  readonly stay = async (): Promise<void> => {
+    this.attempts++
+    if (this.depth > (this.pages.at(-1)?.depth ?? 0)) await this.pop()
+  }
+
   /**
    * Calls back in place of leaving the page on top by the browser's back button, until the returned function is called.
    * Browsers let a page do so only once after each touch.

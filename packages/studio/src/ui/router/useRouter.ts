@@ -3,7 +3,7 @@ import type { Router } from './Router.ts'
 import { useCloseRequest } from './useCloseRequest.ts'
 
 /** What a screen needs to lead elsewhere. */
-export type Navigator = Pick<Router, 'go' | 'push' | 'pop' | 'holdBack'>
+export type Navigator = Pick<Router, 'go' | 'push' | 'pop' | 'stay' | 'holdBack'>
 
 export const RouterContext = createContext<Navigator | undefined>(undefined)
 

@@ -5,7 +5,7 @@ export type ThemeMode = (typeof themeModes)[number]
 
 const key = 'theme_mode'
 
-function readMode(): ThemeMode {
+export function readThemeMode(): ThemeMode {
   try {
     return themeModes.find((mode) => mode === localStorage.getItem(key)) ?? 'system'
   } catch {
@@ -14,10 +14,14 @@ function readMode(): ThemeMode {
   }
 }
 
+export function showThemeMode(mode: ThemeMode): void {
+  document.documentElement.style.colorScheme = mode === 'system' ? '' : mode
+}
+
 /** The appearance that the user chose on this device. */
 export class ThemeService {
   readonly #modes = new Subject<ThemeMode>()
-  #mode = readMode()
+  #mode = readThemeMode()
 
   /** Every mode from now on, also one that is current already. */
   readonly stream = this.#modes.pipe(observeOn(asapScheduler))

@@ -1,26 +1,19 @@
-import { resolveAppLocale } from '../../../i18n/locale_activation.ts'
 import { t } from '../../../i18n/strings.ts'
-import { useLocale } from '../../../i18n/TranslationProvider.tsx'
-import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
 import projects from '../projects/Projects.module.css'
-import styles from './Home.module.css'
+import home from './Home.module.css'
 import { HomeFrame } from './HomeFrame.tsx'
 
-/** What stands there until the projects do. Whoever listens hears only that something loads. */
-export function ComingHome() {
-  const hasTexts = useLocale() === resolveAppLocale(navigator.languages)
-  return (
-    <div className={styles.coming}>
-      {hasTexts && (
-        <div aria-hidden="true" inert>
-          <HomeFrame page="projects">
-            <div className={projects.search}>
-              <p className={projects.homeTitle}>{t.organizer.projectsTitle}</p>
-            </div>
-          </HomeFrame>
-        </div>
-      )}
-      <LoadIndicator backgroundColor="transparent" />
-    </div>
-  )
-}
+/**
+ * What stands there until the projects do. The build writes it into the page, which shows it without any script of the
+ * app, with the styles that come no sooner than the projects.
+ */
+export const ComingHome = ({ styles }: { styles: string }) => (
+  <div id="coming-home" className={home.coming} aria-hidden="true" inert>
+    <style>{styles}</style>
+    <HomeFrame page="projects" onSwitch={() => {}}>
+      <div className={projects.search}>
+        <p className={projects.homeTitle}>{t.organizer.projectsTitle}</p>
+      </div>
+    </HomeFrame>
+  </div>
+)

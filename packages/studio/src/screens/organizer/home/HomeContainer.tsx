@@ -2,6 +2,7 @@ import { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { useEffect, useState } from 'react'
 import { hasShownOptOutWelcome } from '../../../app/navigation/NavigationService.ts'
 import type { Named } from '../../../services/Services.ts'
+import { useRouter } from '../../../ui/router/useRouter.ts'
 import { StoreContext } from '../../../ui/store/useSubState.ts'
 import { SettingsContainer } from '../../account/settings/SettingsContainer.tsx'
 import type { ProjectListNeeds } from '../projects/ProjectListSession.ts'
@@ -29,6 +30,7 @@ export function HomeContainer(services: Props) {
     trackingService,
     userService,
   } = services
+  const { stay } = useRouter()
   const [page, setPage] = useState<HomePage>('projects')
   useEffect(() => {
     void preferences.write(hasShownOptOutWelcome, 'true')
@@ -38,6 +40,8 @@ export function HomeContainer(services: Props) {
   }, [audioEngineService, preferences, studioToggleService])
 
   function switchPage(next: HomePage) {
+    // What they chose last counts, and not the song that is still on its way.
+    void stay()
     if (next === page) return
     // The player of the list goes with it.
     void playlistPlaybackService.stopPlayback()

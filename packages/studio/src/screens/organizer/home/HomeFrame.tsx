@@ -7,8 +7,7 @@ export type HomePage = 'projects' | 'settings'
 
 interface Props {
   page: HomePage
-  /** None while there is nothing to switch to. */
-  onSwitch?: (page: HomePage) => void
+  onSwitch: (page: HomePage) => void
   children: ReactNode
 }
 
@@ -25,7 +24,7 @@ export const HomeFrame = ({ page, onSwitch, children }: Props) => (
           subdued={name !== page}
           aria-current={name === page ? 'page' : undefined}
           minimumDuration={0}
-          onPress={onSwitch && (() => onSwitch(name))}
+          onPress={() => onSwitch(name)}
         />
       ))}
     </nav>
