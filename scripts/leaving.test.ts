@@ -1,5 +1,5 @@
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
 
@@ -101,6 +101,35 @@ test('a song that the service does not give says so, and opens by itself once it
   await page.unroute(requests)
   await page.getByRole('button', { name: 'Project menu' }).waitFor()
 })
+
+test('a song that is on its way is called off by going elsewhere, and asked for anew when nothing is heard', async () => {
+  const { page, rename } = await openSong('ines')
+  await rename('Night Bus')
+  await press(page, 'Go back')
+  const song = page.getByRole('button', { name: 'Project: Night Bus' })
+  await song.waitFor()
+  // The song that was open last would be here at once.
+  await page.reload()
+  await song.waitFor()
+  let isDown = true
+  const held: Route[] = []
+  await page.route(/\/api\//, (route) => (isDown ? void held.push(route) : route.continue()))
+  await song.tap()
+  await page.getByRole('progressbar', { name: 'Loading' }).waitFor()
+  await expect.poll(() => page.url()).toMatch(/studio$/)
+  await press(page, 'Settings')
+  await expect.poll(() => page.url()).toMatch(/home/)
+  for (const route of held.splice(0)) await route.continue()
+  await page.getByRole('heading', { name: 'Settings' }).waitFor()
+
+  await press(page, 'Projects')
+  await song.tap()
+  const retry = page.getByRole('button', { name: 'Retry' })
+  await retry.waitFor({ timeout: 25_000 })
+  isDown = false
+  await retry.tap()
+  await page.getByRole('button', { name: 'Project menu' }).waitFor()
+}, 60_000)
 
 test('an error that takes somebody out of their song offers the way back', async () => {
   const { page, rename } = await openSong('dora')

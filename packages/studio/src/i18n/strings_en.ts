@@ -195,6 +195,10 @@ export const strings_en = {
     searchPresets: 'Search presets',
     cancel: 'Cancel',
     changePreset: 'Change preset',
+    nextPreset: 'Next preset',
+    previousPreset: 'Previous preset',
+    keys: 'Keys',
+    drums: 'Drums',
     searchLoops: 'Search loops',
     topPicks: 'Top picks for this project',
     addLoop: 'Add loop',
@@ -218,6 +222,7 @@ export const strings_en = {
     inviteCollaborators: 'Invite collaborators',
     shareCollaborationLink: 'Share collaboration link',
     shareCollaborationLinkSubtitle: 'Let others join your project',
+    changedRegion: ({ person }: { person: string }) => `${person} changed this part of the track meanwhile.`,
     cutOff: "The connection is lost. The others don't see you until it is back.",
     removedRegion: ({ person }: { person: string }) => `${person} removed the region that you worked on.`,
     removedTrack: ({ person, name }: { person: string; name: string }) =>

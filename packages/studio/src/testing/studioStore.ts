@@ -20,6 +20,7 @@ import type { Region } from '@quavella/qproject/regions/Region'
 import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { Track } from '@quavella/qproject/tracks/Track'
+import { CollaboratorSlice } from '../song/collaboration/CollaboratorState.ts'
 import { addRegionByExample } from '../song/edit/region_editing.ts'
 import { LoopBrowserSlice } from '../song/loops/LoopBrowserState.ts'
 import { NoteSlice } from '../song/note_entry/NoteState.ts'
@@ -69,6 +70,7 @@ export async function openSong(tracks: Readonly<Record<string, Readonly<Record<s
   })
   const { store } = await createHistoryStore(
     audio,
+    new CollaboratorSlice(),
     new CompositionAreaSlice(),
     new LoopBrowserSlice(),
     new StudioSlice(),

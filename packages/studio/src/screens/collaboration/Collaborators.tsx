@@ -20,8 +20,13 @@ export function Collaborators({ actions }: { actions: CollaborationActions }) {
   if (others.length === 0) {
     return (
       canInvite && (
-        <IconTextButton icon="add" height={32} onPress={() => void actions.openInvite()}>
-          {t.studio.invite}
+        <IconTextButton
+          icon="add"
+          height={32}
+          aria-label={t.studio.invite}
+          onPress={() => void actions.openInvite()}
+        >
+          <span className={styles.invite}>{t.studio.invite}</span>
         </IconTextButton>
       )
     )

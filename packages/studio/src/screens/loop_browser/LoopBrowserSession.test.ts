@@ -53,7 +53,7 @@ async function openBrowser(tracks: Parameters<typeof openSong>[0] = {}) {
   await audioController.resume()
   const fetch = vi.fn(async (_: Loop1): Promise<AudioData | undefined> => AudioData.unloaded('sound'))
   const reportException = vi.fn()
-  const showSnackBar = vi.fn(async () => {})
+  const showSnackBar = vi.fn(async () => () => {})
   const transportService = new TransportService()
   const timeline = new Timeline(contentOf(store.rootStateStream.value))
   timeline.resize(400, 400)

@@ -20,6 +20,8 @@ export function PresetPickerContainer({ trackId }: { trackId: string }) {
   return (
     <Picker
       icon={topCategoryFromTrack(presets, track).icon}
+      previousLabel={t.contributor.previousPreset}
+      nextLabel={t.contributor.nextPreset}
       onPrevious={() => step(-1)}
       onNext={() => step(1)}
       onPress={open}

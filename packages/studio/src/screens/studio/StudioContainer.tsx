@@ -1,14 +1,16 @@
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import { AskAgain, SyncState } from '@quavella/acp/sync/SyncState'
+import { AskAgain, SetLoadFailure, SyncState } from '@quavella/acp/sync/SyncState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { AccessDeniedException } from '@quavella/qapirequest/ApiException'
+import { RemoteException } from '@quavella/qapirequest/RemoteException'
 import { useEffect, useState } from 'react'
 import { filter, firstValueFrom } from 'rxjs'
 import type { Named } from '../../services/Services.ts'
 import { clearStudio } from '../../song/workspace/studio_commands.ts'
 import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
+import { afterSilence } from '../../ui/loading/afterSilence.ts'
 import { LoadFailed } from '../../ui/pages/LoadFailed.tsx'
 import { StoreContext, useStore, useSubState } from '../../ui/store/useSubState.ts'
 import { type StudioNeeds, StudioSession } from '../studio_session/StudioSession.ts'
@@ -26,7 +28,12 @@ export async function prepareStudio(store: BaseStore, projectId: string): Promis
     const { id, version } = root.get(ProjectState).project
     return id === projectId && version === 0 && !root.get(SyncState).loadFailure
   }
+  const stopListening = afterSilence(() => {
+    const error = new RemoteException({ message: 'Nothing was heard', uri: projectId, statusCode: 504 })
+    void store.perform(new SetLoadFailure({ projectId, error, isWaiting: true }))
+  }, projectId)
   await firstValueFrom(store.rootStateStream.pipe(filter((root) => !isComing(root))))
+  stopListening()
 }
 
 /** Shows the project that was prepared. */

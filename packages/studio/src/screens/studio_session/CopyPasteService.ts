@@ -70,7 +70,8 @@ export class CopyPasteService {
     const { id, tempo } = this.project
     const isForeign = sourceProjectId !== id
     if (isForeign && region instanceof AudioRegion && !region.audioData.isLoaded) {
-      return snackBarService.showSnackBar(t.studio.cantPasteAudio)
+      await snackBarService.showSnackBar(t.studio.cantPasteAudio)
+      return
     }
     const beat = transportService.currentBeat(tempo)
     const own = isForeign ? await this.copyContent(region) : region

@@ -11,6 +11,7 @@ test('whoever has refused the microphone learns where to allow it', async () => 
     snackBarService: {
       async showSnackBar(_, options) {
         way = options?.trailing
+        return () => {}
       },
     },
   })

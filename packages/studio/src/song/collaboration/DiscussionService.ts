@@ -1,3 +1,4 @@
+import { NoRetry } from '@quavella/qapirequest/Retry'
 import { list, type MembersOf, optional, record, text } from '@quavella/qutils/codecs'
 import {
   collaborationCalls,
@@ -8,11 +9,18 @@ import { ServiceApi } from '@quavella/qv_api_client/ServiceApi'
 
 const threads = list(record({ anchor: optional(text) } satisfies MembersOf<Thread>))
 
+/** In milliseconds. Who opens a song is not kept waiting for what others wrote about it. */
+const patience = 3000
+
 /** What people write to each other about a project; this app doesn't show it. */
 export class DiscussionService extends ServiceApi {
   async projectHasRegionDiscussions(projectId: string): Promise<boolean> {
     const headers = { [projectIdHeader]: projectId }
-    const found = await this.ask(collaborationCalls.threads, {}, threads, { idempotent: true, headers })
+    const found = await this.ask(collaborationCalls.threads, {}, threads, {
+      headers,
+      retry: new NoRetry(),
+      timeout: patience,
+    })
     return found.some(({ anchor }) => anchor?.includes('region'))
   }
 }

@@ -10,6 +10,7 @@ import {
   SetRegionName,
 } from '@quavella/acp/project_management/commands/regionCommands'
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import type { Command } from '@quavella/freedux/Command'
 import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
@@ -22,7 +23,7 @@ import { notes } from '../../testing/studioStore.ts'
 import { CompositionAreaSlice } from '../workspace/CompositionAreaSlice.ts'
 import { setSelectedTrackAndRegion } from '../workspace/composition_area_commands.ts'
 import { CollaboratorSlice } from './CollaboratorState.ts'
-import { findRemoval, type Removal } from './removals.ts'
+import { findRemoval, isBack, type Removal } from './removals.ts'
 
 class Silence extends Slice {
   override readonly subStates = [new AudioState(), TrackRoutingState.empty]
@@ -67,7 +68,9 @@ async function openSong() {
     if (removal) removals.push(removal)
   })
   const told = () => removals.map(({ message, parts }) => [message, parts.map(({ id }) => id)])
-  return { store, hear, told }
+  const isUndone = () =>
+    removals.map((removal) => isBack(removal, store.stateStream(ProjectState).value.project))
+  return { store, hear, told, isUndone }
 }
 
 const isGone = 'Your latest changes there are gone.'
@@ -94,10 +97,14 @@ test.each<[string, readonly Command<unknown>[], string, string[]]>([
     [],
   ],
 ])('whoever has selected it hears who has removed %s', async (_, ops, message, parts) => {
-  const { store, hear, told } = await openSong()
+  const { store, hear, told, isUndone } = await openSong()
   await store.perform(setSelectedTrackAndRegion('beat', 'notes'))
   await hear(...ops)
   expect(told()).toEqual([[message, parts]])
+  expect(isUndone()).toEqual([false])
+  const ownUndo = new SetJournalEntryEnabled({ journalEntryId: 'entry 2', enabled: true })
+  await hear(new SetJournalEntryEnabled({ journalEntryId: 'entry 3', enabled: false }), ownUndo)
+  expect(isUndone()).toEqual([true])
 })
 
 test('whoever has edits on their way hears that they are gone', async () => {

@@ -1,7 +1,6 @@
 import { TrackRoutingState } from '@quavella/acp/audio/routing/TrackRoutingState'
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
-import { findSwitches } from '@quavella/acp/history/historyCommands'
 import { RemoveAudioRegion, RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
@@ -12,7 +11,7 @@ import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { t } from '../../i18n/strings.ts'
 import { CompositionAreaState } from '../workspace/CompositionAreaState.ts'
-import { CollaboratorState, nameOf } from './CollaboratorState.ts'
+import { whoDid } from './whoDid.ts'
 
 interface Loss {
   readonly track: Track
@@ -41,7 +40,7 @@ export function findRemoval(before: RootState, after: RootState): Removal | unde
     const loss = findLoss(place, old, project)
     if (!loss) continue
     const { track, region } = loss
-    const person = whoRemoved(region ?? track, before, after)
+    const person = whoDid((op) => removes(op, (region ?? track).id), before, after)
     const parts = region ? partsOf(region, old, project.getTrack(track.id)) : []
     const fate = region
       ? unsent.some((edit) => edit.regionId === region.id) && t.collaborator.workGone
@@ -50,6 +49,11 @@ export function findRemoval(before: RootState, after: RootState): Removal | unde
     return { ...loss, parts, message }
   }
   return undefined
+}
+
+/** Whether the song has it again, as when the removal was undone. */
+export function isBack({ track, region }: Removal, project: Project): boolean {
+  return region ? project.maybeGetRegion(region.id) !== undefined : project.tracks.has(track.id)
 }
 
 /** Most edits name one. */
@@ -88,19 +92,6 @@ const tolerance = 1e-6
 function isSungOn({ id }: Track, root: RootState): boolean {
   const isRecording = root.get(AudioState).recordingState.status === 'recording'
   return isRecording && root.get(TrackRoutingState).getArmedTracks('record').includes(id)
-}
-
-function whoRemoved({ id }: Track | Region, before: RootState, after: RootState): string {
-  const known = new Set(before.get(HistoryState).entries.map((entry) => entry.id))
-  const news = after.get(HistoryState).entries.filter((entry) => !known.has(entry.id))
-  // It may also be gone since somebody has undone what made it.
-  const entry =
-    news.findLast(({ ops }) => ops.some((op) => removes(op, id))) ??
-    news.findLast((each) => findSwitches([each]).length > 0)
-  const { userId, name } = entry?.originator ?? {}
-  const { collaborators } = after.get(CollaboratorState)
-  const person = collaborators.find(({ user }) => user && user.id === userId)
-  return (person && nameOf(person)) || name || t.collaborator.somebody
 }
 
 const removes = (op: Command<unknown>, id: string): boolean =>

@@ -33,7 +33,10 @@ async function open() {
   const { store } = await createHistoryStore(new Saving())
   await store.perform(new SetUser({ id: 7 } as User))
   const messages: string[] = []
-  const showSnackBar = async (message: string) => void messages.push(message)
+  const showSnackBar = async (message: string) => {
+    messages.push(message)
+    return () => {}
+  }
   const go = vi.fn(async () => {})
   const lifecycleService = { isAnythingAtRisk: false }
   const sessionCookies: { userId: string | undefined } = { userId: '7' }

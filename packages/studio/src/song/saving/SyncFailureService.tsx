@@ -1,10 +1,24 @@
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { SetSaveFailure, SyncState } from '@quavella/acp/sync/SyncState'
 import { UserState } from '@quavella/acp/user/UserState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import type { ReactNode } from 'react'
-import { debounce, debounceTime, distinctUntilChanged, filter, map, pairwise, startWith, timer } from 'rxjs'
+import {
+  debounce,
+  debounceTime,
+  distinctUntilChanged,
+  filter,
+  map,
+  NEVER,
+  type Observable,
+  pairwise,
+  startWith,
+  take,
+  takeUntil,
+  timer,
+} from 'rxjs'
 import type { SessionCookies } from '../../app/client/SessionCookies.ts'
 import { t } from '../../i18n/strings.ts'
 import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
@@ -13,7 +27,7 @@ import { CtaDialog } from '../../ui/modal/Modal.ts'
 import { afterModals, showModal } from '../../ui/modal/showModal.ts'
 import type { Router } from '../../ui/router/Router.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
-import { findRemoval } from '../collaboration/removals.ts'
+import { findRemoval, isBack } from '../collaboration/removals.ts'
 import type { TakeKeeper } from '../recording/TakeKeeper.ts'
 import type { LifecycleService } from './LifecycleService.ts'
 
@@ -28,6 +42,8 @@ interface Needs {
 
 /** In milliseconds. A short break in the connection is nobody's concern. */
 const patience = 3000
+/** How long a message stays, in milliseconds. */
+const duration = 5000
 /** In pixels, from the bottom of the screen: clear of the controls that an editor leaves free when it goes. */
 const aboveControls = 136
 
@@ -77,8 +93,12 @@ export class SyncFailureService {
     const removal = findRemoval(before, after)
     if (!removal) return
     this.isWorkGone = true
+    const isUndone = this.needs.store.stateStream(ProjectState).pipe(
+      filter(({ project }) => isBack(removal, project)),
+      take(1),
+    )
     // An editor stays open on a part.
-    this.mention(removal.message, removal.parts.length > 0 ? {} : { bottomMargin: aboveControls })
+    this.mention(removal.message, removal.parts.length > 0 ? {} : { bottomMargin: aboveControls }, isUndone)
   }
 
   /** Edits wait for the network, or for the user who has made them. */
@@ -102,10 +122,19 @@ export class SyncFailureService {
     return <AsyncTextButton onPress={logIn}>{t.user.login.logIn}</AsyncTextButton>
   }
 
-  /** Nothing of this comes from a modal, so it must not cover what the user is about to press there. */
-  private mention(message: string, options: Parameters<SnackBarService['showSnackBar']>[1] = {}): void {
-    const { snackBarService } = this.needs
-    afterModals(() => void snackBarService.showSnackBar(message, { duration: 5000, ...options }))
+  /**
+   * Nothing of this comes from a modal, so it must not cover what the user is about to press there. It goes as soon as
+   * it `isOver`.
+   */
+  private mention(
+    message: string,
+    options: Parameters<SnackBarService['showSnackBar']>[1] = {},
+    isOver: Observable<unknown> = NEVER,
+  ): void {
+    afterModals(async () => {
+      const hide = await this.needs.snackBarService.showSnackBar(message, { duration, ...options })
+      isOver.pipe(takeUntil(timer(duration))).subscribe(hide)
+    })
   }
 
   private async tell(): Promise<void> {

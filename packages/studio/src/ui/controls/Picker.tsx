@@ -11,13 +11,24 @@ interface Props {
   /** Stands before the name. */
   icon?: TamaroIconName
   children: ReactNode
+  /** For screen readers. */
+  previousLabel?: string
+  nextLabel?: string
   onPrevious: Press | undefined
   onNext: Press | undefined
   onPress: Press | undefined
 }
 
 /** Steps through a list, one name at a time. */
-export function Picker({ icon, children, onPrevious, onNext, onPress }: Props) {
+export function Picker({
+  icon,
+  children,
+  previousLabel = t.common.previous,
+  nextLabel = t.common.next,
+  onPrevious,
+  onNext,
+  onPress,
+}: Props) {
   const choice = (
     <>
       {icon && <TamaroIcon icon={icon} width={16} />}
@@ -28,7 +39,7 @@ export function Picker({ icon, children, onPrevious, onNext, onPress }: Props) {
     <div className={styles.picker}>
       <IconButton
         icon="chevronLeft"
-        aria-label={t.common.previous}
+        aria-label={previousLabel}
         data-testid="picker_previous"
         className={styles.step}
         onPress={onPrevious}
@@ -42,7 +53,7 @@ export function Picker({ icon, children, onPrevious, onNext, onPress }: Props) {
       )}
       <IconButton
         icon="chevronRight"
-        aria-label={t.common.next}
+        aria-label={nextLabel}
         data-testid="picker_next"
         className={styles.step}
         onPress={onNext}

@@ -72,7 +72,7 @@ test.each([
   const errorReporting = { unexpectedErrorShown: () => log.push('cleared') }
   const go = async (...where: unknown[]) => void log.push(where)
   const screen = await render(
-    <RouterContext value={{ go, push: go, pop: go, holdBack: () => () => {} }}>
+    <RouterContext value={{ go, push: go, pop: go, stay: go, holdBack: () => () => {} }}>
       <UnexpectedError error={unavailable} errorReporting={errorReporting} projectId="7" />
     </RouterContext>,
   )

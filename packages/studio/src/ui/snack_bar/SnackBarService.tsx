@@ -49,16 +49,8 @@ export class SnackBarService {
     this.messenger = messenger
   }
 
-  async showSnackBar(message: string, options: SnackBarOptions = {}): Promise<void> {
-    await this.show(message, options)
-  }
-
-  /** Stays until the function that this answers is called, or another one comes. */
-  showLastingSnackBar(message: string, options: Omit<SnackBarOptions, 'duration'> = {}): Promise<() => void> {
-    return this.show(message, { ...options, duration: longestDuration })
-  }
-
-  private async show(message: string, options: SnackBarOptions): Promise<() => void> {
+  /** Answers how to hide it before its time. */
+  async showSnackBar(message: string, options: SnackBarOptions = {}): Promise<() => void> {
     const { duration = 1500, leading, trailing, themeSet } = options
     const bottomMargin = options.bottomMargin ?? (await this.findMargin())
     if (!this.canShow('snackbar', message)) return () => {}
@@ -70,6 +62,11 @@ export class SnackBarService {
       </div>
     )
     return this.messenger.show({ content, bottomMargin, duration, themeSet })
+  }
+
+  /** Stays until the function that this answers is called, or another one comes. */
+  showLastingSnackBar(message: string, options: Omit<SnackBarOptions, 'duration'> = {}): Promise<() => void> {
+    return this.showSnackBar(message, { ...options, duration: longestDuration })
   }
 
   /** Offers to undo the last edit. */

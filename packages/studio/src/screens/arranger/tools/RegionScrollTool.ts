@@ -3,12 +3,16 @@ import { GetProject } from '@quavella/acp/project_management/commands/projectCom
 import type { RegionRef } from '@quavella/acp/project_management/editing'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { type Command, empty, pure } from '@quavella/freedux/Command'
+import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
+import { t } from '../../../i18n/strings.ts'
+import { whoDid } from '../../../song/collaboration/whoDid.ts'
 import { selectionClick } from '../../../ui/gestures/haptics.ts'
 import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
 import { easeInOutQuad } from '../../../ui/motion/curves.ts'
+import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
 import type { RegionTool } from '../timeline/TimelineActions.ts'
 import type { Playhead } from './Playhead.ts'
 import { liesLike, regionEdits, unlessIdleOrCovering } from './regionEdits.ts'
@@ -18,6 +22,7 @@ interface Parts {
   readonly store: BaseStore
   readonly playhead: Playhead
   readonly audioController: Pick<AudioController, 'setTimelinePosition'>
+  readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
   /** Puts the tool away. */
   readonly close: () => void
 }
@@ -37,6 +42,7 @@ export class RegionScrollTool implements SheetTool {
   private readonly glide = new AnimationValue({ expandDuration: glideDuration })
   private stopGliding = () => {}
   private isOver = false
+  private readonly start: RootState
   /** The track as the tool found it. */
   private found: Track | undefined
 
@@ -44,6 +50,7 @@ export class RegionScrollTool implements SheetTool {
     this.parts = parts
     this.tool = tool
     this.place = place
+    this.start = parts.store.rootStateStream.value
     // In its turn: the tool before this one may only now leave what it has done.
     const look = new GetProject().bind((project) => {
       this.found = project.getTrack(place.trackId)
@@ -80,7 +87,7 @@ export class RegionScrollTool implements SheetTool {
     const options = { clearsSpace: true, minLengthBeats: this.minLengthBeats }
     const command = edit(this.place, this.parts.playhead.seconds, options)
     const wanted = this.whileInPlace((found) => unlessIdleOrCovering(this.place, found, command))
-    await this.parts.store.perform(wanted, 'persist', undoName())
+    if (!(await this.parts.store.perform(wanted, 'persist', undoName()))) await this.tellOfChange()
   }
 
   /** The region glides back to where it was. */
@@ -97,12 +104,24 @@ export class RegionScrollTool implements SheetTool {
     return new GetProject().map((project) => project.getTrack(trackId)?.getRegion(regionId))
   }
 
-  /** Yields whether the region lies where the tool found it, and leaves it alone if not. */
-  private whileInPlace(edit: (found: Track) => Command): Command<boolean> {
+  /** Whoever has lost the whole region hears of that elsewhere. */
+  private async tellOfChange(): Promise<void> {
+    const { shownRegion, start, place, parts } = this
+    if (!shownRegion) return
+    const isHere = (edit: object) => {
+      const { trackId, regionId } = edit as Partial<RegionRef>
+      return trackId === place.trackId || regionId === place.regionId
+    }
+    const person = whoDid(isHere, start, parts.store.rootStateStream.value)
+    await parts.snackBarService.showSnackBar(t.collaborator.changedRegion({ person }), { duration: 3000 })
+  }
+
+  /** Yields false, and leaves the region alone, unless that lies where the tool found it. */
+  private whileInPlace(edit: (found: Track) => Command<boolean>): Command<boolean> {
     return this.committed.bind((region) => {
       const { found } = this
       const before = found?.getRegion(this.place.regionId)
-      return found && region && before && liesLike(region, before) ? edit(found).replace(true) : pure(false)
+      return found && region && before && liesLike(region, before) ? edit(found) : pure(false)
     })
   }
 
@@ -139,7 +158,7 @@ export class RegionScrollTool implements SheetTool {
 
   private async preview(seconds: number, minLengthBeats?: number): Promise<void> {
     const edit = regionEdits[this.tool].edit(this.place, seconds, { minLengthBeats })
-    const isInPlace = await this.parts.store.perform(this.whileInPlace(() => edit))
+    const isInPlace = await this.parts.store.perform(this.whileInPlace(() => edit.replace(true)))
     if (isInPlace || this.isOver) return
     this.halt()
     this.parts.close()

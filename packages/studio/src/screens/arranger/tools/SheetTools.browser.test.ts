@@ -29,7 +29,12 @@ async function openTools() {
   await store.perform(new SetViewportInPixels(400))
   const timeline = new Timeline(contentOf(store.rootStateStream.value))
   timeline.resize(400, 400)
-  const tools = new SheetTools({ store, timeline, audioController })
+  const told: string[] = []
+  const showSnackBar = async (message: string) => {
+    told.push(message)
+    return () => {}
+  }
+  const tools = new SheetTools({ store, timeline, audioController, snackBarService: { showSnackBar } })
   const shown = store.rootStateStream.subscribe((root) => timeline.show(contentOf(root)))
   const disconnect = tools.connect()
   onTestFinished(() => {
@@ -45,7 +50,7 @@ async function openTools() {
     await store.perform(setSelectedTrackAndRegion(trackId, regionId).andThen(new SetStudioSheet(tool)))
   }
   const scrollTo = (beat: number) => timeline.horizontal.jumpTo(beat * 20)
-  return { ...song, tools, open, scrollTo, edits, sheet, disconnect }
+  return { ...song, tools, open, scrollTo, edits, sheet, disconnect, told }
 }
 
 test('a region follows the playhead by the grid, and takes its place when the tool ends', async () => {
@@ -94,13 +99,15 @@ test('one tool after another keeps what each has done', async () => {
   await expect.poll(() => region('a')).toMatchObject({ startBeat: 1, length: 2, dataStartBeat: 1 })
 })
 
+const changed = expect.stringMatching(/^\S+ changed this part of the track meanwhile\.$/)
+
 test.each([
   ['trimStartTool', 0],
   ['trimEndTool', 4],
   ['repeatTool', 4],
   ['moveTool', 0],
 ] as const)('%s leaves a region alone that somebody else has moved meanwhile', async (tool, beat) => {
-  const { tools, open, scrollTo, spans, edit, sheet, store } = await openTools()
+  const { tools, open, scrollTo, spans, edit, sheet, store, told } = await openTools()
   const moveAway = () => edit(new SetRegionStartBeat({ trackId: 'keys', regionId: 'a', startBeat: 40 }))
   const moved = [
     [8, 12],
@@ -112,6 +119,7 @@ test.each([
   await tools.confirm()
   await store.perform(new GetProject())
   expect(spans('keys')).toEqual(moved)
+  expect(told).toEqual([changed])
 
   await edit(new SetRegionStartBeat({ trackId: 'keys', regionId: 'a', startBeat: 0 }))
   await open(tool, 'keys', 'a', beat)
@@ -120,19 +128,21 @@ test.each([
   // There is nothing left to confirm.
   await expect.poll(sheet).toBe('regionInspector')
   expect(spans('keys')).toEqual(moved)
+  await expect.poll(() => told).toEqual([changed, changed])
 })
 
 test.each([
   ['repeatTool', 4, 6],
   ['moveTool', 0, 4],
 ] as const)('%s covers nothing that somebody else has added meanwhile', async (tool, beat, end) => {
-  const { tools, open, scrollTo, spans, edit, store } = await openTools()
+  const { tools, open, scrollTo, spans, edit, store, told } = await openTools()
   await open(tool, 'keys', 'a', beat)
   scrollTo(end)
   await edit(addRegionByExample(notes({ startBeat: 5, length: 1 }), 'keys', 'new'))
   await tools.confirm()
   await store.perform(new GetProject())
   expect(spans('keys')).toContainEqual([5, 6])
+  expect(told).toEqual([changed])
 })
 
 test.each([
@@ -141,7 +151,7 @@ test.each([
   ['repeatTool', 4],
   ['moveTool', 0],
 ] as const)('%s without a change leaves nothing to undo, and what can be redone', async (tool, beat) => {
-  const { tools, open, scrollTo, store, region } = await openTools()
+  const { tools, open, scrollTo, store, region, told } = await openTools()
   await store.perform(new RemoveTrack({ trackId: 'voice' }), 'persist', 'Delete track')
   await store.perform(new Undo(), 'persist', 'Undo')
   const { undoStack, redoStack } = store.rootStateStream.value.get(HistoryState)
@@ -153,6 +163,7 @@ test.each([
   await store.perform(new GetProject())
   expect(store.rootStateStream.value.get(HistoryState)).toMatchObject({ undoStack, redoStack })
   expect(region('a')).toMatchObject({ startBeat: 0, length: 4 })
+  expect(told).toEqual([])
 })
 
 test('a region that is shorter than the grid stays as it is until the timeline scrolls', async () => {

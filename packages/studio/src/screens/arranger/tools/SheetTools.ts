@@ -8,6 +8,7 @@ import { distinctUntilChanged, map } from 'rxjs'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { SetSheetSnapToGrid, SetStudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
 import { isTool, type StudioSheet, traitsOf } from '../../../song/workspace/sheets.ts'
+import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
 import type { Timeline } from '../timeline/Timeline.ts'
 import type { RegionTool } from '../timeline/TimelineActions.ts'
 import { CycleScrollTool } from './CycleScrollTool.ts'
@@ -30,6 +31,7 @@ interface Parts {
   readonly store: BaseStore
   readonly timeline: Timeline
   readonly audioController: Pick<AudioController, 'setTimelinePosition' | 'setCycleState'>
+  readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
 }
 
 /** What the sheet asks for: another tool as soon as any of it changes. */

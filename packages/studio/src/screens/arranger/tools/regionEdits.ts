@@ -1,7 +1,7 @@
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { SetRegionStartBeat } from '@quavella/acp/project_management/commands/regionCommands'
 import type { RegionRef } from '@quavella/acp/project_management/editing'
-import { type Command, empty } from '@quavella/freedux/Command'
+import { type Command, empty, pure } from '@quavella/freedux/Command'
 import { AttemptCommand, Raise } from '@quavella/freedux/meta_commands'
 import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
@@ -76,17 +76,18 @@ const tolerance = 1e-3
 export const liesLike = (a: Region, b: Region): boolean =>
   Math.abs(a.startBeat - b.startBeat) < tolerance && Math.abs(a.length - b.length) < tolerance
 
-class Dropped extends Error {}
+class Idle extends Error {}
+class Covering extends Error {}
 
 /**
  * Drops an edit after which the region lies as before: there is nothing to undo, and what can be redone stays so. Also
- * one that would cover what somebody else has put beside the region since its track was `found`.
+ * one that would cover what somebody else has put beside the region since its track was `found`: then it yields false.
  */
 export const unlessIdleOrCovering = (
   { trackId, regionId }: RegionRef,
   found: Track,
   edit: Command,
-): Command => {
+): Command<boolean> => {
   const look = new GetProject().map((project) => project.getTrack(trackId))
   const checked = look.bind((before) =>
     edit.andThen(look).bind((after) => {
@@ -95,8 +96,11 @@ export const unlessIdleOrCovering = (
         return region && present ? liesLike(region, present) : false
       }
       const added = before?.regions.filter(({ id }) => !found.getRegion(id)) ?? []
-      return stays(before?.getRegion(regionId)) || !added.every(stays) ? new Raise(new Dropped()) : empty
+      if (stays(before?.getRegion(regionId))) return new Raise(new Idle())
+      return added.every(stays) ? pure(true) : new Raise(new Covering())
     }),
   )
-  return new AttemptCommand(checked, (error) => (error instanceof Dropped ? empty : new Raise(error)))
+  return new AttemptCommand(checked, (error) =>
+    error instanceof Idle || error instanceof Covering ? pure(error instanceof Idle) : new Raise(error),
+  )
 }

@@ -1,5 +1,6 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import { ElevatedRoundIconButton } from '../../../ui/controls/ElevatedRoundIconButton.tsx'
 import { useSubState } from '../../../ui/store/useSubState.ts'
@@ -23,7 +24,18 @@ interface Props {
   toggleCycle?: (() => void) | undefined
 }
 
+/** The way back from the last step, or from the first one, is the other button: it takes the focus of the one that is done. */
+function useFocusOnOther(button: RefObject<HTMLElement | null>, other: RefObject<HTMLElement | null>) {
+  useLayoutEffect(() => {
+    if (button.current?.matches(':focus:disabled')) other.current?.focus()
+  })
+}
+
 function TransportControls({ isPlaying, isCycling, ...actions }: Props) {
+  const undo = useRef<HTMLButtonElement>(null)
+  const redo = useRef<HTMLButtonElement>(null)
+  useFocusOnOther(undo, redo)
+  useFocusOnOther(redo, undo)
   const showsCycle = isCycling && actions.toggleCycle !== undefined
   return (
     <div className={styles.controls}>
@@ -40,12 +52,14 @@ function TransportControls({ isPlaying, isCycling, ...actions }: Props) {
         onPress={actions.togglePlay}
       />
       <ElevatedRoundIconButton
+        ref={undo}
         icon="undo"
         tooltip={t.studio.undo}
         data-testid="undo-button"
         onPress={actions.undo}
       />
       <ElevatedRoundIconButton
+        ref={redo}
         icon="redo"
         tooltip={t.studio.redo}
         data-testid="redo-button"

@@ -14,7 +14,13 @@ export function DrumLayout({ notes, activePitches }: KeysProps) {
   const board = useRef<HTMLDivElement>(null)
   useKeys(board, notes, { slides: false })
   return (
-    <div ref={board} className={styles.pads} role="toolbar" onKeyDown={moveBetweenKeys}>
+    <div
+      ref={board}
+      className={styles.pads}
+      role="toolbar"
+      aria-label={t.contributor.drums}
+      onKeyDown={moveBetweenKeys}
+    >
       {pads.map((pitch) => (
         <div key={`${pitch}`} {...keyOf(pitch, activePitches)} className={styles.pad}>
           <TamaroIcon

@@ -24,7 +24,7 @@ interface Props {
   onDelete: Press
 }
 
-const main = { primary: true, style: { flex: 1, height: 56 } }
+const main = { primary: true, style: { height: 56 } }
 
 /** The editor in which one plays live. */
 export function Jam({ editorController, header, keys, stage, showsNudge, ...actions }: Props) {

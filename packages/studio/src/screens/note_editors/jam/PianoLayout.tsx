@@ -1,5 +1,6 @@
 import type { Pitch } from '@quavella/qpitch/Pitch'
 import { useEffect, useRef } from 'react'
+import { t } from '../../../i18n/strings.ts'
 import { KeyButton, moveBetweenKeys } from '../KeyButton.tsx'
 import styles from './Jam.module.css'
 import { type KeysProps, keyOf, useKeys } from './useKeys.ts'
@@ -20,7 +21,13 @@ export function PianoLayout({ pitches, notes, activePitches }: KeysProps & { pit
 
   const rows = rowsOf(pitches)
   return (
-    <div ref={keyboard} className={styles.keyboard} role="toolbar" onKeyDown={moveBetweenKeys}>
+    <div
+      ref={keyboard}
+      className={styles.keyboard}
+      role="toolbar"
+      aria-label={t.contributor.keys}
+      onKeyDown={moveBetweenKeys}
+    >
       {rows.map((row) => (
         <div key={`${row[0]}`} className={styles.octave}>
           {row.map((pitch) => (

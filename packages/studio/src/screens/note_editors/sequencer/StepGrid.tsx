@@ -98,7 +98,13 @@ interface LanesProps {
 
 /** A key for each lane. They stay at the left edge, and between them fingers go through to what lies below. */
 const Lanes = memo(({ pitches, drumNames, entry }: LanesProps) => (
-  <div className={styles.lanes} role="toolbar" aria-orientation="vertical" onKeyDown={moveBetweenKeys}>
+  <div
+    className={styles.lanes}
+    role="toolbar"
+    aria-label={drumNames ? t.contributor.drums : t.contributor.keys}
+    aria-orientation="vertical"
+    onKeyDown={moveBetweenKeys}
+  >
     {pitches.map((pitch) => (
       <div key={`${pitch}`} className={styles.lane}>
         <div className={styles.key} data-lane={`${pitch}`}>

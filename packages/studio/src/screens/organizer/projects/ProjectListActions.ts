@@ -45,6 +45,7 @@ export class ProjectListActions {
 
   readonly openStudio = async (projectId: string): Promise<void> => {
     await this.services.playlistPlaybackService.stopPlayback()
+    if (!this.place.isShown()) return
     await this.place.push('/studio', { projectId })
     await this.place.refresh()
   }

@@ -7,6 +7,7 @@ import { isPlayable } from '../../../song/playlist/PlaylistPlaybackService.ts'
 import type { ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
 import { isMixed, type ProjectListService } from '../../../song/projects/ProjectListService.ts'
 import type { SongPictureService } from '../../../song/projects/SongPictureService.ts'
+import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
 import { Ring } from '../../../ui/controls/Ring.tsx'
 import { RoundIconButton } from '../../../ui/controls/RoundIconButton.tsx'
 import { formatTime } from '../../../ui/controls/time.ts'
@@ -93,6 +94,11 @@ export function ProjectRow({
   // Until the service has answered, what was heard last will be there still.
   const canPlay = item ? isPlayable(item) : Boolean(duration)
   const isMixing = item?.mixStatus === 'rendering'
+  const [isOpening, setOpening] = useState(false)
+  const open = async () => {
+    setOpening(true)
+    await actions.open(project).finally(() => setOpening(false))
+  }
   const playLabel = isPlaying ? t.studio.pause : isMixing ? t.organizer.mixing : t.studio.play
   const swipeActions = [
     {
@@ -124,9 +130,9 @@ export function ProjectRow({
               aria-label={`${playLabel}, ${project.title}`}
               onPress={canPlay ? onTogglePlay : undefined}
             />
-            {isMixing && (
-              <span className={styles.mixing}>
-                <Ring />
+            {(isMixing || isOpening) && (
+              <span className={styles.ring}>
+                {isOpening ? <LoadIndicator backgroundColor="transparent" /> : <Ring />}
               </span>
             )}
           </div>
@@ -140,7 +146,7 @@ export function ProjectRow({
           </>
         }
         minimumDuration={1000}
-        onPress={() => actions.open(project)}
+        onPress={open}
       />
     </SwipeRow>
   )

@@ -19,7 +19,7 @@ test('the back button closes an open tool, and leaves the studio only after that
   }
   const leave = vi.fn()
   const screen = await render(
-    <RouterContext value={{ go: leave, push: leave, pop: leave, holdBack }}>
+    <RouterContext value={{ go: leave, push: leave, pop: leave, stay: leave, holdBack }}>
       <StoreContext value={store}>
         <StudioSheets audioController={audioController} trackingService={{ logEvent: vi.fn() }}>
           {(sheet) => <p>{sheet}</p>}

@@ -1,0 +1,23 @@
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { findSwitches } from '@quavella/acp/history/historyCommands'
+import type { Command } from '@quavella/freedux/Command'
+import type { RootState } from '@quavella/freedux/RootState'
+import { t } from '../../i18n/strings.ts'
+import { CollaboratorState, nameOf } from './CollaboratorState.ts'
+
+/** The name of whoever has made such an edit between two states of a song. */
+export function whoDid(
+  isSuch: (edit: Command<unknown>) => boolean,
+  before: RootState,
+  after: RootState,
+): string {
+  const known = new Set(before.get(HistoryState).entries.map((entry) => entry.id))
+  const news = after.get(HistoryState).entries.filter((entry) => !known.has(entry.id))
+  // Whoever undoes an edit can do the same.
+  const entry =
+    news.findLast(({ ops }) => ops.some(isSuch)) ?? news.findLast((each) => findSwitches([each]).length > 0)
+  const { userId, name } = entry?.originator ?? {}
+  const { collaborators } = after.get(CollaboratorState)
+  const person = collaborators.find(({ user }) => user && user.id === userId)
+  return (person && nameOf(person)) || name || t.collaborator.somebody
+}
