@@ -1,6 +1,7 @@
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import { openStoredFile } from '../openStoredFile.ts'
 import { decodeAudio } from './decodeAudio.ts'
+import { freeBlocks } from './freeBlocks.ts'
 
 /** Reads the audio of stored files, in pages and workers. */
 export const DecoderStreamService = {
@@ -9,5 +10,10 @@ export const DecoderStreamService = {
     const file = await openStoredFile(filePath)
     if (!file) throw new Error(`There is no file ${filePath}`)
     return decodeAudio(file, chunkSize)
+  },
+
+  /** The same, but each block lasts only until the next one is asked for. */
+  async decodePassing(filePath: string, chunkSize: number): Promise<DecodedAudio> {
+    return freeBlocks(await DecoderStreamService.decodeAll(filePath, chunkSize))
   },
 }

@@ -1,6 +1,7 @@
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import { encoders } from '../audio_files/encoders.ts'
 import { decodeAudio } from './decodeAudio.ts'
+import { freeBlocks } from './freeBlocks.ts'
 
 const blockFrames = 16384
 
@@ -17,7 +18,7 @@ addEventListener('message', async ({ data }: MessageEvent<Conversion>) => {
 })
 
 async function convert({ file, format }: Conversion): Promise<Converted> {
-  const audio = await decodeAudio(file, blockFrames)
+  const audio = freeBlocks(await decodeAudio(file, blockFrames))
   return { file: await encoders[format]({ ...audio, blocks: tellProgress(audio) }) }
 }
 

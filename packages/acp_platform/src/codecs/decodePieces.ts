@@ -21,25 +21,6 @@ interface Piece {
 /** Seconds after which a decoder that begins in the middle gives what it would have given anyway. */
 const runUp = 0.2
 
-/** So many packets leave some megabytes behind. */
-const packetsBetweenLooks = 300
-let packetsDecoded = 0
-
-/** Others would fill the memory that `tidyUp` takes. */
-const isChromium = 'userAgentData' in navigator
-
-/**
- * Has the browser look for memory that nobody needs any more. It does when much is taken at once, and what decoders
- * leave behind counts too little. This takes much, and gives it back untouched.
- */
-function tidyUp(): void {
-  try {
-    discard(new Uint8Array(2 ** 26))
-  } catch {
-    // Where there is so little, it has looked already.
-  }
-}
-
 /** Fails when nothing here decodes the file. */
 export async function decodePieces(
   file: Blob,
@@ -84,7 +65,6 @@ async function* decodeHere(track: InputAudioTrack, seconds: number): AsyncGenera
     const first = seconds > 0 ? await sink.getPacket(seconds) : null
     for await (const packet of sink.packets(first ?? undefined)) {
       const { channelData, samplesDecoded: frames } = await decoder.decodePacket(packet.data)
-      if (++packetsDecoded % packetsBetweenLooks === 0 && isChromium) tidyUp()
       // The first packet of some codecs only prepares the second one.
       if (frames === 0) continue
       start ??= packet.timestamp

@@ -43,13 +43,12 @@ async function takeVorbisDecoder(description: Uint8Array): Promise<PacketDecoder
 async function createVorbisDecoder(identification: Uint8Array, setup: Uint8Array): Promise<PacketDecoder> {
   const { OggVorbisDecoder } = await import('@wasm-audio-decoders/ogg-vorbis')
   const decoder = new OggVorbisDecoder()
-  const toPage = (data: Uint8Array, packets: Uint8Array[]) =>
-    ({ data, codecFrames: packets.map((data) => ({ data, header: { vorbisSetup: setup } })) }) as never
-  const started = decoder.ready.then(() => decoder.decodeOggPages([toPage(identification, [])]))
-  const none = new Uint8Array(1)
+  // The headers go with the first packet: without one, it makes up thousands of channels.
+  const toPage = (packet: Uint8Array) =>
+    ({ data: identification, codecFrames: [{ data: packet, header: { vorbisSetup: setup } }] }) as never
   return {
-    ready: started.then(() => {}),
-    decodePacket: (packet) => decoder.decodeOggPages([toPage(none, [packet])]),
+    ready: decoder.ready,
+    decodePacket: (packet) => decoder.decodeOggPages([toPage(packet)]),
     free: () => decoder.free(),
   }
 }

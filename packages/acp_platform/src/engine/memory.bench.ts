@@ -60,6 +60,22 @@ async function weigh(browser: Browser): Promise<number> {
   return Math.round(Math.max(...sizes.map((size) => Number(size?.[1]))) / 1024)
 }
 
+/** Until it is told to stop, and then gives the most megabytes that it has seen. */
+function watch(browser: Browser): () => Promise<number> {
+  const stop = new AbortController()
+  const look = async (most = 0): Promise<number> => {
+    const size = Math.max(most, await weigh(browser))
+    if (stop.signal.aborted) return size
+    await new Promise((resolve) => setTimeout(resolve, 250))
+    return look(size)
+  }
+  const most = look()
+  return () => {
+    stop.abort()
+    return most
+  }
+}
+
 const countFrames = (page: Page, seconds: number): Promise<number> =>
   page.evaluate(async (seconds) => {
     const end = performance.now() + seconds * 1000
@@ -75,22 +91,20 @@ test.each([
   const args = ['--autoplay-policy=no-user-gesture-required']
   const browser = await chromium.launch({ executablePath: provideChromium(), args })
   const page = await openPhone(browser)
+  const loading = watch(browser)
   await page.getByRole('button', { name: `Project: ${title}` }).tap()
   await page.getByTestId('play-button').waitFor()
   const frames: number[] = []
-  const sizes: number[] = []
-  for (let look = 0; look < 10; look++) {
-    frames.push(await countFrames(page, 4))
-    sizes.push(await weigh(browser))
-  }
+  for (let look = 0; look < 10; look++) frames.push(await countFrames(page, 4))
+  const mostToLoad = await loading()
+  const playing = watch(browser)
   await page.getByTestId('play-button').tap()
-  for (let look = 0; look < 10; look++) {
-    await page.waitForTimeout(2000)
-    sizes.push(await weigh(browser))
-  }
+  await page.waitForTimeout(20_000)
+  const mostToPlay = await playing()
   console.log(
     [
-      `${title}: ${sizes.at(-1)} MB while it plays, ${Math.max(...sizes)} MB at the most; the aim is ${aim} MB`,
+      `${title}: ${mostToLoad} MB at the most while it loads for the first time, ${mostToPlay} MB while it plays, ` +
+        `${await weigh(browser)} MB after 20 s; the aim is ${aim} MB`,
       `frames a second from its opening on, every 4 s: ${frames.join(' ')}`,
     ].join('\n'),
   )

@@ -7,12 +7,13 @@ const logger = new Logger('BrowserEngineHost')
 export function openWorkshop({ context, port: engine }: AudioWorkletNode): () => void {
   const worker = new Worker(workshopUrl, { type: 'module' })
   const { port1, port2 } = new MessageChannel()
-  const introduce = (port?: MessagePort) => engine.postMessage({ type: 'Workshop', port }, port ? [port] : [])
+  const { port1: drain, port2: end } = new MessageChannel()
+  end.close()
   worker.addEventListener('error', ({ message }) => {
     logger.error('Effects are made in the audio thread from now on', message)
-    introduce()
+    engine.postMessage({ type: 'Workshop' })
   })
   worker.postMessage({ sampleRate: context.sampleRate, port: port1 }, [port1])
-  introduce(port2)
+  engine.postMessage({ type: 'Workshop', port: port2, drain }, [port2, drain])
   return () => worker.terminate()
 }

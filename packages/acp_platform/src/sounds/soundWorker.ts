@@ -1,5 +1,4 @@
 import { discard } from '@quavella/engine/audio/discard'
-import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import { inBlocks } from '@quavella/korvane_audio_api/sounds/audioSources'
 import { blockFrames } from '@quavella/korvane_audio_api/sounds/convertSource'
 import { SoundArchive } from '@quavella/korvane_audio_api/sounds/SoundArchive'
@@ -58,26 +57,7 @@ addEventListener('message', async ({ data }: MessageEvent<EngineArrival>) => {
 function lend(loans: SoundLoans, { audio, name, source }: SoundRequest & { type: 'Lend' }): Promise<void> {
   return loans.lend(audio, name, async () =>
     typeof source === 'string'
-      ? freeing(await DecoderStreamService.decodeAll(source, blockFrames))
+      ? DecoderStreamService.decodePassing(source, blockFrames)
       : inBlocks(new BufferAudioBlob(source.channels, source.sampleRate)),
   )
-}
-
-/** What was read of the file is converted by the time that more is asked for, or no more. */
-function freeing({ blocks, blocksFrom, ...file }: DecodedAudio): DecodedAudio {
-  async function* free(blocks: DecodedAudio['blocks']) {
-    for await (const block of blocks) {
-      try {
-        yield block
-      } finally {
-        // Nobody asks for more after the last one.
-        block.forEach(discard)
-      }
-    }
-  }
-  return {
-    ...file,
-    blocks: free(blocks),
-    ...(blocksFrom && { blocksFrom: (frame) => free(blocksFrom(frame)) }),
-  }
 }

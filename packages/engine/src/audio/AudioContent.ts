@@ -1,9 +1,8 @@
-/** Of each section it is known whether it has high tones. */
+import { isEnough, type Kernel, lightKernels } from './Kernel.ts'
+
+/** For each section it is known how much work it takes to play it at another speed. */
 export const sectionFrames = 2048
-/** Frames on either side of a section that count too. */
-const margin = 16
-const section = new Float32Array(sectionFrames + 2 * margin)
-const [unknown, dull, bright] = [0, 1, 2]
+const untried = 0
 
 /**
  * Audio at the engine's sample rate, in blocks that come when they are wanted and may go again. What is not there is
@@ -16,6 +15,7 @@ export class AudioContent {
   readonly channels: number
   readonly blockFrames: number
   readonly blocks: (readonly Float32Array[] | undefined)[]
+  /** For each section one more than the index of the light kernel that is enough; 0 before it was tried. */
   private readonly sections: Uint8Array
 
   constructor(sampleRate: number, channels: number, frames: number, blockFrames: number) {
@@ -41,19 +41,34 @@ export class AudioContent {
     return true
   }
 
-  /** Whether there is next to nothing above 10 kHz, at a rate of 48 kHz. */
-  isDull(index: number): boolean {
-    if (this.sections[index] === unknown) {
-      const start = index * sectionFrames - margin
-      if (!this.has(start, section.length)) return false
-      let isDull = true
-      for (let channel = 0; channel < this.channels && isDull; channel++) {
-        this.read(channel, start, section.length, section)
-        isDull = hasNoHighTones(section)
-      }
-      this.sections[index] = isDull ? dull : bright
-    }
-    return this.sections[index] === dull
+  /** The least work that is enough for a section; none when only the most is. */
+  lightKernel(section: number): Kernel | undefined {
+    if (this.sections[section] === untried) this.tryKernels(section)
+    return lightKernels[(this.sections[section] ?? untried) - 1]
+  }
+
+  private tryKernels(section: number): void {
+    const start = section * sectionFrames
+    const count = Math.min(sectionFrames, this.frames - start)
+    const block = this.blockWith(start, count)
+    if (!block) return
+    const from = start % this.blockFrames
+    let index = 0
+    for (let channel = 0; channel < this.channels; channel++)
+      while (
+        index < lightKernels.length &&
+        !isEnough(index, block[channel] as Float32Array, from, from + count)
+      )
+        index++
+    this.sections[section] = index + 1
+  }
+
+  /** The block that has all frames from `start` on, if a single one does. */
+  blockWith(start: number, count: number): readonly Float32Array[] | undefined {
+    if (start < 0 || start >= this.frames) return undefined
+    const block = this.blocks[Math.floor(start / this.blockFrames)]
+    const offset = start % this.blockFrames
+    return block && offset + count <= (block[0] as Float32Array).length ? block : undefined
   }
 
   /** Copies `count` samples from frame `start` on to index `at` of `into`, silence beyond both ends. */
@@ -73,22 +88,4 @@ export class AudioContent {
 
 function copyRange(from: Float32Array, start: number, count: number, into: Float32Array, at: number): void {
   for (let i = 0; i < count; i++) into[at + i] = from[start + i] as number
-}
-
-function hasNoHighTones(samples: Float32Array): boolean {
-  let all = 0
-  let high = 0
-  // The sixth difference leaves little of what is low. Every seventh one reaches every sample.
-  for (let i = 6; i < samples.length; i += 7) {
-    const middle = samples[i - 3] as number
-    high += Math.abs(
-      (samples[i - 6] as number) +
-        (samples[i] as number) -
-        6 * ((samples[i - 5] as number) + (samples[i - 1] as number)) +
-        15 * ((samples[i - 4] as number) + (samples[i - 2] as number)) -
-        20 * middle,
-    )
-    all += Math.abs(middle)
-  }
-  return high <= 0.01 * all
 }

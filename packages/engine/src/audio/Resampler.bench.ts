@@ -50,12 +50,16 @@ function halve(samples: Float32Array, count: number): void {
 
 const rows = [1, 2].flatMap((channels) => [0.9, 1.4, 2.5].map((speed) => ({ channels, speed })))
 
+function recording(channels: number, frames: number, sound: (frame: number) => number): AudioContent {
+  const content = new AudioContent(48000, channels, frames, frames)
+  const samples = Float32Array.from({ length: frames }, (_, i) => sound(i))
+  content.setBlock(0, [samples, samples])
+  return content
+}
+
 test.for(rows)('a thousand blocks, channels: $channels, speed: $speed', async (row, { bench }) => {
   const { channels, speed } = row
-  const frames = 400_000
-  const content = new AudioContent(48000, channels, frames, frames)
-  const sound = Float32Array.from({ length: frames }, (_, i) => Math.sin(i / 9))
-  content.setBlock(0, [sound, sound])
+  const content = recording(channels, 400_000, (i) => Math.sin(i / 9))
   const resampler = new Resampler()
   const [left, right] = [new Float32Array(128), new Float32Array(128)]
   const plain = readPlainly(speed)
@@ -65,4 +69,20 @@ test.for(rows)('a thousand blocks, channels: $channels, speed: $speed', async (r
   const written = thousand((position) => resampler.read(content, position, speed, 128, left, right, 0))
   const looped = thousand((position) => plain(content, position, [left, right]))
   await bench.compare(bench('written out', written), bench('in a loop', looped), { time: 1000 })
+})
+
+test('a thousand blocks of a bright stereo recording', async ({ bench }) => {
+  const content = recording(2, 1_100_000, () => Math.random() - 0.5)
+  const resampler = new Resampler()
+  const [left, right] = [new Float32Array(128), new Float32Array(128)]
+  const thousand = (speed: number) => () => {
+    for (let i = 0; i < 1000; i++) resampler.read(content, i * 128 * speed + 0.3, speed, 128, left, right, 0)
+  }
+  await bench.compare(
+    bench('at its own speed', thousand(1)),
+    bench('an octave up', thousand(2)),
+    bench('two octaves up', thousand(4)),
+    bench('three octaves up', thousand(8)),
+    { time: 1000 },
+  )
 })

@@ -1,57 +1,21 @@
 // Written out by hand, it takes four fifths of the time of plain loops, and half in stereo: `npm run bench -- Resampler`.
 
-import { sincCurve } from '../dsp/sincCurve.ts'
 import { type AudioContent, sectionFrames } from './AudioContent.ts'
+import { gentleHalver, sharpHalver } from './Halver.ts'
+import { type Kernel, placeBits, places, sharpKernels } from './Kernel.ts'
 
-/** Zero crossings of the interpolation curve on each side. */
-const reach = 8
-const slowTaps = 2 * reach
-/** So many places between two samples have weights of their own. What lies between is 70 dB away at the most. */
-const placeBits = 11
-const places = 1 << placeBits
-
-interface Kernel {
-  /** The highest speed at which nothing folds back. */
-  readonly speed: number
-  /** A multiple of four. */
-  readonly taps: number
-  readonly weights: Float32Array
-}
-
-/** `cutoff` keeps what is played faster from folding back. */
-function makeKernel(speed: number, taps: number, cutoff: number): Kernel {
-  const curve = sincCurve(taps / 2, cutoff, 7)
-  const weights = new Float32Array(places * taps)
-  for (let place = 0; place < places; place++) {
-    const row = Float64Array.from({ length: taps }, (_, tap) => curve(tap - taps / 2 + 1 - place / places))
-    const sum = row.reduce((total, weight) => total + weight)
-    for (let tap = 0; tap < taps; tap++) weights[place * taps + tap] = (row[tap] as number) / sum
-  }
-  return { speed, taps, weights }
-}
-
-const kernels = [1, 1.06, 1.125, 1.19, 1.26, 1.41, 1.68, 2].map((speed) =>
-  makeKernel(speed, 4 * Math.ceil((reach * speed - 1) / 2), 0.94 / speed),
-)
-/** Most sounds have next to nothing in the highest octave of their rate: half the work is enough for them. */
-const dull = makeKernel(1.26, 8, 1)
+const slowTaps = 16
 
 function kernelFor(speed: number): Kernel {
   let index = 0
-  while (index < kernels.length - 1 && (kernels[index] as Kernel).speed < speed) index++
-  return kernels[index] as Kernel
+  while (index < sharpKernels.length - 1 && (sharpKernels[index] as Kernel).speed < speed) index++
+  return sharpKernels[index] as Kernel
 }
 
-/** A sample at half the rate follows from so many on each side, of which every other counts for nothing. */
-const halfReach = 15
-const [h1, h3, h5, h7, h9, h11, h13, h15] = (() => {
-  const halfCurve = sincCurve(halfReach + 1, 0.5, 7)
-  const raw = [1, 3, 5, 7, 9, 11, 13, 15].map(halfCurve)
-  const sum = 4 * raw.reduce((total, weight) => total + weight)
-  return raw.map((weight) => weight / sum) as [number, number, number, number, number, number, number, number]
-})()
 const mostHalvings = 3
-const windowFrames = 2048
+/** Samples at the lowest rate that halving looks at beyond those that it gives. */
+const halvingMargin = 32
+const windowFrames = 4096
 
 /**
  * Reads audio at any speed; up to sixteen times its own, nothing folds back. One serves all that sound in one thread:
@@ -60,6 +24,10 @@ const windowFrames = 2048
 export class Resampler {
   private readonly left = new Float32Array(windowFrames)
   private readonly right = new Float32Array(windowFrames)
+  /** What `provide` has found, from index `origin` on. */
+  private inLeft: Float32Array = this.left
+  private inRight: Float32Array = this.right
+  private origin = 0
 
   /**
    * Writes `count` samples to `left` and `right` from index `at` on, beginning at frame `position` of the content
@@ -84,92 +52,93 @@ export class Resampler {
     while (speed >= 2 ** (halvings + 1) && halvings < mostHalvings) halvings++
     const step = speed / 2 ** halvings
     const sharp = kernelFor(step)
-    const margin = sharp.taps + 2 * halfReach + 2
-    const longest = Math.max(1, ((windowFrames / 2 ** halvings - margin) / step) | 0)
+    const room = windowFrames / 2 ** halvings - sharp.taps - halvingMargin
+    const longest = Math.max(1, (room / step) | 0)
     for (let done = 0, part = 0; done < count; done += part) {
       part = Math.min(count - done, longest)
-      let isDull = false
-      if (speed <= dull.speed) {
+      let kernel = sharp
+      if (halvings === 0) {
         const place = position + done * speed
         const section = Math.floor(place / sectionFrames)
         part = Math.min(part, Math.ceil(((section + 1) * sectionFrames - place) / speed))
-        isDull = content.isDull(section)
+        const light = content.lightKernel(section)
+        if (light && speed <= light.speed) kernel = light
       }
       const from = (position + done * speed) / 2 ** halvings
       const frame = Math.floor(from)
-      const first = frame - sharp.taps / 2 + 1
-      const span = ((part * step) | 0) + sharp.taps + 1
-      fetch(content, 0, halvings, first, span, this.left)
-      const isStereo = content.channels > 1
-      if (isStereo) fetch(content, 1, halvings, first, span, this.right)
-      const kernel = isDull ? dull : sharp
-      const start = (from - frame + (sharp.taps - kernel.taps) / 2) * places + 0.5
-      const pace = step * places
-      if (isStereo && !isDull)
-        interpolateBoth(this.left, this.right, kernel, start, pace, part, left, right, at + done)
-      else interpolate(this.left, kernel, start, pace, part, left, at + done)
-      if (isStereo && isDull) interpolate(this.right, kernel, start, pace, part, right, at + done)
-      if (!isStereo) for (let i = at + done; i < at + done + part; i++) right[i] = left[i] as number
+      this.provide(content, halvings, frame - kernel.taps / 2 + 1, ((part * step) | 0) + kernel.taps + 1)
+      const start = (from - frame) * places + 0.5
+      this.interpolate(content.channels > 1, kernel, start, step * places, part, left, right, at + done)
+    }
+  }
+
+  /** Finds `count` samples of the content, at an ever lower rate with each of the halvings. */
+  private provide(
+    content: AudioContent,
+    halvings: number,
+    first: number,
+    count: number,
+    { reach, halve } = sharpHalver,
+  ): void {
+    if (halvings === 0) {
+      this.find(content, first, count)
+      return
+    }
+    this.provide(content, halvings - 1, 2 * first - reach, 2 * (count + reach), gentleHalver)
+    halve(this.inLeft, this.origin, this.left, count)
+    if (content.channels > 1) halve(this.inRight, this.origin, this.right, count)
+    this.useWindow(content)
+  }
+
+  private find(content: AudioContent, first: number, count: number): void {
+    const block = content.blockWith(first, count)
+    if (block) {
+      this.inLeft = block[0] as Float32Array
+      this.inRight = block[content.channels - 1] as Float32Array
+      this.origin = first % content.blockFrames
+      return
+    }
+    content.read(0, first, count, this.left)
+    if (content.channels > 1) content.read(1, first, count, this.right)
+    this.useWindow(content)
+  }
+
+  private useWindow({ channels }: AudioContent): void {
+    this.inLeft = this.left
+    this.inRight = channels > 1 ? this.right : this.left
+    this.origin = 0
+  }
+
+  private interpolate(
+    isStereo: boolean,
+    kernel: Kernel,
+    start: number,
+    step: number,
+    count: number,
+    left: Float32Array,
+    right: Float32Array,
+    at: number,
+  ): void {
+    const { inLeft, inRight, origin } = this
+    if (kernel.taps === 4)
+      interpolateFour(inLeft, inRight, origin, kernel, start, step, count, left, right, at)
+    else if (kernel.taps === 8)
+      interpolateEight(inLeft, inRight, origin, kernel, start, step, count, left, right, at)
+    else if (isStereo) interpolateBoth(inLeft, inRight, origin, kernel, start, step, count, left, right, at)
+    else {
+      if (kernel.taps === slowTaps) interpolateSlowly(inLeft, origin, kernel, start, step, count, left, at)
+      else interpolateFast(inLeft, origin, kernel, start, step, count, left, at)
+      for (let i = at; i < at + count; i++) right[i] = left[i] as number
     }
   }
 }
 
-/** Reads a part of the content as it is at a half, a quarter or an eighth of its rate. */
-function fetch(
-  content: AudioContent,
-  channel: number,
-  halvings: number,
-  start: number,
-  count: number,
-  into: Float32Array,
-): void {
-  let first = start
-  let frames = count
-  for (let i = 0; i < halvings; i++) {
-    first = 2 * first - halfReach
-    frames = 2 * (frames + halfReach)
-  }
-  content.read(channel, first, frames, into)
-  for (let i = 0; i < halvings; i++) {
-    frames = frames / 2 - halfReach
-    halve(into, frames)
-  }
-}
-
-/** Leaves `count` samples at half the rate; the first of them lies where the sample `halfReach` did. */
-function halve(samples: Float32Array, count: number): void {
-  for (let at = 0, i = halfReach; at < count; at++, i += 2)
-    samples[at] =
-      (samples[i] as number) / 2 +
-      ((samples[i - 1] as number) + (samples[i + 1] as number)) * h1 +
-      ((samples[i - 3] as number) + (samples[i + 3] as number)) * h3 +
-      ((samples[i - 5] as number) + (samples[i + 5] as number)) * h5 +
-      ((samples[i - 7] as number) + (samples[i + 7] as number)) * h7 +
-      ((samples[i - 9] as number) + (samples[i + 9] as number)) * h9 +
-      ((samples[i - 11] as number) + (samples[i + 11] as number)) * h11 +
-      ((samples[i - 13] as number) + (samples[i + 13] as number)) * h13 +
-      ((samples[i - 15] as number) + (samples[i + 15] as number)) * h15
-}
-
 // Places are counted in whole numbers: fractions would take up to a third longer.
-
-function interpolate(
-  input: Float32Array,
-  kernel: Kernel,
-  start: number,
-  step: number,
-  count: number,
-  into: Float32Array,
-  at: number,
-): void {
-  if (kernel === dull) interpolateDull(input, kernel, start, step, count, into, at)
-  else if (kernel.taps === slowTaps) interpolateSlowly(input, kernel, start, step, count, into, at)
-  else interpolateFast(input, kernel, start, step, count, into, at)
-}
 
 /** For the kernels of 16 taps. Most samples are needed again at once, so they stay at hand. */
 function interpolateSlowly(
   input: Float32Array,
+  origin: number,
   { weights }: Kernel,
   start: number,
   step: number,
@@ -196,7 +165,7 @@ function interpolateSlowly(
   let p = 0
   for (let done = 0; done < count; done++) {
     const place = (start + done * step) | 0
-    const frame = place >> placeBits
+    const frame = origin + (place >> placeBits)
     if (frame === last + 1) {
       a = b
       b = c
@@ -254,34 +223,9 @@ function interpolateSlowly(
   }
 }
 
-/** For the kernel of eight taps. */
-function interpolateDull(
-  input: Float32Array,
-  { weights }: Kernel,
-  start: number,
-  step: number,
-  count: number,
-  into: Float32Array,
-  at: number,
-): void {
-  for (let i = 0; i < count; i++) {
-    const place = (start + i * step) | 0
-    const frame = place >> placeBits
-    const row = (place & (places - 1)) * 8
-    into[at + i] =
-      (weights[row] as number) * (input[frame] as number) +
-      (weights[row + 1] as number) * (input[frame + 1] as number) +
-      ((weights[row + 2] as number) * (input[frame + 2] as number) +
-        (weights[row + 3] as number) * (input[frame + 3] as number)) +
-      ((weights[row + 4] as number) * (input[frame + 4] as number) +
-        (weights[row + 5] as number) * (input[frame + 5] as number) +
-        ((weights[row + 6] as number) * (input[frame + 6] as number) +
-          (weights[row + 7] as number) * (input[frame + 7] as number)))
-  }
-}
-
 function interpolateFast(
   input: Float32Array,
+  origin: number,
   { taps, weights }: Kernel,
   start: number,
   step: number,
@@ -291,7 +235,7 @@ function interpolateFast(
 ): void {
   for (let i = 0; i < count; i++) {
     const place = (start + i * step) | 0
-    const frame = place >> placeBits
+    const frame = origin + (place >> placeBits)
     // Four sums at once: a single one would wait for itself at every sample.
     let a = 0
     let b = 0
@@ -311,6 +255,7 @@ function interpolateFast(
 function interpolateBoth(
   inLeft: Float32Array,
   inRight: Float32Array,
+  origin: number,
   { taps, weights }: Kernel,
   start: number,
   step: number,
@@ -321,7 +266,7 @@ function interpolateBoth(
 ): void {
   for (let i = 0; i < count; i++) {
     const place = (start + i * step) | 0
-    const frame = place >> placeBits
+    const frame = origin + (place >> placeBits)
     let l = 0
     let r = 0
     let nextL = 0
@@ -336,5 +281,78 @@ function interpolateBoth(
     }
     left[at + i] = l + nextL
     right[at + i] = r + nextR
+  }
+}
+
+/** The light kernels are written out for both sides. */
+function interpolateFour(
+  inLeft: Float32Array,
+  inRight: Float32Array,
+  origin: number,
+  { weights }: Kernel,
+  start: number,
+  step: number,
+  count: number,
+  left: Float32Array,
+  right: Float32Array,
+  at: number,
+): void {
+  for (let i = 0; i < count; i++) {
+    const place = (start + i * step) | 0
+    const frame = origin + (place >> placeBits)
+    const row = (place & (places - 1)) * 4
+    const a = weights[row] as number
+    const b = weights[row + 1] as number
+    const c = weights[row + 2] as number
+    const d = weights[row + 3] as number
+    left[at + i] =
+      a * (inLeft[frame] as number) +
+      b * (inLeft[frame + 1] as number) +
+      (c * (inLeft[frame + 2] as number) + d * (inLeft[frame + 3] as number))
+    right[at + i] =
+      a * (inRight[frame] as number) +
+      b * (inRight[frame + 1] as number) +
+      (c * (inRight[frame + 2] as number) + d * (inRight[frame + 3] as number))
+  }
+}
+
+function interpolateEight(
+  inLeft: Float32Array,
+  inRight: Float32Array,
+  origin: number,
+  { weights }: Kernel,
+  start: number,
+  step: number,
+  count: number,
+  left: Float32Array,
+  right: Float32Array,
+  at: number,
+): void {
+  for (let i = 0; i < count; i++) {
+    const place = (start + i * step) | 0
+    const frame = origin + (place >> placeBits)
+    const row = (place & (places - 1)) * 8
+    const a = weights[row] as number
+    const b = weights[row + 1] as number
+    const c = weights[row + 2] as number
+    const d = weights[row + 3] as number
+    const e = weights[row + 4] as number
+    const f = weights[row + 5] as number
+    const g = weights[row + 6] as number
+    const h = weights[row + 7] as number
+    left[at + i] =
+      a * (inLeft[frame] as number) +
+      b * (inLeft[frame + 1] as number) +
+      (c * (inLeft[frame + 2] as number) + d * (inLeft[frame + 3] as number)) +
+      (e * (inLeft[frame + 4] as number) +
+        f * (inLeft[frame + 5] as number) +
+        (g * (inLeft[frame + 6] as number) + h * (inLeft[frame + 7] as number)))
+    right[at + i] =
+      a * (inRight[frame] as number) +
+      b * (inRight[frame + 1] as number) +
+      (c * (inRight[frame + 2] as number) + d * (inRight[frame + 3] as number)) +
+      (e * (inRight[frame + 4] as number) +
+        f * (inRight[frame + 5] as number) +
+        (g * (inRight[frame + 6] as number) + h * (inRight[frame + 7] as number)))
   }
 }

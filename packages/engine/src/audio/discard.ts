@@ -1,5 +1,30 @@
-/** Frees samples at once. Threads that rest now and then don't notice for minutes that nobody needs them. */
+/** A port whose other end is closed: what is sent there is gone. */
+export interface Drain {
+  postMessage(message: undefined, transfer: readonly ArrayBuffer[]): void
+}
+
+declare const MessageChannel:
+  | (new () => { readonly port1: Drain; readonly port2: { close(): void } })
+  | undefined
+
+/** Audio worklets can't open one, and are given it. */
+let drain = typeof MessageChannel === 'undefined' ? undefined : openDrain(new MessageChannel())
+
+function openDrain({ port1, port2 }: InstanceType<NonNullable<typeof MessageChannel>>): Drain {
+  port2.close()
+  return port1
+}
+
+export function discardThrough(given: Drain): void {
+  drain = given
+}
+
+/**
+ * Frees samples at once. Threads that rest now and then don't notice for minutes that nobody needs them. What came from
+ * a file or from another thread has to be sent on for that: merely detached, it stays in memory, and the collector
+ * thinks that it is gone.
+ */
 export function discard({ buffer }: ArrayBufferView): void {
-  // Those that went to another thread are gone already. Browsers before 2024 can't do it.
-  if (buffer instanceof ArrayBuffer && buffer.byteLength > 0) buffer.transfer?.(0)
+  // Those that went to another thread are gone already.
+  if (buffer instanceof ArrayBuffer && buffer.byteLength > 0) drain?.postMessage(undefined, [buffer])
 }

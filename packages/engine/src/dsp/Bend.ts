@@ -5,28 +5,29 @@ import type { Stock } from './Stock.ts'
 const reach = 8
 /** A curve is straight from one step to the next. */
 export const stepsPerUnit = 256
-export const lastStep = 2 * reach * stepsPerUnit
+const lastStep = 2 * reach * stepsPerUnit
 /** Where silence stands. */
 export const middleStep = reach * stepsPerUnit
 
 /**
- * A curve ready for use. For each step: its value, its rise to the next step, the area under it up to here, and the area
- * under that area.
+ * A curve ready for use. What is kept of it is the area under the area under it: for each step the four coefficients of a
+ * cubic, from which the area and the curve itself follow.
  */
 export type Bend = Float64Array<ArrayBuffer>
 
 export const bendFrom = (stock: Stock, curve: Curve): Bend =>
   stock.table(`bend ${curve.id}`, () => {
     const bend = new Float64Array(4 * (lastStep + 1))
-    let value = curve(-reach)
+    // The first and the last step are level, so that they go on for ever.
+    const valueAt = (step: number) => curve(Math.max(1, Math.min(lastStep, step)) / stepsPerUnit - reach)
     let area = 0
     let areaOfArea = 0
     for (let step = 0; step <= lastStep; step++) {
-      const next = curve(Math.min(reach, (step + 1) / stepsPerUnit - reach))
-      bend.set([value, next - value, area, areaOfArea], 4 * step)
+      const value = valueAt(step)
+      const next = valueAt(step + 1)
+      bend.set([areaOfArea, area, value / 2, (next - value) / 6], 4 * step)
       areaOfArea += area + value / 3 + next / 6
       area += (value + next) / 2
-      value = next
     }
     return bend
   })
@@ -35,5 +36,5 @@ export const bendFrom = (stock: Stock, curve: Curve): Bend =>
 export function bendSample(bend: Bend, sample: number): number {
   const place = Math.max(0, Math.min(lastStep, sample * stepsPerUnit + middleStep))
   const step = Math.floor(place)
-  return (bend[4 * step] as number) + (bend[4 * step + 1] as number) * (place - step)
+  return 2 * (bend[4 * step + 2] as number) + 6 * (bend[4 * step + 3] as number) * (place - step)
 }

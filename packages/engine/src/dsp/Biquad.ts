@@ -1,6 +1,5 @@
 import { dropDenormals } from './dropDenormals.ts'
 import { FilterShape } from './FilterShape.ts'
-import { withoutDenormals } from './withoutDenormals.ts'
 
 /**
  * Two identical second-order filters, for left and right. Between two calls of `process` they may take any other shape:
@@ -27,7 +26,10 @@ export class Biquad extends FilterShape {
       }
     }
     this.fresh = false
-    const { b0, b1, b2, a1, a2, state } = this
+    const { b0, a1, a2, state } = this
+    // What comes next waits for the state alone, not for the output: that takes four fifths of the time.
+    const c1 = this.b1 - a1 * b0
+    const c2 = this.b2 - a2 * b0
     let l1 = state[0] as number
     let l2 = state[1] as number
     let r1 = state[2] as number
@@ -37,10 +39,12 @@ export class Biquad extends FilterShape {
       const r = right[i] as number
       const outL = b0 * l + l1
       const outR = b0 * r + r1
-      l1 = b1 * l + l2 - a1 * outL
-      l2 = b2 * l - a2 * outL
-      r1 = b1 * r + r2 - a1 * outR
-      r2 = b2 * r - a2 * outR
+      const nextL = c1 * l + l2 - a1 * l1
+      const nextR = c1 * r + r2 - a1 * r1
+      l2 = c2 * l - a2 * l1
+      r2 = c2 * r - a2 * r1
+      l1 = nextL
+      r1 = nextR
       left[i] = outL
       right[i] = outR
     }
@@ -49,15 +53,6 @@ export class Biquad extends FilterShape {
     state[2] = r1
     state[3] = r2
     dropDenormals(state)
-  }
-
-  /** The left filter alone, sample by sample. */
-  next(sample: number): number {
-    const { state } = this
-    const out = this.b0 * sample + (state[0] as number)
-    state[0] = withoutDenormals(this.b1 * sample - this.a1 * out + (state[1] as number))
-    state[1] = withoutDenormals(this.b2 * sample - this.a2 * out)
-    return out
   }
 
   reset(): void {

@@ -27,6 +27,9 @@ export class Compressor {
   private quietest = 1
   private dry = 0
   private wet = 1
+  /** The latest peak, which mostly counts for several steps, and what it takes away. */
+  private peak = Number.NaN
+  private reduction = 0
   private gain = Number.NaN
   private formerDry = 0
   private formerWet = 0
@@ -46,6 +49,7 @@ export class Compressor {
     this.dry = 1 - mix
     this.wet = mix * decibelsToGain(makeup)
     this.rider.tune(attack, release)
+    this.peak = Number.NaN
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
@@ -59,9 +63,11 @@ export class Compressor {
     const wetStep = (this.wet - this.formerWet) / frames
     for (let from = 0; from < frames; from += stepFrames) {
       const to = Math.min(frames, from + stepFrames)
-      const wanted = this.reductionAt(peaks.next(left, right, from, to))
+      const peak = peaks.next(left, right, from, to)
+      if (peak !== this.peak) this.reduction = this.reductionAt(peak)
+      this.peak = peak
       const dry = this.formerDry + dryStep * to
-      const gain = dry + (this.formerWet + wetStep * to) * rider.next(wanted, to - from)
+      const gain = dry + (this.formerWet + wetStep * to) * rider.next(this.reduction, to - from)
       if (gain !== 1 || this.gain !== 1) ramp(left, right, from, to, this.gain, gain)
       this.gain = gain
     }

@@ -32,7 +32,7 @@ export class DelayLine {
 
   constructor(stock: Stock, maxFrames: number) {
     const spare = 256
-    const size = 2 ** Math.ceil(Math.log2(maxFrames + spare))
+    const size = 1 << Math.ceil(Math.log2(maxFrames + spare))
     this.maxFrames = size - spare
     this.samples = stock.memory(size)
     this.mask = size - 1
@@ -55,7 +55,8 @@ export class DelayLine {
   /** Fills a part of the block with what came `delays` and `more` frames ago; `more` is a whole number. */
   read(block: Float32Array, delays: Float32Array, from: number, to: number, more = 0): void {
     const { samples, mask } = this
-    const start = this.position - more + reach
+    // With a number that might be a fraction, the loop takes a tenth more time.
+    const start = (this.position - more + reach) | 0
     // One after the other is mostly read from the same samples but for one: they stay at hand, up to `last`.
     let last = 0
     let a = 0
@@ -71,7 +72,7 @@ export class DelayLine {
     for (let i = from; i < to; i++) {
       // In whole numbers, which take less time.
       const place = ((i - from) << placeBits) - (((delays[i] as number) * places + 0.5) | 0)
-      const end = start + (place >> placeBits)
+      const end = (start + (place >> placeBits)) | 0
       if (end < reach) {
         block[i] = 0
         continue

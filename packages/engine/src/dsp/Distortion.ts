@@ -3,7 +3,7 @@ import { Biquad } from './Biquad.ts'
 import { GlidingShape } from './GlidingShape.ts'
 import { Oversampler } from './Oversampler.ts'
 import { type Shape, Shaper } from './Shaper.ts'
-import { copy } from './sound.ts'
+import { areAlike, copy } from './sound.ts'
 
 /** Any will do for a filter so far below all sound. */
 const relativeRate = 8000
@@ -16,7 +16,7 @@ export class Distortion extends GlidingShape {
   private readonly right: Side
   /** An uneven curve leaves a constant behind, which this takes away. */
   private readonly leveller = new Biquad(relativeRate)
-  /** How long both channels have been the same, as those of a voice or a guitar mostly are: then one is work enough. */
+  /** How long both channels have been the same: then one is work enough. */
   private alikeFrames = joinFrames
 
   /** Without a curve the sound only goes the same way, so that it stays in phase with a distorted one. */
@@ -77,9 +77,4 @@ class Side {
     this.oversampler.reset()
     this.shaper.reset()
   }
-}
-
-function areAlike(left: Float32Array, right: Float32Array, frames: number): boolean {
-  for (let i = 0; i < frames; i++) if (left[i] !== right[i]) return false
-  return true
 }

@@ -37,8 +37,13 @@ export class DryWet {
   }
 
   /** For echoes and reverberation: up to the middle the sound itself stays as it is. */
-  setBalance(mix: number): void {
-    this.set(Math.min(1, 2 - 2 * mix), Math.min(1, 2 * mix))
+  setBalance(mix: number, wetLevel = 1): void {
+    this.set(Math.min(1, 2 - 2 * mix), wetLevel * Math.min(1, 2 * mix))
+  }
+
+  /** Whether the dry sound stays as it is: there is nothing to do while the effect is silent. */
+  get leavesDry(): boolean {
+    return this.dry === 1 && !(this.formerDry < 1)
   }
 
   keep(left: Float32Array, right: Float32Array, frames: number): void {

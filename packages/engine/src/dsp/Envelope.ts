@@ -48,11 +48,6 @@ export class Envelope {
     return this.stage === 'idle'
   }
 
-  /** Whether it keeps its value until the note ends. */
-  get isHeld(): boolean {
-    return this.stage === 'sustain'
-  }
-
   /** Rises from where it stands, so that a repeated note doesn't click. */
   start(): void {
     this.move('attack', 1, this.attack, riseBend)
@@ -69,6 +64,30 @@ export class Envelope {
     this.value = this.goal + (this.value - this.goal) * this.factor
     if (this.goal > this.end ? this.value >= this.end : this.value <= this.end) this.arrive()
     return this.value
+  }
+
+  /** Writes the next `count` values. */
+  fill(values: Float32Array, count: number): void {
+    for (let i = 0; i < count; ) {
+      const { stage, goal, end, factor } = this
+      if (stage === 'sustain' || stage === 'idle') {
+        values.fill(this.value, i, count)
+        return
+      }
+      const rises = goal > end
+      let way = this.value - goal
+      let value = this.value
+      do {
+        way *= factor
+        value = goal + way
+        values[i++] = value
+      } while (i < count && (rises ? value < end : value > end))
+      this.value = value
+      if (rises ? value >= end : value <= end) {
+        this.arrive()
+        values[i - 1] = this.value
+      }
+    }
   }
 
   reset(): void {

@@ -1,6 +1,6 @@
 import { dropDenormals } from './dropDenormals.ts'
 import type { Stock } from './Stock.ts'
-import { clear, copy } from './sound.ts'
+import { blend } from './sound.ts'
 
 const count = 16
 const longest = 0.124
@@ -10,7 +10,10 @@ const lengths = Array.from({ length: count }, (_, line) => longest * 0.315 ** ((
 const distances = Array.from({ length: count }, (_, line) => 0.012 + 0.0032 * ((line * 7) % count))
 /** The sooner a line is heard, the louder, as walls are. */
 const levels = distances.map((seconds, line) => Math.sqrt(0.0017 / seconds) * (line % 3 === 1 ? -1 : 1))
-const diffusers = [0.0047, 0.0036, 0.0013, 0.0009]
+const diffusers = [
+  [0.0047, 0.0036],
+  [0.0013, 0.0009],
+] as const
 /** Where the decay of high tones is measured. */
 const highTone = 5000
 /** How often a second the slowest pairs of lines turn into each other, and by how much more the next ones do. */
@@ -21,6 +24,12 @@ const directions = Float64Array.from({ length: count }, (_, line) =>
   line % 2 === 0 ? Math.cos(line / 5) : Math.sin((line - 1) / 5),
 )
 const crossfadeSeconds = 0.06
+
+/** For all networks: none needs them longer than for a block. The first has what comes out of the lines, 128 samples each. */
+const blocks = new Float64Array(128 * count)
+const newLeft = new Float64Array(128)
+const newRight = new Float64Array(128)
+const formerlyHeard = new Float32Array(128)
 
 /**
  * The reverberation of a room: sixteen delay lines that feed each other, behind a smear of the attacks. They are heard
@@ -37,12 +46,9 @@ export class FeedbackDelayNetwork {
   private readonly poles = new Float64Array(count)
   private readonly damped = new Float64Array(count)
   private readonly turns = directions.slice()
+  private readonly steps = new Float64Array(count)
   private readonly leftDiffusers: readonly Diffuser[]
   private readonly rightDiffusers: readonly Diffuser[]
-  /** What comes out of the lines, 128 samples each. */
-  private readonly blocks = new Float64Array(128 * count)
-  private readonly newLeft = new Float32Array(128)
-  private readonly newRight = new Float32Array(128)
   private wantedSize = 1
   private size = 0
   private formerSize = 0
@@ -51,10 +57,10 @@ export class FeedbackDelayNetwork {
 
   constructor(stock: Stock, sampleRate: number) {
     this.sampleRate = sampleRate
-    this.length = 2 ** Math.ceil(Math.log2(longest * sampleRate + 128))
+    this.length = 1 << Math.ceil(Math.log2(longest * sampleRate + 128))
     this.memory = stock.memory(count * (this.length + 128))
     const chain = (stretch: number) =>
-      diffusers.map((seconds) => new Diffuser(Math.round(seconds * stretch * sampleRate)))
+      diffusers.map((pair) => new Diffuser(pair[0] * stretch * sampleRate, pair[1] * stretch * sampleRate))
     this.leftDiffusers = chain(1)
     this.rightDiffusers = chain(1.09)
   }
@@ -80,21 +86,19 @@ export class FeedbackDelayNetwork {
 
   /** Replaces the sound by its reverberation. */
   process(left: Float32Array, right: Float32Array, frames: number): void {
-    const { newLeft, newRight } = this
+    for (let i = 0; i < frames; i++) {
+      newLeft[i] = (left[i] as number) / 2
+      newRight[i] = (right[i] as number) / 2
+    }
     for (let i = 0; i < diffusers.length; i++) {
-      this.leftDiffusers[i]?.process(left, frames)
-      this.rightDiffusers[i]?.process(right, frames)
+      this.leftDiffusers[i]?.process(newLeft, frames)
+      this.rightDiffusers[i]?.process(newRight, frames)
     }
-    copy(left, newLeft, frames)
-    copy(right, newRight, frames)
-    clear(left, right, frames)
     const before = this.resize(frames)
-    for (let line = 0; line < count; line += 4) {
-      this.listen(line, this.size, left, right, frames, 1 - before, 1 - this.rest)
-      if (before > 0) this.listen(line, this.formerSize, left, right, frames, before, this.rest)
-    }
+    this.listen(0, left, frames, before)
+    this.listen(1, right, frames, before)
     if (before > 0) for (let line = 0; line < count; line++) this.crossfade(line, frames, before, this.rest)
-    for (let line = 0; line < count; line += 2) this.absorb(line, before > 0 ? 0 : this.size, frames)
+    for (let line = 0; line < count; line += 4) this.absorb(line, before > 0 ? 0 : this.size, frames)
     this.scatter(0, newLeft, newRight, frames)
     this.scatter(1, newRight, newLeft, frames)
     this.close(frames)
@@ -148,44 +152,55 @@ export class FeedbackDelayNetwork {
     }
   }
 
-  /** Adds what is heard of four lines. */
-  private listen(
-    line: number,
-    size: number,
-    left: Float32Array,
-    right: Float32Array,
-    frames: number,
-    from: number,
-    to: number,
-  ): void {
+  /** Gives what is heard on a side, while the size changes of both. */
+  private listen(side: 0 | 1, heard: Float32Array, frames: number, before: number): void {
+    this.listenAt(this.size, side, heard, frames)
+    if (before === 0) return
+    this.listenAt(this.formerSize, side, formerlyHeard, frames)
+    blend(formerlyHeard, heard, frames, before, this.rest)
+  }
+
+  private listenAt(size: number, side: 0 | 1, heard: Float32Array, frames: number): void {
     const { memory } = this
-    const a = this.find(line, size * (distances[line] as number), frames)
-    const b = this.find(line + 1, size * (distances[line + 1] as number), frames)
-    const c = this.find(line + 2, size * (distances[line + 2] as number), frames)
-    const d = this.find(line + 3, size * (distances[line + 3] as number), frames)
-    const levelA = levels[line] as number
-    const levelB = levels[line + 1] as number
-    const levelC = levels[line + 2] as number
-    const levelD = levels[line + 3] as number
-    const slope = (to - from) / frames
-    for (let i = 0; i < frames; i++) {
-      const share = from + slope * (i + 1)
-      left[i] =
-        (left[i] as number) +
-        ((memory[(a + i) | 0] as number) * levelA + (memory[(c + i) | 0] as number) * levelC) * share
-      right[i] =
-        (right[i] as number) +
-        ((memory[(b + i) | 0] as number) * levelB + (memory[(d + i) | 0] as number) * levelD) * share
-    }
+    const a = this.findWall(side, size, frames)
+    const b = this.findWall(side + 2, size, frames)
+    const c = this.findWall(side + 4, size, frames)
+    const d = this.findWall(side + 6, size, frames)
+    const e = this.findWall(side + 8, size, frames)
+    const f = this.findWall(side + 10, size, frames)
+    const g = this.findWall(side + 12, size, frames)
+    const h = this.findWall(side + 14, size, frames)
+    const levelA = levels[side] as number
+    const levelB = levels[side + 2] as number
+    const levelC = levels[side + 4] as number
+    const levelD = levels[side + 6] as number
+    const levelE = levels[side + 8] as number
+    const levelF = levels[side + 10] as number
+    const levelG = levels[side + 12] as number
+    const levelH = levels[side + 14] as number
+    for (let i = 0; i < frames; i++)
+      heard[i] =
+        (memory[(a + i) | 0] as number) * levelA +
+        (memory[(b + i) | 0] as number) * levelB +
+        ((memory[(c + i) | 0] as number) * levelC + (memory[(d + i) | 0] as number) * levelD) +
+        ((memory[(e + i) | 0] as number) * levelE + (memory[(f + i) | 0] as number) * levelF) +
+        ((memory[(g + i) | 0] as number) * levelG + (memory[(h + i) | 0] as number) * levelH)
+  }
+
+  private findWall(line: number, size: number, frames: number): number {
+    return this.find(line, size * (distances[line] as number), frames)
+  }
+
+  private findEnd(line: number, size: number, frames: number): number {
+    return this.find(line, size * (lengths[line] as number), frames)
   }
 
   /** Puts what comes out of a line while the size changes to where its next sound belongs. */
   private crossfade(line: number, frames: number, from: number, to: number): void {
     const { memory } = this
-    const seconds = lengths[line] as number
     const next = this.find(line, 0, frames)
-    const former = this.find(line, this.formerSize * seconds, frames)
-    const current = this.find(line, this.size * seconds, frames)
+    const former = this.findEnd(line, this.formerSize, frames)
+    const current = this.findEnd(line, this.size, frames)
     const slope = (to - from) / frames
     for (let i = 0; i < frames; i++) {
       const old = memory[former + i] as number
@@ -194,44 +209,78 @@ export class FeedbackDelayNetwork {
     }
   }
 
-  /** What comes out of two neighbours loses what air and walls take, and turns into each other. */
+  /**
+   * What comes out of the lines loses what air and walls take, and two neighbours turn into each other. Two pairs at once
+   * take a fifth less time than one after the other.
+   */
   private absorb(line: number, size: number, frames: number): void {
-    const { memory, gains, poles, damped, turns, blocks } = this
-    const a = this.find(line, size * (lengths[line] as number), frames)
-    const b = this.find(line + 1, size * (lengths[line + 1] as number), frames)
+    const { memory, gains, poles, damped, turns, steps } = this
+    const a = this.findEnd(line, size, frames)
+    const b = this.findEnd(line + 1, size, frames)
+    const c = this.findEnd(line + 2, size, frames)
+    const d = this.findEnd(line + 3, size, frames)
     const gainA = gains[line] as number
     const gainB = gains[line + 1] as number
+    const gainC = gains[line + 2] as number
+    const gainD = gains[line + 3] as number
     const poleA = poles[line] as number
     const poleB = poles[line + 1] as number
+    const poleC = poles[line + 2] as number
+    const poleD = poles[line + 3] as number
     let dampedA = damped[line] as number
     let dampedB = damped[line + 1] as number
-    // A pointer on a circle; over so short a way it may go straight.
+    let dampedC = damped[line + 2] as number
+    let dampedD = damped[line + 3] as number
+    this.turn(line, frames)
+    this.turn(line + 2, frames)
     let x = turns[line] as number
     let y = turns[line + 1] as number
-    const turn = (2 * Math.PI * (slowest + faster * line) * frames) / this.sampleRate
-    const stretch = 1 / Math.sqrt(1 + turn * turn)
-    turns[line] = (x - y * turn) * stretch
-    turns[line + 1] = (y + x * turn) * stretch
-    const xStep = ((turns[line] as number) - x) / frames
-    const yStep = ((turns[line + 1] as number) - y) / frames
-    const first = line * 128
-    const second = first + 128
+    let u = turns[line + 2] as number
+    let v = turns[line + 3] as number
+    const xStep = steps[line] as number
+    const yStep = steps[line + 1] as number
+    const uStep = steps[line + 2] as number
+    const vStep = steps[line + 3] as number
     for (let i = 0; i < frames; i++) {
       x += xStep
       y += yStep
+      u += uStep
+      v += vStep
       dampedA = (memory[(a + i) | 0] as number) * gainA + dampedA * poleA
       dampedB = (memory[(b + i) | 0] as number) * gainB + dampedB * poleB
-      blocks[(first + i) | 0] = dampedA * x - dampedB * y
-      blocks[(second + i) | 0] = dampedA * y + dampedB * x
+      dampedC = (memory[(c + i) | 0] as number) * gainC + dampedC * poleC
+      dampedD = (memory[(d + i) | 0] as number) * gainD + dampedD * poleD
+      const to = (line * 128 + i) | 0
+      blocks[to] = dampedA * x - dampedB * y
+      blocks[(to + 128) | 0] = dampedA * y + dampedB * x
+      blocks[(to + 256) | 0] = dampedC * u - dampedD * v
+      blocks[(to + 384) | 0] = dampedC * v + dampedD * u
     }
     damped[line] = dampedA
     damped[line + 1] = dampedB
+    damped[line + 2] = dampedC
+    damped[line + 3] = dampedD
+    turns[line] = x
+    turns[line + 1] = y
+    turns[line + 2] = u
+    turns[line + 3] = v
+  }
+
+  /** Finds the steps of a pointer on a circle; over so short a way it may go straight. */
+  private turn(line: number, frames: number): void {
+    const { turns, steps } = this
+    const x = turns[line] as number
+    const y = turns[line + 1] as number
+    const turn = (2 * Math.PI * (slowest + faster * line) * frames) / this.sampleRate
+    const stretch = 1 / Math.sqrt(1 + turn * turn)
+    steps[line] = ((x - y * turn) * stretch - x) / frames
+    steps[line + 1] = ((y + x * turn) * stretch - y) / frames
   }
 
   /** One of each two neighbours hears all others of them, and the new sound. */
-  private scatter(line: number, left: Float32Array, right: Float32Array, frames: number): void {
-    const { memory, blocks } = this
-    const next = 2 * (this.length + 128)
+  private scatter(line: number, left: Float64Array, right: Float64Array, frames: number): void {
+    const { memory } = this
+    const next = (2 * (this.length + 128)) | 0
     const place = this.find(line, 0, frames)
     for (let i = 0; i < frames; i++) {
       const from = (line * 128 + i) | 0
@@ -243,53 +292,61 @@ export class FeedbackDelayNetwork {
       const f = blocks[(from + 1280) | 0] as number
       const g = blocks[(from + 1536) | 0] as number
       const h = blocks[(from + 1792) | 0] as number
-      const l = (left[i] as number) / 2
-      const r = (right[i] as number) / 2
+      const l = left[i] as number
+      const r = right[i] as number
       const to = (place + i) | 0
-      const ab = a + b
-      const cd = c + d
-      const ef = e + f
-      const gh = g + h
-      memory[to] = ab + cd + ef + gh + l
-      memory[(to + 4 * next) | 0] = ab + cd - ef - gh + l
-      memory[(to + 2 * next) | 0] = ab - cd + ef - gh + r
-      memory[(to + 6 * next) | 0] = ab - cd - ef + gh + r
-      const aNotB = a - b
-      const cNotD = c - d
-      const eNotF = e - f
-      const gNotH = g - h
-      memory[(to + next) | 0] = aNotB + cNotD + eNotF + gNotH + r
-      memory[(to + 5 * next) | 0] = aNotB + cNotD - eNotF - gNotH + r
-      memory[(to + 3 * next) | 0] = aNotB - cNotD + eNotF - gNotH + l
-      memory[(to + 7 * next) | 0] = aNotB - cNotD - eNotF + gNotH + l
+      const abcd = a + b + (c + d) + l
+      const efgh = e + f + (g + h)
+      memory[to] = abcd + efgh
+      memory[(to + 4 * next) | 0] = abcd - efgh
+      const abNotCd = a + b - (c + d) + r
+      const efNotGh = e + f - (g + h)
+      memory[(to + 2 * next) | 0] = abNotCd + efNotGh
+      memory[(to + 6 * next) | 0] = abNotCd - efNotGh
+      const acNotBd = a - b + (c - d) + r
+      const egNotFh = e - f + (g - h)
+      memory[(to + next) | 0] = acNotBd + egNotFh
+      memory[(to + 5 * next) | 0] = acNotBd - egNotFh
+      const adNotBc = a - b - (c - d) + l
+      const ehNotFg = e - f - (g - h)
+      memory[(to + 3 * next) | 0] = adNotBc + ehNotFg
+      memory[(to + 7 * next) | 0] = adNotBc - ehNotFg
     }
   }
 }
 
-/** An allpass that turns each click into a short burst. */
+/** Two allpasses, one behind the other, that turn each click into a short burst. */
 class Diffuser {
-  private readonly memory: Float32Array
-  private place = 0
+  private readonly first: Float64Array
+  private readonly second: Float64Array
+  private firstPlace = 0
+  private secondPlace = 0
 
-  constructor(frames: number) {
-    this.memory = new Float32Array(frames)
+  constructor(firstFrames: number, secondFrames: number) {
+    this.first = new Float64Array(Math.round(firstFrames))
+    this.second = new Float64Array(Math.round(secondFrames))
   }
 
-  process(samples: Float32Array, frames: number): void {
-    const { memory } = this
-    const { length } = memory
-    let place = this.place
+  process(samples: Float64Array, frames: number): void {
+    const { first, second } = this
+    let { firstPlace, secondPlace } = this
     for (let i = 0; i < frames; i++) {
-      const before = memory[place] as number
+      const before = first[firstPlace] as number
       const sample = (samples[i] as number) + before * 0.6
-      memory[place] = sample
-      samples[i] = before - sample * 0.6
-      if (++place === length) place = 0
+      first[firstPlace] = sample
+      if (++firstPlace === first.length) firstPlace = 0
+      const beforeThat = second[secondPlace] as number
+      const next = before - sample * 0.6 + beforeThat * 0.6
+      second[secondPlace] = next
+      if (++secondPlace === second.length) secondPlace = 0
+      samples[i] = beforeThat - next * 0.6
     }
-    this.place = place
+    this.firstPlace = firstPlace
+    this.secondPlace = secondPlace
   }
 
   reset(): void {
-    this.memory.fill(0)
+    this.first.fill(0)
+    this.second.fill(0)
   }
 }

@@ -37,6 +37,16 @@ export class PeakHold {
   }
 }
 
+/** The gains of 0, 1, 2 decibels less, and so on. */
+const wholeGains = Float64Array.from({ length: 256 }, (_, decibels) => 10 ** (-decibels / 20))
+
+/** The gain of so many decibels less. For this it need not be exact to the last bit, which takes several times as long. */
+function gainFor(reduction: number): number {
+  const whole = (reduction + 0.5) | 0
+  const x = (reduction - whole) * (-Math.LN10 / 20)
+  return (wholeGains[whole] as number) * (1 + x * (1 + x * (1 / 2 + x * (1 / 6 + x / 24))))
+}
+
 /** Follows a wanted reduction of the gain with an attack and a release, each the seconds of 63 % of the way. */
 export class GainRider {
   /** Where the gain stands. */
@@ -63,7 +73,7 @@ export class GainRider {
       if (wanted === this.reduction) return this.gain
       this.reduction = wanted
     } else this.reduction += way * (way > 0 ? this.attackShare : this.releaseShare) * (frames / stepFrames)
-    this.gain = Math.exp(this.reduction * (-Math.LN10 / 20))
+    this.gain = gainFor(this.reduction)
     return this.gain
   }
 

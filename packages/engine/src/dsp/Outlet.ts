@@ -1,12 +1,19 @@
 import type { Control } from './Control.ts'
 import { Delay } from './Delay.ts'
-import { clear } from './sound.ts'
 
 /** A reverb that sounds the same wherever its effect has these values. */
 export interface Room {
   readonly key: string
   readonly effect: string
   readonly values: Readonly<Record<string, number>>
+  /** What the sound loses on its way into the room. */
+  readonly cuts: Cutoffs
+}
+
+export interface Cutoffs {
+  readonly key: string
+  readonly low: number
+  readonly high: number
 }
 
 /** Seconds for which controls must have stood: nobody needs the rooms that they pass. */
@@ -28,17 +35,29 @@ export class Outlet {
   /** What comes behind the effect makes it louder by this. */
   gainBehind = 1
   private readonly effect: string
-  private readonly controls: readonly (readonly [name: string, control: Control])[]
+  private readonly roomControls: readonly (readonly [name: string, control: Control])[]
+  private readonly lowCut: Control
+  private readonly highCut: Control
+  private readonly controls: readonly Control[]
   private readonly settleFrames: number
   private latestRoom: Room | undefined
   private stoodFrames: number
   private formerGain = Number.NaN
   private delay = new Delay(0)
 
-  /** `controls` are those that the room depends on. */
-  constructor(effect: string, controls: Readonly<Record<string, Control>>, sampleRate: number) {
+  /** `room` are the controls that the reverberation itself depends on. */
+  constructor(
+    effect: string,
+    room: Readonly<Record<string, Control>>,
+    lowCut: Control,
+    highCut: Control,
+    sampleRate: number,
+  ) {
     this.effect = effect
-    this.controls = Object.entries(controls)
+    this.roomControls = Object.entries(room)
+    this.lowCut = lowCut
+    this.highCut = highCut
+    this.controls = [...Object.values(room), lowCut, highCut]
     this.settleFrames = settleSeconds * sampleRate
     this.stoodFrames = this.settleFrames
   }
@@ -46,8 +65,15 @@ export class Outlet {
   /** The room that would answer as the own reverb does; none while that changes. */
   get room(): Room | undefined {
     if (!this.latestRoom && this.stoodFrames >= this.settleFrames) {
-      const values = Object.fromEntries(this.controls.map(([name, { goal }]) => [name, goal]))
-      this.latestRoom = { key: `${this.effect} ${Object.values(values)}`, effect: this.effect, values }
+      const values = Object.fromEntries(this.roomControls.map(([name, { goal }]) => [name, goal]))
+      const key = `${this.effect} ${Object.values(values)}`
+      const [low, high] = [this.lowCut.goal, this.highCut.goal]
+      this.latestRoom = {
+        key,
+        effect: this.effect,
+        values,
+        cuts: { key: `${key} ${low} ${high}`, low, high },
+      }
     }
     return this.latestRoom
   }
@@ -57,12 +83,13 @@ export class Outlet {
     if (frames !== this.delay.latency) this.delay = new Delay(frames)
   }
 
-  process(left: Float32Array, right: Float32Array, frames: number): void {
+  /** Whether the sound leaves here. */
+  letOut(left: Float32Array, right: Float32Array, frames: number): boolean {
     this.watch(frames)
     if (!this.isOpen) {
       if (!Number.isNaN(this.formerGain)) this.delay.reset()
       this.formerGain = Number.NaN
-      return
+      return false
     }
     const gain = this.gain * this.gainBehind
     const from = Number.isNaN(this.formerGain) ? gain : this.formerGain
@@ -74,9 +101,9 @@ export class Outlet {
     }
     this.formerGain = gain
     this.delay.process(this.left, this.right, frames)
-    clear(left, right, frames)
     this.isOpen = false
     this.isFilled = true
+    return true
   }
 
   reset(): void {
@@ -89,7 +116,7 @@ export class Outlet {
   private watch(frames: number): void {
     this.stoodFrames += frames
     for (let i = 0; i < this.controls.length; i++) {
-      const control = this.controls[i]?.[1]
+      const control = this.controls[i]
       if (control?.value === control?.before) continue
       this.latestRoom = undefined
       this.stoodFrames = 0

@@ -1,6 +1,9 @@
 import { dropDenormals } from './dropDenormals.ts'
 import { halfBand } from './halfBand.ts'
 
+// An allpass is mostly written with one product less, a * (x - y) + former. Then each sample waits a third longer for the
+// one before.
+
 /** For twice the first rate: the band ends close below the edge. */
 const [a1 = 0, a2 = 0, a3 = 0, a4 = 0, a5 = 0] = halfBand(0.08, 5)
 /** For four times that rate there is more room. */
@@ -23,15 +26,15 @@ class Doubler {
     let y5 = state[5] as number
     for (let i = 0, j = 0; i < frames; i++, j += 2) {
       const sample = from[i] as number
-      const first = a1 * (sample - y1) + former
-      const third = a3 * (first - y3) + y1
-      const second = a2 * (sample - y2) + former
+      const first = a1 * sample + former - a1 * y1
+      const second = a2 * sample + former - a2 * y2
+      const third = a3 * first + y1 - a3 * y3
+      y5 = a5 * third + y3 - a5 * y5
+      y4 = a4 * second + y2 - a4 * y4
       former = sample
       y1 = first
-      y5 = a5 * (third - y5) + y3
-      y3 = third
-      y4 = a4 * (second - y4) + y2
       y2 = second
+      y3 = third
       to[j] = y5
       to[j + 1] = y4
     }
@@ -53,16 +56,18 @@ class Doubler {
     let y4 = state[11] as number
     let y5 = state[12] as number
     for (let i = 0, j = 0; i < frames; i++, j += 2) {
-      const first = a1 * ((from[j + 1] as number) - y1) + odd
-      const third = a3 * (first - y3) + y1
-      const second = a2 * ((from[j] as number) - y2) + even
-      odd = from[j + 1] as number
-      even = from[j] as number
+      const nextEven = from[j] as number
+      const nextOdd = from[j + 1] as number
+      const first = a1 * nextOdd + odd - a1 * y1
+      const second = a2 * nextEven + even - a2 * y2
+      const third = a3 * first + y1 - a3 * y3
+      y5 = a5 * third + y3 - a5 * y5
+      y4 = a4 * second + y2 - a4 * y4
+      odd = nextOdd
+      even = nextEven
       y1 = first
-      y5 = a5 * (third - y5) + y3
-      y3 = third
-      y4 = a4 * (second - y4) + y2
       y2 = second
+      y3 = third
       to[i] = (y5 + y4) / 2
     }
     state[6] = odd
@@ -87,9 +92,9 @@ class WideDoubler {
     let y3 = state[3] as number
     for (let i = 0, j = 0; i < frames; i++, j += 2) {
       const sample = from[i] as number
-      const first = b1 * (sample - y1) + former
-      y2 = b2 * (sample - y2) + former
-      y3 = b3 * (first - y3) + y1
+      const first = b1 * sample + former - b1 * y1
+      y2 = b2 * sample + former - b2 * y2
+      y3 = b3 * first + y1 - b3 * y3
       y1 = first
       former = sample
       to[j] = y3
@@ -109,12 +114,14 @@ class WideDoubler {
     let y2 = state[7] as number
     let y3 = state[8] as number
     for (let i = 0, j = 0; i < frames; i++, j += 2) {
-      const first = b1 * ((from[j + 1] as number) - y1) + odd
-      y2 = b2 * ((from[j] as number) - y2) + even
-      y3 = b3 * (first - y3) + y1
+      const nextEven = from[j] as number
+      const nextOdd = from[j + 1] as number
+      const first = b1 * nextOdd + odd - b1 * y1
+      y2 = b2 * nextEven + even - b2 * y2
+      y3 = b3 * first + y1 - b3 * y3
       y1 = first
-      odd = from[j + 1] as number
-      even = from[j] as number
+      odd = nextOdd
+      even = nextEven
       to[i] = (y3 + y2) / 2
     }
     state[4] = odd

@@ -3,7 +3,7 @@ export class Past {
   private readonly window: number
   /** How many there are at least. */
   private readonly length: number
-  private readonly samples: Float32Array
+  private readonly samples: Float64Array
   /** The energy of all samples before each one. */
   private readonly energy: Float64Array
   private end: number
@@ -13,16 +13,25 @@ export class Past {
   /** `window`, a multiple of four, is how many are compared. */
   constructor(window: number, longestLag: number) {
     this.window = window
-    this.length = window + longestLag
-    this.samples = new Float32Array(2 * this.length)
+    this.length = window + longestLag + 3
+    this.samples = new Float64Array(4 * this.length)
     this.energy = new Float64Array(this.samples.length + 1)
     this.end = this.length
   }
 
-  push(sample: number): void {
-    if (this.end === this.samples.length) this.moveOn()
-    this.samples[this.end++] = sample
-    this.energy[this.end] = (this.energy[this.end - 1] as number) + sample * sample
+  /** Takes one of every `step` samples, from index `from` up to `to`. */
+  push(sound: Float32Array, from: number, to: number, step: number): void {
+    const { samples, energy } = this
+    if (this.end + to - from > samples.length) this.moveOn()
+    let { end } = this
+    let sum = energy[end] as number
+    for (let i = from; i < to; i += step) {
+      const sample = sound[i] as number
+      samples[end++] = sample
+      sum += sample * sample
+      energy[end] = sum
+    }
+    this.end = end
   }
 
   /** The mean power of the latest window. */
@@ -30,23 +39,45 @@ export class Past {
     return this.energyBefore(0) / this.window
   }
 
-  /** 1 for the same sound `lag` samples before, 0 for one that has nothing in common. */
-  likenessTo(lag: number): number {
+  /**
+   * Fills in how alike the sound is to itself after each lag, from `shortest` to `longest` and up to three more: 1 for the
+   * same, 0 for one that has nothing in common.
+   */
+  compare(shortest: number, longest: number, likeness: Float64Array): void {
     const { samples, window, end } = this
-    const now = end - window
-    const then = now - lag
-    // Four sums at once: a single one would wait for itself at every sample.
-    let first = 0
-    let second = 0
-    let third = 0
-    let fourth = 0
-    for (let i = 0; i < window; i += 4) {
-      first += (samples[now + i] as number) * (samples[then + i] as number)
-      second += (samples[now + i + 1] as number) * (samples[then + i + 1] as number)
-      third += (samples[now + i + 2] as number) * (samples[then + i + 2] as number)
-      fourth += (samples[now + i + 3] as number) * (samples[then + i + 3] as number)
+    const energy = this.energyBefore(0)
+    // Four lags at once: between them, they share most of their samples.
+    for (let lag = shortest; lag <= longest; lag += 4) {
+      let then = end - window - lag
+      let before1 = samples[then - 1] as number
+      let before2 = samples[then - 2] as number
+      let before3 = samples[then - 3] as number
+      let first = 0
+      let second = 0
+      let third = 0
+      let fourth = 0
+      for (let now = end - window; now < end; now += 4, then += 4) {
+        const a = samples[now] as number
+        const b = samples[now + 1] as number
+        const c = samples[now + 2] as number
+        const d = samples[now + 3] as number
+        const e = samples[then] as number
+        const f = samples[then + 1] as number
+        const g = samples[then + 2] as number
+        const h = samples[then + 3] as number
+        first += a * e + b * f + (c * g + d * h)
+        second += a * before1 + b * e + (c * f + d * g)
+        third += a * before2 + b * before1 + (c * e + d * f)
+        fourth += a * before3 + b * before2 + (c * before1 + d * e)
+        before1 = h
+        before2 = g
+        before3 = f
+      }
+      likeness[lag] = (2 * first) / (energy + this.energyBefore(lag) + 1e-12)
+      likeness[lag + 1] = (2 * second) / (energy + this.energyBefore(lag + 1) + 1e-12)
+      likeness[lag + 2] = (2 * third) / (energy + this.energyBefore(lag + 2) + 1e-12)
+      likeness[lag + 3] = (2 * fourth) / (energy + this.energyBefore(lag + 3) + 1e-12)
     }
-    return (2 * (first + second + third + fourth)) / (this.energyBefore(0) + this.energyBefore(lag) + 1e-12)
   }
 
   /** The share of the latest whole periods that is their ground tone, from 0 to 1. */

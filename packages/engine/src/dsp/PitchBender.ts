@@ -38,8 +38,8 @@ export class PitchBender {
     this.detector = detector
   }
 
-  /** Fills a block; `ratios` holds for each sample how much higher it becomes. */
-  play(left: Float32Array, right: Float32Array, ratios: Float32Array, frames: number): void {
+  /** Fills one channel or two; `ratios` holds for each sample how much higher it becomes. */
+  play(left: Float32Array, right: Float32Array | undefined, ratios: Float32Array, frames: number): void {
     const { delays, formerDelays } = this
     if (this.rest === 0) this.slip(ratios[0] as number, frames)
     const { delay, formerDelay } = this
@@ -54,7 +54,7 @@ export class PitchBender {
     const before = this.rest
     this.rest = Math.max(0, before - frames / (crossfadeSeconds * this.sampleRate))
     this.read(0, left, frames, before)
-    this.read(1, right, frames, before)
+    if (right) this.read(1, right, frames, before)
   }
 
   reset(): void {

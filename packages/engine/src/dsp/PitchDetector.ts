@@ -33,8 +33,14 @@ export class PitchDetector {
   private readonly longest: number
   private readonly samples: Past
   private readonly thin: Past
+  /** For each lag that was compared. */
   private readonly likeness: Float64Array
+  /** What came since it last listened, of which so much is remembered already. */
+  private readonly latest: Float32Array
+  private readonly smooth: Float32Array
+  private readonly silence: Float32Array
   private frames = 0
+  private remembered = 0
   /** How alike the periods were at the latest summit. */
   private height = 0
   private misses = 0
@@ -44,23 +50,27 @@ export class PitchDetector {
     const thinRate = sampleRate / thinning
     const window = 4 * Math.round((windowSeconds * thinRate) / 4)
     this.hop = Math.round(hopSeconds * thinRate) * thinning
+    this.latest = new Float32Array(this.hop)
+    this.smooth = new Float32Array(this.hop)
+    this.silence = new Float32Array(this.hop)
     this.smoother = new Biquad(sampleRate)
     this.smoother.lowpass(thinRate / 5, 0.6)
     this.shortest = Math.floor(thinRate / highest)
     this.longest = Math.ceil(thinRate / lowest)
-    this.likeness = new Float64Array(this.longest + 2)
     const longestLag = Math.max(this.longest, Math.ceil(longestRepetition * thinRate)) + 2
+    this.likeness = new Float64Array(longestLag * thinning + 3)
     this.thin = new Past(window, longestLag)
     this.samples = new Past(window * thinning, longestLag * thinning)
   }
 
   /** Tells whether it has listened anew; between two times it only gathers sound. */
   hear(sample: number): boolean {
-    this.samples.push(sample)
-    const smooth = this.smoother.next(sample)
-    if (++this.frames % thinning === 0) this.thin.push(smooth)
+    this.latest[this.frames] = sample
+    this.frames++
     if (this.frames < this.hop) return false
+    this.remember()
     this.frames = 0
+    this.remembered = 0
     const found = this.thin.power < quietest ** 2 ? 0 : this.find()
     this.misses = found > 0 ? 0 : this.misses + 1
     if (found > 0 || this.misses > mostMisses || this.hisses) this.period = found
@@ -72,36 +82,56 @@ export class PitchDetector {
     this.samples.reset()
     this.thin.reset()
     this.frames = 0
+    this.remembered = 0
     this.period = 0
     this.misses = 0
   }
 
   /** Frames since the voice was loudest within its latest period. */
   get sinceBeat(): number {
+    this.remember()
     return this.thin.loudest(this.period / thinning) * thinning + (this.frames % thinning)
   }
 
   /** Whether it is one voice: chords have a period too, but none of them sings its ground tone. */
   get alone(): boolean {
+    this.remember()
     return this.period > 0 && this.thin.groundShare(this.period / thinning) > faintestGround
   }
 
   /** Whether there is hardly anything but hiss, as in an "s" or a "t". */
   get hisses(): boolean {
+    this.remember()
     return this.thin.power < this.samples.power * hissing
   }
 
   /** After how many frames, from `shortest` to `longest`, any sound is most like itself. */
   repetition(shortest: number, longest: number): number {
+    this.remember()
+    const { likeness } = this
+    const from = Math.ceil(shortest / thinning)
+    const to = Math.floor(longest / thinning)
+    this.thin.compare(from, to, likeness)
     let best = -1
     let lag = 0
-    for (let at = Math.ceil(shortest / thinning); at <= longest / thinning; at++) {
-      const value = this.thin.likenessTo(at)
+    for (let at = from; at <= to; at++) {
+      const value = likeness[at] as number
       if (value <= best) continue
       best = value
       lag = at
     }
     return this.summitNear(lag * thinning)
+  }
+
+  private remember(): void {
+    const { latest, smooth, remembered, frames } = this
+    if (remembered === frames) return
+    for (let i = remembered; i < frames; i++) smooth[i - remembered] = latest[i] as number
+    this.smoother.process(smooth, this.silence, frames - remembered)
+    this.samples.push(latest, remembered, frames, 1)
+    // One in every `thinning`, wherever the ones before have ended.
+    this.thin.push(smooth, (remembered | (thinning - 1)) - remembered, frames - remembered, thinning)
+    this.remembered = frames
   }
 
   private find(): number {
@@ -116,18 +146,19 @@ export class PitchDetector {
 
   /** Whether the sound repeats itself about as well after a half or a third of that time. */
   private isMultiple(lag: number, likeness: number): boolean {
-    const { thin, shortest } = this
     for (let part = 2; part <= 3; part++) {
       const shorter = Math.round(lag / thinning / part)
-      for (let at = Math.max(shorter - 1, shortest); at <= shorter + 1; at++)
-        if (thin.likenessTo(at) > likeness * nearlyHighest) return true
+      const from = Math.max(shorter - 1, this.shortest)
+      this.thin.compare(from, shorter + 1, this.likeness)
+      for (let at = from; at <= shorter + 1; at++)
+        if ((this.likeness[at] as number) > likeness * nearlyHighest) return true
     }
     return false
   }
 
   private search(): number {
     const { thin, likeness, shortest, longest } = this
-    for (let lag = shortest - 1; lag <= longest + 1; lag++) likeness[lag] = thin.likenessTo(lag)
+    thin.compare(shortest - 1, longest + 1, likeness)
     let highest = 0
     for (let lag = shortest; lag <= longest; lag++)
       if (this.isPeak(lag)) highest = Math.max(highest, likeness[lag] as number)
@@ -145,11 +176,12 @@ export class PitchDetector {
   }
 
   private summitNear(middle: number): number {
-    const { samples } = this
+    const { likeness } = this
+    this.samples.compare(middle - thinning, middle + thinning, likeness)
     let best = 0
     let lag = middle
     for (let at = middle - thinning; at <= middle + thinning; at++) {
-      const value = samples.likenessTo(at)
+      const value = likeness[at] as number
       if (value <= best) continue
       best = value
       lag = at
@@ -159,20 +191,23 @@ export class PitchDetector {
 
   /** Goes uphill to the likeliest lag, which lies between samples. */
   private climb(from: number): number {
-    const { samples, longest, shortest } = this
+    const { samples, likeness, longest, shortest } = this
+    samples.compare(from - 2, from + 1, likeness)
     let lag = from
-    let before = samples.likenessTo(lag - 1)
-    let here = samples.likenessTo(lag)
-    let after = samples.likenessTo(lag + 1)
+    let before = likeness[lag - 1] as number
+    let here = likeness[lag] as number
+    let after = likeness[lag + 1] as number
     for (; after > here && lag < longest * thinning; lag++) {
       before = here
       here = after
-      after = samples.likenessTo(lag + 2)
+      samples.compare(lag + 2, lag + 2, likeness)
+      after = likeness[lag + 2] as number
     }
     for (; before > here && lag > shortest * thinning; lag--) {
       after = here
       here = before
-      before = samples.likenessTo(lag - 2)
+      if (lag < from) samples.compare(lag - 2, lag - 2, likeness)
+      before = likeness[lag - 2] as number
     }
     this.height = here
     const bend = before - 2 * here + after

@@ -2,7 +2,7 @@ import { DelayLine } from './DelayLine.ts'
 import { PitchBender } from './PitchBender.ts'
 import type { PitchDetector } from './PitchDetector.ts'
 import type { Stock } from './Stock.ts'
-import { blend } from './sound.ts'
+import { areAlike, blend, copy } from './sound.ts'
 import { VoiceGrains } from './VoiceGrains.ts'
 
 const longestSeconds = 0.07
@@ -24,6 +24,8 @@ export class PitchShifter {
   private readonly crossfadeFrames: number
   /** The share of the beats. */
   private share = 0
+  /** How long both channels have been the same. Once all that is remembered is, one is work enough. */
+  private alikeFrames = Number.POSITIVE_INFINITY
 
   /** The detector has to have heard each block before. */
   constructor(stock: Stock, sampleRate: number, latencySeconds: number, detector: PitchDetector) {
@@ -37,24 +39,29 @@ export class PitchShifter {
 
   /** `ratios` holds for each sample how much higher it becomes. */
   process(left: Float32Array, right: Float32Array, ratios: Float32Array, frames: number): void {
-    const { whole, beats, beatByBeat } = this
+    const { whole, beats, beatByBeat, sides } = this
     const ratio = ratios[0] as number
     const before = this.share
     const step = frames / this.crossfadeFrames
-    this.sides[0].write(left, 0, frames)
-    this.sides[1].write(right, 0, frames)
+    sides[0].write(left, 0, frames)
+    sides[1].write(right, 0, frames)
+    this.alikeFrames = areAlike(left, right, frames) ? this.alikeFrames + frames : 0
+    const second = this.alikeFrames < sides[0].maxFrames + frames ? right : undefined
     this.share = beatByBeat ? Math.min(1, before + step) : Math.max(0, before - step)
     if (before === 0 && beatByBeat) beats.start(whole.delay, ratio, frames)
     if (before === 1 && !beatByBeat) whole.delay = beats.delayFor(ratio)
-    if (before < 1 || this.share < 1) whole.play(left, right, ratios, frames)
-    if (before === 0 && this.share === 0) return
-    beats.play(this.left, this.right, ratio, this.formants, frames)
-    blend(this.left, left, frames, before, this.share)
-    blend(this.right, right, frames, before, this.share)
+    if (before < 1 || this.share < 1) whole.play(left, second, ratios, frames)
+    if (before > 0 || this.share > 0) {
+      beats.play(this.left, second && this.right, ratio, this.formants, frames)
+      blend(this.left, left, frames, before, this.share)
+      if (second) blend(this.right, second, frames, before, this.share)
+    }
+    if (!second) copy(left, right, frames)
   }
 
   reset(): void {
     for (const part of [...this.sides, this.whole]) part.reset()
     this.share = 0
+    this.alikeFrames = Number.POSITIVE_INFINITY
   }
 }

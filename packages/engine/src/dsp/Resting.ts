@@ -17,6 +17,10 @@ export class Resting implements Part {
     this.ringOut.isOver = true
   }
 
+  get rests(): boolean {
+    return this.ringOut.isOver
+  }
+
   process(left: Float32Array, right: Float32Array, frames: number): void {
     const fed = !isSilent(left, right, frames)
     if (!fed && this.ringOut.isOver) return

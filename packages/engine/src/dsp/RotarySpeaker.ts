@@ -40,50 +40,63 @@ export class RotarySpeaker {
   }
 }
 
-/** What faces the listener is nearer, hence louder and earlier. */
+/** What faces the listener is nearer, hence louder and earlier: on one side in one half of a turn, then on the other. */
 class Rotor {
-  private readonly distances: readonly [Swing, Swing]
-  private readonly levels: readonly [Swing, Swing]
-  private readonly swings: readonly Swing[]
+  /** A sine for the left side; the right one hears its opposite. */
+  private readonly turn: Swing
   private readonly delays: readonly [MovingDelay, MovingDelay]
-  private readonly values = new Float32Array(128)
+  private readonly places = new Float32Array(128)
+  private readonly distances = new Float32Array(128)
+  /** In frames, on the way there and back. */
+  private readonly radius: number
   private readonly depth: number
+  private gain = 1
+  private formerGain = Number.NaN
 
   constructor(stock: Stock, sampleRate: number, seconds: number, depth: number) {
+    this.radius = seconds * sampleRate
     this.depth = depth
-    const longest = 2.5 * seconds * sampleRate
-    this.distances = [new Swing(sampleRate, 0), new Swing(sampleRate, 0.5)]
-    this.levels = [new Swing(sampleRate, 0.5), new Swing(sampleRate, 0)]
-    this.swings = [...this.distances, ...this.levels]
-    this.delays = [new MovingDelay(stock, longest), new MovingDelay(stock, longest)]
-    for (const distance of this.distances) {
-      distance.centre = seconds * 1.5 * sampleRate
-      distance.depth = seconds * sampleRate
-    }
+    this.turn = new Swing(sampleRate)
+    this.turn.depth = 1
+    this.delays = [new MovingDelay(stock, 2.5 * this.radius), new MovingDelay(stock, 2.5 * this.radius)]
   }
 
   tune(rate: number, gain: number): void {
-    for (const swing of this.swings) swing.rate = rate
-    for (const level of this.levels) {
-      level.centre = gain * (1 - this.depth / 2)
-      level.depth = gain * this.depth
-    }
+    this.turn.rate = rate
+    this.gain = gain
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
-    this.turn(left, frames, 0)
-    this.turn(right, frames, 1)
+    const former = Number.isNaN(this.formerGain) ? this.gain : this.formerGain
+    this.formerGain = this.gain
+    this.turn.fill(this.places, frames)
+    this.hear(this.delays[0], 1, left, frames, former)
+    this.hear(this.delays[1], -1, right, frames, former)
   }
 
   reset(): void {
-    for (const part of [...this.swings, ...this.delays]) part.reset()
+    for (const part of [this.turn, ...this.delays]) part.reset()
+    this.formerGain = Number.NaN
   }
 
-  private turn(samples: Float32Array, frames: number, side: 0 | 1): void {
-    const { values } = this
-    this.distances[side].fill(values, frames)
-    this.delays[side].process(samples, values, frames)
-    this.levels[side].fill(values, frames)
-    for (let i = 0; i < frames; i++) samples[i] = (samples[i] as number) * (values[i] as number)
+  private hear(
+    delay: MovingDelay,
+    side: 1 | -1,
+    samples: Float32Array,
+    frames: number,
+    formerGain: number,
+  ): void {
+    const { places, distances, radius } = this
+    const swing = side * radius
+    for (let i = 0; i < frames; i++) distances[i] = 1.5 * radius + (places[i] as number) * swing
+    delay.process(samples, distances, frames)
+    const middle = 1 - this.depth / 2
+    const loss = side * this.depth
+    const step = (this.gain - formerGain) / frames
+    let gain = formerGain
+    for (let i = 0; i < frames; i++) {
+      gain += step
+      samples[i] = (samples[i] as number) * gain * (middle - (places[i] as number) * loss)
+    }
   }
 }

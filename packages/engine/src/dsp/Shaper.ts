@@ -1,4 +1,4 @@
-import { type Bend, bendSample, lastStep, middleStep, stepsPerUnit } from './Bend.ts'
+import { type Bend, bendSample, middleStep, stepsPerUnit } from './Bend.ts'
 
 /** How a curve is used. */
 export interface Shape {
@@ -13,9 +13,11 @@ export interface Shape {
 
 /** Steps of the curve, squared: over a shorter way it is as good as straight. */
 const shortWay = 1
+const third = 1 / 3
 const silence = new Float64Array(2)
 const kept = new Float64Array(512)
 const places = new Float64Array(512)
+/** Sixths of them. */
 const values = new Float64Array(512)
 const areas = new Float64Array(512)
 const areasOfAreas = new Float64Array(512)
@@ -93,11 +95,12 @@ export class Shaper {
       const areaOfArea = areasOfAreas[i] as number
       const way = place - formerPlace
       const grown = areaOfArea - formerAreas
+      const both = formerValue + value
       const share = 1 / (way * way + shortWay)
       // The half of the tent that falls from the former sample on, then the one that rises to this sample.
-      const falling = (grown - formerArea * way + (shortWay / 6) * (2 * formerValue + value)) * share
+      const falling = (grown - formerArea * way + (both + formerValue)) * share
       samples[i] = (rising + falling) * gain - rest
-      rising = (area * way - grown + (shortWay / 6) * (formerValue + 2 * value)) * share
+      rising = (area * way - grown + (both + value)) * share
       formerPlace = place
       formerValue = value
       formerArea = area
@@ -116,6 +119,7 @@ const restOf = (bend: Bend, { bias, bent }: Shape): number => (bias === 0 ? 0 : 
 
 /** Where on the curve each sample lies, and what the curve has there. */
 function findPlaces(bend: Bend, samples: Float64Array, frames: number, from: Shape, to: Shape): void {
+  const lastStep = (bend.length >> 2) - 1
   let drive = from.drive * stepsPerUnit
   let bias = from.bias * stepsPerUnit + middleStep
   const driveStep = (to.drive * stepsPerUnit - drive) / frames
@@ -124,21 +128,15 @@ function findPlaces(bend: Bend, samples: Float64Array, frames: number, from: Sha
     drive += driveStep
     bias += biasStep
     const place = (samples[i] as number) * drive + bias
-    const onCurve = Math.max(0, Math.min(lastStep, place))
-    const step = onCurve | 0
-    const into = onCurve - step
-    const beyond = place - onCurve
-    const start = bend[4 * step] as number
-    const rise = (bend[4 * step + 1] as number) * into
-    const areaBefore = bend[4 * step + 2] as number
-    const value = start + rise
-    const area = areaBefore + into * (start + rise / 2)
+    const step = Math.max(0, Math.min(lastStep, place | 0))
+    const into = place - step
+    const area = bend[4 * step + 1] as number
+    const halfValue = bend[4 * step + 2] as number
+    const rise = (bend[4 * step + 3] as number) * into
+    const sum = halfValue + rise
     places[i] = place
-    values[i] = value
-    areas[i] = area + beyond * value
-    areasOfAreas[i] =
-      (bend[4 * step + 3] as number) +
-      into * (areaBefore + into * (start / 2 + rise / 6)) +
-      beyond * (area + (beyond * value) / 2)
+    values[i] = halfValue * third + rise
+    areas[i] = area + into * (sum + sum + rise)
+    areasOfAreas[i] = (bend[4 * step] as number) + into * (area + into * sum)
   }
 }

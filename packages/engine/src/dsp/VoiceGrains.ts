@@ -80,11 +80,18 @@ export class VoiceGrains {
     return this.now - source - (this.now - centre) * ratio
   }
 
-  play(left: Float32Array, right: Float32Array, ratio: number, formants: number, frames: number): void {
+  /** Fills one channel or two. */
+  play(
+    left: Float32Array,
+    right: Float32Array | undefined,
+    ratio: number,
+    formants: number,
+    frames: number,
+  ): void {
     this.follow(this.now + frames)
     while (this.begin(ratio, formants, this.now + frames));
     left.fill(0, 0, frames)
-    right.fill(0, 0, frames)
+    right?.fill(0, 0, frames)
     for (let i = 0; i < most; i++) this.add(this.grains[i] as Grain, left, right, frames)
     this.now += frames
   }
@@ -128,7 +135,7 @@ export class VoiceGrains {
     return true
   }
 
-  private add(grain: Grain, left: Float32Array, right: Float32Array, frames: number): void {
+  private add(grain: Grain, left: Float32Array, right: Float32Array | undefined, frames: number): void {
     const { delays, now } = this
     const { centre, source, rise, fall, speed } = grain
     const from = Math.max(0, Math.ceil(centre - rise - now))
@@ -136,7 +143,7 @@ export class VoiceGrains {
     if (from >= to) return
     for (let i = from; i < to; i++) delays[i] = now + i - source - (now + i - centre) * speed
     this.addSide(0, grain, left, frames, from, to)
-    this.addSide(1, grain, right, frames, from, to)
+    if (right) this.addSide(1, grain, right, frames, from, to)
   }
 
   private addSide(

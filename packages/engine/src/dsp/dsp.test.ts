@@ -29,6 +29,12 @@ const response = (frequency: number, filter: (sample: number) => number) => {
 }
 
 describe('Biquad', () => {
+  const filterOne = (filter: Biquad, sample: number) => {
+    const left = Float32Array.of(sample)
+    filter.process(left, Float32Array.of(sample), 1)
+    return left[0] as number
+  }
+
   /** The squared size of n0 + n1 s + n2 s² where s is 1i at the frequency 1. */
   const size = ([n0, n1, n2]: Polynomial, frequency: number) =>
     (n0 - n2 * frequency ** 2) ** 2 + (n1 * frequency) ** 2
@@ -53,7 +59,7 @@ describe('Biquad', () => {
       const filter = new Biquad(rate)
       shape(filter)
       const expected = 10 * Math.log10(size(above, share) / size(below, share))
-      const found = response(share * frequency, (sample) => filter.next(sample))
+      const found = response(share * frequency, (sample) => filterOne(filter, sample))
       expect(Math.abs(found - expected), `${found} for ${expected} dB at ${share}`).toBeLessThan(0.6)
     }
   })
@@ -63,7 +69,7 @@ describe('Biquad', () => {
     for (const filter of [blocks, single]) filter.peak(1000, 2, 9)
     const left = Float32Array.from({ length: 480 }, (_, i) => Math.sin(i / 7))
     const right = left.slice()
-    const expected = left.map((sample) => single.next(sample))
+    const expected = left.map((sample) => filterOne(single, sample))
     blocks.process(left, right, 480)
     expect(left).toEqual(expected)
     expect(right).toEqual(expected)
@@ -110,6 +116,22 @@ test('an envelope takes the time it is given and ends', () => {
   expect(envelope.idle).toBe(false)
   run(0.1)
   expect(envelope.idle).toBe(true)
+})
+
+test('an envelope gives whole blocks as it gives one value after the other', () => {
+  const single = new Envelope(rate)
+  const whole = new Envelope(rate)
+  const block = new Float32Array(128)
+  for (const envelope of [single, whole]) {
+    envelope.shape(0.00301, 0.00402, 0.5, 0.00503)
+    envelope.start()
+  }
+  for (let i = 0; i < 12; i++) {
+    if (i === 6) for (const envelope of [single, whole]) envelope.stop()
+    whole.fill(block, 100)
+    for (const value of block.subarray(0, 100)) expect(value).toBeCloseTo(single.next(), 6)
+  }
+  expect([single.idle, whole.idle]).toEqual([true, true])
 })
 
 test('a smoothed value goes straight and arrives exactly', () => {

@@ -49,7 +49,8 @@ export const roundUp = (length: number): number => 16 * Math.ceil(length / 16)
 /** Has everything made by a `Workshop` in another thread, or makes it here as long as there is none. */
 export class WorkshopSupplier implements Supplier {
   private send: ((order: EffectOrder) => void) | undefined
-  private readonly waiting = new Map<number, Waiting>()
+  /** The first of them is in the workshop. */
+  private readonly waiting: Waiting[] = []
   private readonly tables = new Map<string, Table>()
   private lastOrder = 0
   /** The order that the workshop has. */
@@ -59,8 +60,7 @@ export class WorkshopSupplier implements Supplier {
   connect(send: ((order: EffectOrder) => void) | undefined): void {
     this.send = send
     if (send) return
-    for (const { take } of this.waiting.values()) take(freshStock)
-    this.waiting.clear()
+    for (const { take } of this.waiting.splice(0)) take(freshStock)
   }
 
   order(effect: string, values: ControlValues, take: (stock: Stock) => void): void {
@@ -69,22 +69,20 @@ export class WorkshopSupplier implements Supplier {
       return
     }
     const order = ++this.lastOrder
-    this.waiting.set(order, { order, effect, values, take })
+    this.waiting.push({ order, effect, values, take })
     this.sendNext()
   }
 
   /** Call it between blocks. */
   receive({ order, memory, tables }: EffectParts): void {
     for (const [name, table] of tables) this.tables.set(name, table)
-    const received = this.waiting.get(order)
-    this.waiting.delete(order)
-    received?.take(this.unpack(memory))
+    if (this.waiting[0]?.order === order) this.waiting.shift()?.take(this.unpack(memory))
     this.sendNext()
   }
 
   /** One after the other: to build all effects of a preset between the same two blocks would take too long. */
   private sendNext(): void {
-    const [next] = this.waiting.values()
+    const [next] = this.waiting
     if (!next || next.order === this.begun) return
     const { order, effect, values } = next
     this.begun = order

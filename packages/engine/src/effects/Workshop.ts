@@ -1,3 +1,4 @@
+import { discard } from '../audio/discard.ts'
 import { freshStock, type Stock, type Table } from '../dsp/Stock.ts'
 import { effectTypes } from './effectTypes.ts'
 import { type EffectOrder, type EffectParts, roundUp } from './Supplier.ts'
@@ -14,11 +15,12 @@ export class Workshop {
   prepare({ order, effect, values }: EffectOrder): EffectParts {
     const { sampleRate, sent } = this
     const tables: [string, Table][] = []
-    let length = 0
+    const pieces: Float32Array[] = []
     const stock: Stock = {
       memory(needed) {
-        length += roundUp(needed)
-        return new Float32Array(needed)
+        const piece = new Float32Array(needed)
+        pieces.push(piece)
+        return piece
       },
       table(name, make) {
         const table = freshStock.table(name, make)
@@ -29,12 +31,31 @@ export class Workshop {
     }
     const clock = { sampleRate, beatsPerSecond: 2, beat: 0, playing: false }
     effectTypes.get(effect)?.create(clock, stock, values)
+    const length = pieces.reduce((sum, piece) => sum + roundUp(piece.length), 0)
+    pieces.forEach(discard)
     // Memory that nobody has written to is only given by the system when somebody does.
     return { order, memory: new Float32Array(length).fill(0), tables }
   }
 }
 
-export const transferOf = ({ memory, tables }: EffectParts): ArrayBuffer[] => [
+const transferOf = ({ memory, tables }: EffectParts): ArrayBuffer[] => [
   memory.buffer,
   ...tables.map(([, table]) => table.buffer),
 ]
+
+interface Port {
+  onmessage: ((message: { readonly data: EffectOrder }) => void) | null
+  postMessage(parts: EffectParts, transfer: ArrayBuffer[]): void
+}
+
+/** Milliseconds between two answers: an engine that builds an effect from each has a block of its own for it. */
+const pause = 3
+
+/** Does the work that engines order through their ports. */
+export function runWorkshop(sampleRate: number, port: Port): void {
+  const workshop = new Workshop(sampleRate)
+  port.onmessage = ({ data }) => {
+    const parts = workshop.prepare(data)
+    setTimeout(() => port.postMessage(parts, transferOf(parts)), pause)
+  }
+}

@@ -42,4 +42,17 @@ describe('the pitch shifter', () => {
     run.hear(new Float32Array(4800))
     expect(levelAt(440, run.hear(sound)[0].subarray(sampleRate / 2))).toBeCloseTo(0.5, 2)
   })
+
+  test('does as much for channels that were the same as for those that never were', () => {
+    const left = sing(singer, 1.5, () => 57)
+    const right = left.map((sample, i) => (i < sampleRate ? sample : sample / 2))
+    const neverSame = right.map((sample, i) => (i % 1000 === 0 ? sample + 1e-7 : sample))
+    const heard = [right, neverSame].map((right) =>
+      new EffectRun('pitchshifterfx', { mix: 1, semitones: 5 }).hear(left, right),
+    )
+    for (const side of [0, 1] as const) {
+      const apart = heard[0]?.[side].map((sample, i) => Math.abs(sample - (heard[1]?.[side][i] as number)))
+      expect(Math.max(...(apart as Float32Array))).toBeLessThan(1e-4)
+    }
+  })
 })

@@ -6,7 +6,8 @@ import { PitchShifter } from '../dsp/PitchShifter.ts'
 import { controlledEffect, type Processor } from './controlledEffect.ts'
 
 const latencySeconds = 0.01
-const longestRepetition = 0.04
+/** As far as it may fall behind what has no pitch. */
+const longestRepetition = 0.042
 
 /** Voices keep their formants, unless these are moved by themselves; everything else is moved as a whole. */
 export const pitchShifter = controlledEffect(

@@ -6,7 +6,7 @@ import { Resting } from '../dsp/Resting.ts'
 import { StereoMatrix } from '../dsp/StereoMatrix.ts'
 import { controlledEffect } from './controlledEffect.ts'
 import { inSeries } from './inSeries.ts'
-import { withDry } from './withDry.ts'
+import { reverberation } from './reverberation.ts'
 
 /** The smallest room, as a share of the largest. */
 const smallest = 0.3
@@ -35,9 +35,9 @@ export const reverbPro = controlledEffect(
     const cuts = new Cuts(sampleRate)
     const blend = new DryWet()
     const sides = new StereoMatrix()
-    const outlet = new Outlet(name, { room, damp, width }, sampleRate)
-    const reverb = new Resting(inSeries([network, sides]), sampleRate)
-    const processor = withDry(blend, [cuts, outlet, reverb], () => {
+    const outlet = new Outlet(name, { room, damp, width }, lowcut, highcut, sampleRate)
+    const reverb = new Resting(inSeries([cuts, network, sides]), sampleRate)
+    return reverberation(blend, outlet, reverb, () => {
       network.tune(
         smallest + (1 - smallest) * room.value,
         shortest * growth ** (room.value ** 1.6),
@@ -49,6 +49,5 @@ export const reverbPro = controlledEffect(
       blend.setBalance(mix.value)
       outlet.gain = blend.wet
     })
-    return { ...processor, outlet }
   },
 )

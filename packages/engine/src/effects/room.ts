@@ -1,12 +1,12 @@
 import { Cuts } from '../dsp/Cuts.ts'
 import { DryWet } from '../dsp/DryWet.ts'
-import { GlidingGain } from '../dsp/GlidingGain.ts'
 import { type SpaceName, spaceNames } from '../dsp/ImpulseResponse.ts'
 import { Outlet, type Room } from '../dsp/Outlet.ts'
 import { Resting } from '../dsp/Resting.ts'
 import { SpaceReverb } from '../dsp/SpaceReverb.ts'
 import { controlledEffect } from './controlledEffect.ts'
-import { withDry } from './withDry.ts'
+import { inSeries } from './inSeries.ts'
+import { reverberation } from './reverberation.ts'
 
 const loudest = 2
 const name = 'roomfx'
@@ -23,19 +23,16 @@ export const room = controlledEffect(
     highcut: [500, 20000, 20000],
   },
   ({ level, type, mix, lowcut, highcut }, { sampleRate }, stock) => {
-    const outlet = new Outlet(name, { type }, sampleRate)
+    const outlet = new Outlet(name, { type }, lowcut, highcut, sampleRate)
     const space = spaceNames[type.choice] as SpaceName
-    const reverb = new Resting(new SpaceReverb(stock, sampleRate, space), sampleRate)
     const cuts = new Cuts(sampleRate)
-    const volume = new GlidingGain()
+    const reverb = new Resting(inSeries([cuts, new SpaceReverb(stock, sampleRate, space)]), sampleRate)
     const blend = new DryWet()
-    const processor = withDry(blend, [cuts, outlet, reverb, volume], () => {
+    return reverberation(blend, outlet, reverb, () => {
       cuts.tune(lowcut.value, highcut.value)
-      volume.gain = level.value * loudest
-      blend.setBalance(mix.value)
-      outlet.gain = volume.gain * blend.wet
+      blend.setBalance(mix.value, level.value * loudest)
+      outlet.gain = blend.wet
     })
-    return { ...processor, outlet }
   },
   ['type'],
 )

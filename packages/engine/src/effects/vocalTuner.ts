@@ -38,10 +38,14 @@ export const vocalTuner = controlledEffect(
         tuning.lean = prefermajor.on ? preference : -preference
       },
       process(left, right, frames) {
+        let tuned = 0
         for (let i = 0; i < frames; i++) {
-          if (detector.hear(((left[i] as number) + (right[i] as number)) / 2)) tuning.hear(detector.period)
-          ratios[i] = tuning.next()
+          if (!detector.hear(((left[i] as number) + (right[i] as number)) / 2)) continue
+          tuning.fill(ratios, tuned, i)
+          tuned = i
+          tuning.hear(detector.period)
         }
+        tuning.fill(ratios, tuned, frames)
         const distance = Math.abs(tuning.moved)
         if (distance > far) shifter.beatByBeat = true
         else if (distance < near) shifter.beatByBeat = false
@@ -76,6 +80,7 @@ class Tuning {
   /** 0 stands for no pitch. */
   hear(period: number): void {
     this.share = 1 - Math.exp(-1 / (this.sampleRate * (fastest + (slowest - fastest) * (1 - this.strength))))
+    this.ratio = 2 ** (this.moved / 12)
     this.hearingsWithout = period === 0 ? this.hearingsWithout + 1 : 0
     if (this.mask === 0 || this.hearingsWithout > patience) {
       this.forget()
@@ -88,14 +93,22 @@ class Tuning {
     this.wanted = (this.note - pitch) * this.strength
   }
 
-  /** By how much higher the next sample has to sound. */
-  next(): number {
-    const way = this.wanted - this.moved
-    if (Math.abs(way) > 1e-5) {
-      this.moved += way * this.share
-      this.ratio = Math.exp(this.moved * (Math.LN2 / 12))
+  /** By how much higher each of the next samples has to sound. */
+  fill(ratios: Float32Array, from: number, to: number): void {
+    const { wanted, share } = this
+    let { moved, ratio } = this
+    for (let i = from; i < to; i++) {
+      const way = wanted - moved
+      if (Math.abs(way) > 1e-5) {
+        moved += way * share
+        // What an exponential grows by over so short a way.
+        const growth = way * share * (Math.LN2 / 12)
+        ratio *= 1 + growth + (growth * growth) / 2
+      }
+      ratios[i] = ratio
     }
-    return this.ratio
+    this.moved = moved
+    this.ratio = ratio
   }
 
   reset(): void {

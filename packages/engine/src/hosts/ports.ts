@@ -1,4 +1,5 @@
 import type { AudioSupply, AudioWanted } from '@quavella/korvane_flat/FlatAudio'
+import type { Drain } from '../audio/discard.ts'
 import type { EffectOrder, EffectParts } from '../effects/Supplier.ts'
 
 /** What engines in threads of their own know of message ports. */
@@ -17,4 +18,6 @@ export interface SoundsAddress {
 export interface WorkshopAddress {
   readonly type: 'Workshop'
   readonly port: Port<EffectParts, EffectOrder> | undefined
+  /** For the memory of effects that are gone. */
+  readonly drain?: Drain
 }

@@ -1,5 +1,6 @@
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
+import { discardThrough } from '../audio/discard.ts'
 import { OutputGuard } from '../dsp/OutputGuard.ts'
 import { limiterLatency } from '../dsp/PeakLimiter.ts'
 import { peak } from '../dsp/sound.ts'
@@ -81,7 +82,8 @@ class EngineProcessor extends AudioWorkletProcessor {
     port.onmessage = ({ data }) => this.engine.supply(data)
   }
 
-  private openWorkshop({ port }: WorkshopAddress): void {
+  private openWorkshop({ port, drain }: WorkshopAddress): void {
+    if (drain) discardThrough(drain)
     if (port) port.onmessage = ({ data }) => this.effects.receive(data)
     this.effects.connect(port && ((order) => port.postMessage(order)))
     if (port) rehearse(sampleRate, this.effects, (play) => this.playWhenQuiet(play))

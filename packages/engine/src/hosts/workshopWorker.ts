@@ -1,21 +1,11 @@
-import type { EffectOrder, EffectParts } from '../effects/Supplier.ts'
-import { transferOf, Workshop } from '../effects/Workshop.ts'
-
-interface Port {
-  onmessage: ((message: { readonly data: EffectOrder }) => void) | null
-  postMessage(parts: EffectParts, transfer: ArrayBuffer[]): void
-}
+import { runWorkshop } from '../effects/Workshop.ts'
 
 declare function addEventListener(
   type: 'message',
-  listener: (message: { readonly data: { readonly sampleRate: number; readonly port: Port } }) => void,
+  listener: (message: {
+    readonly data: { readonly sampleRate: number; readonly port: Parameters<typeof runWorkshop>[1] }
+  }) => void,
 ): void
 
 /** The workshop of a live engine. Its first message is the sample rate and the port that leads to the engine. */
-addEventListener('message', ({ data: { sampleRate, port } }) => {
-  const workshop = new Workshop(sampleRate)
-  port.onmessage = ({ data }) => {
-    const parts = workshop.prepare(data)
-    port.postMessage(parts, transferOf(parts))
-  }
-})
+addEventListener('message', ({ data: { sampleRate, port } }) => runWorkshop(sampleRate, port))

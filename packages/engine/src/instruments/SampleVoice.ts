@@ -1,7 +1,7 @@
 import type { AudioContent } from '../audio/AudioContent.ts'
 import type { AudioContents } from '../audio/AudioContents.ts'
 import { Envelope } from '../dsp/Envelope.ts'
-import { mix } from '../dsp/sound.ts'
+import { scale } from '../dsp/sound.ts'
 import { type Sample, speedAt } from './KeyMap.ts'
 import { SampleStream } from './SampleStream.ts'
 import { cutSeconds, Voice } from './VoicedInstrument.ts'
@@ -14,6 +14,7 @@ const patience = 0.2
 const holeFade = 128
 const scratchLeft = new Float32Array(128)
 const scratchRight = new Float32Array(128)
+const levels = new Float32Array(128)
 
 /** One recording that sounds. */
 export class SampleVoice extends Voice {
@@ -113,20 +114,29 @@ export class SampleVoice extends Voice {
     this.lowRight = 0
   }
 
-  /** Adds `frames` samples, at most 128. */
-  render(left: Float32Array, right: Float32Array, frames: number): void {
+  /** Adds `frames` samples, at most 128, from index `at` on. Their gain moves in a straight line. */
+  render(
+    left: Float32Array,
+    right: Float32Array,
+    at: number,
+    frames: number,
+    gainFrom: number,
+    gainTo: number,
+  ): void {
     if (this.waits(frames)) return
-    for (let at = 0; at < frames && !this.idle; ) {
-      const part = this.pitchStep === 0 ? frames - at : Math.min(frames - at, this.untilStep)
+    this.envelope.fill(levels, frames)
+    const moves = gainFrom !== gainTo
+    if (moves) scale(levels, frames, gainFrom, gainTo)
+    for (let done = 0; done < frames && !this.stream.ended; ) {
+      const part = this.pitchStep === 0 ? frames - done : Math.min(frames - done, this.untilStep)
       const isReady = this.stream.isReady(2 * holeFade)
       this.stream.read(scratchLeft, scratchRight, part)
       if (!isReady || this.presence < 1) this.fadeHole(part, isReady ? 1 : -1)
-      if (this.brightness !== 1) this.filter(part)
-      this.add(left, right, at, part)
+      this.add(left, right, at + done, part, done, moves ? 1 : gainTo)
       if (this.pitchStep !== 0) this.glide(part)
-      if (this.stream.ended) this.envelope.reset()
-      at += part
+      done += part
     }
+    if (this.stream.ended) this.envelope.reset()
     if (this.owed > 0) this.payBack(frames)
   }
 
@@ -156,31 +166,29 @@ export class SampleVoice extends Voice {
     this.presence = presence
   }
 
-  private add(left: Float32Array, right: Float32Array, at: number, frames: number): void {
-    const { envelope, left: leftGain, right: rightGain } = this
-    if (envelope.isHeld) {
-      mix(scratchLeft, left, frames, envelope.value * leftGain, envelope.value * leftGain, at)
-      mix(scratchRight, right, frames, envelope.value * rightGain, envelope.value * rightGain, at)
-      return
-    }
-    for (let i = 0, j = at; i < frames; i++, j++) {
-      const level = envelope.next()
-      left[j] = (left[j] as number) + (scratchLeft[i] as number) * level * leftGain
-      right[j] = (right[j] as number) + (scratchRight[i] as number) * level * rightGain
-    }
-  }
-
-  private filter(frames: number): void {
+  /** Darkened, at the levels from index `from` on. */
+  private add(
+    left: Float32Array,
+    right: Float32Array,
+    at: number,
+    frames: number,
+    from: number,
+    gain: number,
+  ): void {
     const { brightness, follow } = this
     const stay = 1 - follow
+    const share = follow * (1 - brightness)
+    const leftGain = this.left * gain
+    const rightGain = this.right * gain
     let { lowLeft, lowRight } = this
     for (let i = 0; i < frames; i++) {
-      const left = scratchLeft[i] as number
-      const right = scratchRight[i] as number
-      lowLeft = lowLeft * stay + left * follow
-      lowRight = lowRight * stay + right * follow
-      scratchLeft[i] = lowLeft + (left - lowLeft) * brightness
-      scratchRight[i] = lowRight + (right - lowRight) * brightness
+      const inLeft = scratchLeft[i] as number
+      const inRight = scratchRight[i] as number
+      const level = levels[from + i] as number
+      lowLeft = lowLeft * stay + inLeft * share
+      lowRight = lowRight * stay + inRight * share
+      left[at + i] = (left[at + i] as number) + (inLeft * brightness + lowLeft) * (level * leftGain)
+      right[at + i] = (right[at + i] as number) + (inRight * brightness + lowRight) * (level * rightGain)
     }
     this.lowLeft = lowLeft
     this.lowRight = lowRight

@@ -2,7 +2,6 @@ import type { AudioContent } from '../audio/AudioContent.ts'
 import type { AudioContents } from '../audio/AudioContents.ts'
 import type { Range } from '../dsp/Control.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
-import { clear, mix } from '../dsp/sound.ts'
 import type { Clock } from '../time/Clock.ts'
 import { KeyMap, mayTake, type Sample, speedAt, takes, type Zone } from './KeyMap.ts'
 import { SampleStream } from './SampleStream.ts'
@@ -34,8 +33,7 @@ export abstract class SampledInstrument<Name extends string> extends VoicedInstr
   private audio: Readonly<Record<string, number>> = {}
   private readonly contents: AudioContents
   private readonly sampleRate: number
-  private readonly left = new Float32Array(128)
-  private readonly right = new Float32Array(128)
+  private level = 1
 
   constructor(
     { sampleRate }: Clock,
@@ -75,15 +73,12 @@ export abstract class SampledInstrument<Name extends string> extends VoicedInstr
     if (this.silent) return
     const { gain } = this.controls
     const frames = to - from
-    clear(this.left, this.right, frames)
-    for (let i = 0; i < this.voices.length; i++) {
+    const before = this.level
+    if (gain.advance(frames)) this.level = decibelsToGain(gain.value)
+    for (let i = 0, { reach } = this; i < reach; i++) {
       const voice = this.voices[i] as SampleVoice
-      if (!voice.idle) voice.render(this.left, this.right, frames)
+      if (!voice.idle) voice.render(left, right, from, frames, before, this.level)
     }
-    const before = decibelsToGain(gain.value)
-    const after = gain.advance(frames) ? decibelsToGain(gain.value) : before
-    mix(this.left, left, frames, before, after, from)
-    mix(this.right, right, frames, before, after, from)
   }
 
   protected abstract play(
@@ -101,7 +96,7 @@ export abstract class SampledInstrument<Name extends string> extends VoicedInstr
    */
   protected startVoices(id: number, pitch: number, velocity: number, strength = velocity): boolean {
     const { controls, keyMap } = this
-    if (this.silent) controls.gain.settle()
+    if (this.silent) this.settle()
     const zones = keyMap.zonesAt(pitch)
     const gain = keyMap.gain * velocityGain(controls.velsens.goal * keyMap.velocitySensibility, velocity)
     const chosen = this.has(zones, strength) ? strength : velocity
@@ -116,6 +111,12 @@ export abstract class SampledInstrument<Name extends string> extends VoicedInstr
       this.play(voice, zone.sample, content, pitch, velocity, gain)
     }
     return true
+  }
+
+  private settle(): void {
+    const { gain } = this.controls
+    gain.settle()
+    this.level = decibelsToGain(gain.value)
   }
 
   private has(zones: readonly Zone[], velocity: number): boolean {

@@ -114,12 +114,12 @@ export abstract class Synthesizer<Name extends string, Player extends SynthVoice
 
   render(left: Float32Array, right: Float32Array, from: number, to: number): void {
     if (this.silent) return
-    const { mono, voices } = this
+    const { mono, voices, reach } = this
     mono.fill(0, 0, to - from)
     for (let at = from; at < to; ) {
       if (this.untilTick === 0) this.tick(at)
       const frames = Math.min(to - at, this.untilTick)
-      for (let i = 0; i < voices.length; i++) {
+      for (let i = 0; i < reach; i++) {
         const voice = voices[i] as Player
         if (!voice.idle) voice.render(mono, at - from, frames)
       }

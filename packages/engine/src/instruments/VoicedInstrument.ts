@@ -35,6 +35,7 @@ export abstract class VoicedInstrument<Name extends string, Player extends Voice
   protected readonly voices: readonly Player[]
   private readonly polyphony: number
   private starts = 0
+  private highest = 0
 
   /** Twice as many voices exist as sound at a time: those that give way need theirs until they have faded. */
   constructor(
@@ -78,8 +79,16 @@ export abstract class VoicedInstrument<Name extends string, Player extends Voice
   }
 
   get silent(): boolean {
-    for (const voice of this.voices) if (!voice.idle) return false
-    return true
+    return this.reach === 0
+  }
+
+  /**
+   * Voices from this index on are idle: most instruments sound with a few of the first ones. Not to be asked between
+   * `claim` and the start of that voice.
+   */
+  protected get reach(): number {
+    while (this.highest > 0 && this.voices[this.highest - 1]?.idle) this.highest--
+    return this.highest
   }
 
   /** A voice that is free to play this note. */
@@ -99,6 +108,7 @@ export abstract class VoicedInstrument<Name extends string, Player extends Voice
     }
     if (sounding >= this.polyphony) oldest?.cut()
     const voice = (free ?? faded) as Player
+    this.highest = Math.max(this.highest, this.voices.indexOf(voice) + 1)
     voice.reset()
     voice.note = note
     voice.start = ++this.starts

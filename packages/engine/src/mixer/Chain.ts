@@ -2,7 +2,6 @@ import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { Delay } from '../dsp/Delay.ts'
 import type { Outlet } from '../dsp/Outlet.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
-import type { Stock } from '../dsp/Stock.ts'
 import { blend, copy } from '../dsp/sound.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
 import type { Supplier } from '../effects/Supplier.ts'
@@ -47,7 +46,8 @@ export class Chain {
   private next: Row | undefined
   /** What the project wants; some of it is still being made. */
   private awaited: readonly Insert[] | undefined
-  private readonly stocks = new Map<Insert, Stock>()
+  /** All whose effects take up memory. A `Map` would keep old ones alive until the next big garbage collection. */
+  private made: readonly Insert[] = []
   private readonly share: SmoothedValue
   private warmUp = 0
   /** So many links of the coming row run already: all at once would take too long for one block. */
@@ -191,8 +191,8 @@ export class Chain {
           return
         }
         const clock = new LateClock(this.clock)
-        this.stocks.set(insert, stock)
-        insert.complete(type.create(clock, stock, insert.values), clock)
+        insert.complete(type.create(clock, stock, insert.values), clock, stock)
+        this.made = [...this.made, insert]
         this.finish()
       })
   }
@@ -236,11 +236,11 @@ export class Chain {
   /** Frees what only those effects had that nobody will hear again. */
   private clearUp(): void {
     const rows = [this.row.inserts, this.coming?.inserts, this.next?.inserts, this.awaited]
-    for (const [insert, stock] of this.stocks) {
-      if (rows.some((inserts) => inserts?.includes(insert))) continue
-      this.stocks.delete(insert)
-      stock.release?.()
-    }
+    this.made = this.made.filter((insert) => {
+      const stays = rows.some((inserts) => inserts?.includes(insert))
+      if (!stays) insert.release()
+      return stays
+    })
   }
 
   /** Where the rows differ, both work side by side on the same sound. */

@@ -7,12 +7,14 @@ import { audioRegion, channel, EngineRun, sampleRate, unity } from '../testing/E
 
 const noise = new Noise(3)
 const sound = () => Float32Array.from({ length: sampleRate }, () => noise.next() / 4)
-const recordings = [sound(), sound(), sound()]
+const recordings = [sound(), sound(), sound(), sound()]
 
 const insert = (id: number, name: string, controls = {}): FlatInsert => ({ id, name, controls })
 const hall = insert(1, 'roomfx', { type: 1, level: 0.4, mix: 0.7 })
 const plate = insert(1, 'roomfx', { type: 5, level: 0.3, lowcut: 200 })
 const network = insert(1, 'reverbprofx', { room: 0.5, mix: 0.6 })
+const thinNetwork = insert(1, 'reverbprofx', { room: 0.5, mix: 0.4, lowcut: 700, highcut: 4000 })
+const largeNetwork = insert(1, 'reverbprofx', { room: 0.8, mix: 0.3 })
 const volume = insert(2, 'volumefx', { volume: -6 })
 const limiter = insert(4, 'w1limiterfx')
 const filter = insert(3, 'filterfx', { highpass: 500 })
@@ -59,6 +61,7 @@ function difference(a: readonly Float32Array[], b: readonly Float32Array[]): num
 test.each([
   ['the same space', [[hall], [hall], [hall]]],
   ['spaces and networks', [[hall], [plate], [network]]],
+  ['two networks, and other cuts', [[network], [largeNetwork], [thinNetwork], [largeNetwork]]],
   ['levels behind them', [[hall, volume], [network, volume], [network]]],
   ['others to wait for', [[hall], [network, volume], [limiter]]],
   ['filters behind them', [[hall, filter], [hall], [filter, hall]]],
@@ -67,6 +70,26 @@ test.each([
   const alone = open(inserts, true).render(frames)
   const together = open(inserts, false).render(frames)
   expect(difference(alone, together)).toBeLessThan(-90)
+})
+
+test.each([
+  ['a network that no other track has', [network, insert(1, 'reverbprofx')], 2],
+  ['a network that two have', [network, network], 3],
+  ['a space that no other track has', [hall], 2],
+])('%s is made anew only where that spares work', (_, reverbs, made) => {
+  let orders = 0
+  const counting: Supplier = {
+    order(effect, values, take) {
+      orders++
+      atOnce.order(effect, values, take)
+    },
+  }
+  open(
+    reverbs.map((reverb) => [reverb]),
+    false,
+    counting,
+  ).render(sampleRate)
+  expect(orders).toBe(made)
 })
 
 test('nobody hears when a room becomes one with others, or is alone again', () => {

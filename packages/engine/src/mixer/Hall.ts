@@ -1,6 +1,7 @@
 import { Convolver, type Entrance } from '../dsp/Convolver.ts'
+import { Cuts } from '../dsp/Cuts.ts'
 import { impulseSpectrum } from '../dsp/ImpulseSpectrum.ts'
-import type { Outlet, Room } from '../dsp/Outlet.ts'
+import type { Cutoffs, Outlet, Room } from '../dsp/Outlet.ts'
 import { RingOut } from '../dsp/RingOut.ts'
 import type { Stock } from '../dsp/Stock.ts'
 import { clear, copy, mix } from '../dsp/sound.ts'
@@ -33,10 +34,14 @@ export class Hall {
   private readonly supplier: Supplier
   private readonly rooms = new Map<string, SharedRoom>()
   private readonly ordered = new Set<string>()
+  /** In which block somebody has last asked for a room that isn't there. */
+  private readonly asked = new Map<string, number>()
+  private block = 0
   /** For all spaces. */
   private readonly convolver = new Convolver()
   private readonly spaces: SharedReverb
   private reverbs: SharedReverb[]
+  private doors: Door[] = []
   private readonly left = new Float32Array(128)
   private readonly right = new Float32Array(128)
 
@@ -47,9 +52,10 @@ export class Hall {
     this.reverbs = [this.spaces]
   }
 
-  /** Whether it has the room. One that it lacks is made. */
+  /** Whether it has the room. One that it lacks is made, if that spares work. */
   has(room: Room): boolean {
-    if (!this.rooms.has(room.key) && !this.ordered.has(room.key)) {
+    if (this.rooms.has(room.key)) return true
+    if (!this.ordered.has(room.key) && this.sparesWork(room)) {
       this.ordered.add(room.key)
       this.supplier.order(room.effect, room.values, (stock) => {
         this.ordered.delete(room.key)
@@ -65,14 +71,18 @@ export class Hall {
     const shared = this.rooms.get(room?.key ?? '')
     outlet.isOpen = false
     outlet.isFilled = false
-    if (!shared || !isFilled) return
+    if (!room || !shared || !isFilled) return
+    const door = this.doorTo(shared, room.cuts)
     shared.shared.fed = true
-    fader.mix(left, right, shared.entrance.left, shared.entrance.right, frames, 0)
+    door.fed = true
+    fader.mix(left, right, door.left, door.right, frames, 0)
   }
 
   /** Adds the reverberation of all rooms. Tells whether anything sounds. */
   process(left: Float32Array, right: Float32Array, frames: number): boolean {
     let sounds = false
+    this.block++
+    for (let i = 0; i < this.doors.length; i++) this.doors[i]?.process(frames)
     for (let i = 0; i < this.reverbs.length; i++) {
       const shared = this.reverbs[i] as SharedReverb
       if (!shared.fed && shared.ringOut.isOver) continue
@@ -86,8 +96,26 @@ export class Hall {
     return sounds
   }
 
+  /** Spaces share their work even with others; a network is only worth it for two who want the same. */
+  private sparesWork(room: Room): boolean {
+    const isWanted = this.asked.get(room.key) === this.block
+    this.asked.set(room.key, this.block)
+    return isWanted || spaceOf(room) !== undefined
+  }
+
+  private doorTo(room: SharedRoom, cutoffs: Cutoffs): Door {
+    for (let i = 0; i < this.doors.length; i++) {
+      const door = this.doors[i] as Door
+      if (door.cutoffs.key === cutoffs.key) return door
+    }
+    const door = new Door(room, cutoffs, this.clock.sampleRate)
+    this.doors = [...this.doors.filter(({ rests }) => !rests), door]
+    return door
+  }
+
   private open(room: Room, stock: Stock): void {
     this.clearUp()
+    this.asked.clear()
     const space = spaceOf(room)
     if (space) {
       const entrance = this.convolver.open(stock, impulseSpectrum(stock, space, this.clock.sampleRate))
@@ -111,11 +139,47 @@ export class Hall {
 
   /** Whoever tries many reverbs leaves rooms behind that nobody needs again. */
   private clearUp(): void {
+    this.doors = this.doors.filter(({ rests }) => !rests)
     for (const [key, { shared }] of this.rooms) {
       if (shared === this.spaces || shared.fed || !shared.ringOut.isOver) continue
       this.rooms.delete(key)
       this.reverbs = this.reverbs.filter((other) => other !== shared)
     }
+  }
+}
+
+/** Where sound comes into a room. All that loses the same lows and highs on its way comes through one. */
+class Door {
+  readonly cutoffs: Cutoffs
+  readonly left = new Float32Array(128)
+  readonly right = new Float32Array(128)
+  fed = false
+  private readonly room: SharedRoom
+  private readonly cuts: Cuts
+  private readonly ringOut: RingOut
+
+  constructor(room: SharedRoom, cutoffs: Cutoffs, sampleRate: number) {
+    this.room = room
+    this.cutoffs = cutoffs
+    this.cuts = new Cuts(sampleRate)
+    this.cuts.tune(cutoffs.low, cutoffs.high)
+    this.ringOut = new RingOut(sampleRate)
+  }
+
+  get rests(): boolean {
+    return !this.fed && this.ringOut.isOver
+  }
+
+  process(frames: number): void {
+    if (this.rests) return
+    const { left, right, room } = this
+    this.cuts.process(left, right, frames)
+    this.ringOut.listen(left, right, frames, this.fed)
+    mix(left, room.entrance.left, frames, 1, 1)
+    mix(right, room.entrance.right, frames, 1, 1)
+    clear(left, right, frames)
+    room.shared.fed = true
+    this.fed = false
   }
 }
 

@@ -2,6 +2,7 @@ import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { Delay } from '../dsp/Delay.ts'
 import type { Outlet } from '../dsp/Outlet.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
+import type { Stock } from '../dsp/Stock.ts'
 import { blend, clear, copy, isBroken, scale } from '../dsp/sound.ts'
 import type { ControlValues, Effect } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
@@ -20,6 +21,10 @@ type State =
 /** An echo of a sound that sets in at once would click. */
 const entranceSeconds = 0.01
 
+/** What comes in, while one insert after the other works on it. */
+const dryLeft = new Float32Array(128)
+const dryRight = new Float32Array(128)
+
 /** One effect of a channel with its switch. Switched off it costs nothing, but keeps its delay. */
 export class Insert {
   readonly id: number
@@ -27,11 +32,10 @@ export class Insert {
   private state: State = 'awaited'
   private effect: Effect | undefined
   private clock: LateClock | undefined
+  private stock: Stock | undefined
   private readonly share: SmoothedValue
   /** How much of the sound comes in. */
   private readonly entrance: SmoothedValue
-  private readonly dryLeft = new Float32Array(128)
-  private readonly dryRight = new Float32Array(128)
   private dryDelay = new Delay(0)
   /** As the project has them. */
   controls: ControlValues
@@ -54,13 +58,19 @@ export class Insert {
     this.entrance = new SmoothedValue(sampleRate, 1, entranceSeconds)
   }
 
-  /** Takes the effect for which it was waiting, with its clock; without one, sound passes through for good. */
-  complete(effect: Effect | undefined, clock?: LateClock): void {
+  /** Takes the effect for which it was waiting, with all it has; without one, sound passes through for good. */
+  complete(effect: Effect | undefined, clock?: LateClock, stock?: Stock): void {
     this.effect = effect
     this.clock = clock
+    this.stock = stock
     this.dryDelay = new Delay(this.latency)
     this.state = this.effect && this.wanted ? 'on' : 'off'
     this.share.jumpTo(this.wanted ? 1 : 0)
+  }
+
+  /** Frees the memory of the effect, which nobody will hear again. */
+  release(): void {
+    this.stock?.release?.()
   }
 
   get awaited(): boolean {
@@ -149,7 +159,7 @@ export class Insert {
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
-    const { effect, share, dryLeft, dryRight, dryDelay } = this
+    const { effect, share, dryDelay } = this
     if (!effect || this.state === 'off') {
       this.letIn(left, right, frames)
       dryDelay.process(left, right, frames)

@@ -1,4 +1,4 @@
-import type { FlatInsert, FlatTrack } from '@quavella/korvane_flat/FlatProject'
+import type { FlatInsert, FlatProject, FlatTrack } from '@quavella/korvane_flat/FlatProject'
 import { test } from 'vitest'
 import { audioRegion, channel, EngineRun, noteRegion, sampleRate, sine, unity } from '../testing/EngineRun.ts'
 
@@ -55,15 +55,44 @@ const projects: [name: string, tracks: readonly FlatTrack[], rate: number][] = [
   ['the same with all ten bands in use', [...tracks(32, strip(10)), ...synths], sampleRate],
 ]
 
+/** What each of 32 tracks has, one after the other; `track` is for reverbs that all differ. */
+const strips: readonly (readonly [name: string, insertsOf: (track: number) => readonly FlatInsert[]])[] = [
+  ['alone', () => []],
+  ['an equalizer', () => strip(4).slice(0, 1)],
+  ['a compressor', () => strip(4).slice(1)],
+  ['a reverb', () => [insert(3, 'reverbprofx')]],
+  ['a reverb unlike the others', (track) => [insert(3, 'reverbprofx', { room: track / 40 })]],
+  ['a room', () => [insert(3, 'roomfx')]],
+  ['a room unlike most others', (track) => [insert(3, 'roomfx', { type: track % 11 })]],
+  ['all three, with a reverb', () => [...strip(4), insert(3, 'reverbprofx')]],
+  [
+    'all three, with a reverb unlike the others',
+    (track) => [...strip(4), insert(3, 'reverbprofx', { room: track / 40 })],
+  ],
+  ['all three, with a room', () => [...strip(4), insert(3, 'roomfx')]],
+]
+/** Sends would keep their reverbs from sharing a room. */
+const stripTracks = (insertsOf: (track: number) => readonly FlatInsert[]) =>
+  Array.from({ length: 32 }, (_, i) => ({
+    ...audioTrack(i + 1, []),
+    channel: channel({ ...unity, inserts: insertsOf(i) }),
+  }))
+
 // A second of sound each time, so that the milliseconds are thousandths of real time.
+const play = (tracks: readonly FlatTrack[], rate = sampleRate, rest: Partial<FlatProject> = {}) => {
+  const run = new EngineRun().audio(1, [sine(440, 4 * rate), sine(550, 4 * rate)], rate).open(tracks, rest)
+  run.ask({ type: 'TransportPlay', runtime: 1 })
+  return () => void run.render(sampleRate)
+}
+
 test('a second of sound', { timeout: 60_000 }, async ({ bench }) => {
-  const runs = projects.map(([name, tracks, rate]) => {
-    const run = new EngineRun()
-      .audio(1, [sine(440, 4 * rate), sine(550, 4 * rate)], rate)
-      .open(tracks, { buses })
-    run.ask({ type: 'TransportPlay', runtime: 1 })
-    return bench(name, () => void run.render(sampleRate))
-  })
+  const runs = projects.map(([name, tracks, rate]) => bench(name, play(tracks, rate, { buses })))
+  const [first, second, ...others] = runs
+  if (first && second) await bench.compare(first, second, ...others, { time: 1000, iterations: 5 })
+})
+
+test('a second of 32 tracks, each with', { timeout: 60_000 }, async ({ bench }) => {
+  const runs = strips.map(([name, insertsOf]) => bench(name, play(stripTracks(insertsOf))))
   const [first, second, ...others] = runs
   if (first && second) await bench.compare(first, second, ...others, { time: 1000, iterations: 5 })
 })

@@ -40,6 +40,11 @@ export class Sound {
     return this.wishes.size > 0
   }
 
+  /** Its decoder and converter wait for more to do. */
+  get isBeingRead(): boolean {
+    return this.stream !== undefined
+  }
+
   get complete(): boolean {
     return this.closed || this.progress === this.blocks.length
   }
@@ -62,6 +67,11 @@ export class Sound {
     if (this.complete) await this.letGo()
     // From here on it was read before.
     else if (this.blocks[this.next]) await this.end()
+  }
+
+  /** Takes less memory until it is read on. */
+  async rest(): Promise<void> {
+    if (this.source?.blocksFrom) await this.end()
   }
 
   /** Calls back with a block as soon as it has been read. `spare` arrays may be used for it. */

@@ -7,6 +7,16 @@ const mostReaders = 4
 /** Milliseconds without a new use after which the next one begins another round. */
 const pauseBetweenRounds = 30
 
+/** Most notes of instruments are shorter. */
+const blocksOfFirstTurn = 4
+
+/**
+ * Recordings take turns, since each that is being read takes a megabyte, and to go on with it later takes a while. After
+ * each turn, twice as much of it has been read.
+ */
+const turnOf = ({ progress }: Sound): number =>
+  Math.floor(Math.log2(Math.max(1, (2 * progress) / blocksOfFirstTurn)))
+
 /** A recording that somebody uses. */
 class Holding {
   users = 0
@@ -31,16 +41,21 @@ class Holding {
 
   /** The lowest comes first: what engines wait for, what they may wait for soon, and then all evenly. */
   get rank(): number {
-    if (!this.sound) return -1
-    return this.sound.wanted ? -2 : this.sound.progress
+    const { sound } = this
+    if (!sound) return 0.1
+    if (sound.wanted) return -1
+    // A turn that has begun ends before another one begins.
+    return turnOf(sound) + (sound.isBeingRead ? 0 : 0.2)
   }
 
   async goOn(): Promise<void> {
     this.idle = true
     try {
       this.sound ??= await this.open()
+      const turn = turnOf(this.sound)
       if (!this.sound.complete) await this.sound.readOn()
       this.beginning.resolve(this.sound)
+      if (turnOf(this.sound) > turn) await this.sound.rest()
       this.idle = this.sound.complete
     } catch (error) {
       this.beginning.reject(error)

@@ -139,6 +139,30 @@ test.each([
   await vi.waitFor(() => expect(seen).toEqual(['stopped', 'closed']))
 })
 
+test('however many recordings there are, few decoders are at work', async () => {
+  const { loans, order } = connect(new SoundArchive(new MemorySampleStore()))
+  let atWork = 0
+  let most = 0
+  const open = async () => {
+    const plain = source(sampleRate)
+    async function* blocksFrom(frame: number) {
+      most = Math.max(most, ++atWork)
+      try {
+        yield* plain.blocksFrom?.(frame) ?? []
+      } finally {
+        atWork--
+      }
+    }
+    return { ...plain, blocksFrom }
+  }
+  await Promise.all(Array.from({ length: 20 }, (_, index) => loans.lend(index, `${index}`, open)))
+  // The end comes last unless somebody waits for it.
+  const [end = new Float32Array()] = await order(87)
+  expect(furthest(87, end.subarray(0, -30))).toBeLessThan(2e-4)
+  await vi.waitFor(() => expect(atWork).toBe(0))
+  expect(most).toBeLessThan(8)
+})
+
 test('what is asked for together is read in its order, and a preview before the rest of a project', async () => {
   const { loans } = connect(new SoundArchive(new MemorySampleStore()))
   const opened: string[] = []

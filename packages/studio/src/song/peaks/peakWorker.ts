@@ -9,7 +9,7 @@ export interface FoundPeaks {
 const blockFrames = 102_400
 
 async function findPeaks(filePath: string): Promise<Float32Array<ArrayBuffer>[]> {
-  const { sampleRate, blocks } = await DecoderStreamService.decodeAll(filePath, blockFrames)
+  const { sampleRate, blocks } = await DecoderStreamService.decodePassing(filePath, blockFrames)
   let peaks = PeakData.create()
   let position = 0
   for await (const block of blocks) {
