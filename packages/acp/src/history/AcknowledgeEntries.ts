@@ -45,7 +45,7 @@ function merge(history: HistoryState, arrived: readonly JournalEntry[]) {
       continue
     }
     const [firstOwn] = own.keys()
-    const place = firstOwn === undefined ? entries.length : entries.findIndex(({ id }) => id === firstOwn)
+    const place = firstOwn === undefined ? entries.length : entries.findLastIndex(({ id }) => id === firstOwn)
     entries.splice(place, 0, entry)
     changedFrom = Math.min(changedFrom, place, ...findTargets(entries, entry))
   }

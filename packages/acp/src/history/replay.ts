@@ -23,11 +23,13 @@ export function findDisabled(entries: readonly JournalEntry[]): ReadonlySet<stri
 export const replay = (history: HistoryState, snapshots: HistorySnapshots, from: number): Command<void> =>
   program(function* () {
     const { id: projectId, version } = yield* new GetProject()
-    const disabled = findDisabled(history.entries)
+    const entries = history.entries.slice(from)
+    // Nothing is undone before it was done.
+    const disabled = findDisabled(entries)
     const start = snapshots.before[from]
     if (start) yield* new RestoreUndoableStates(start)
     const before = snapshots.before.slice(0, from)
-    for (const { id, ops } of history.entries.slice(from)) {
+    for (const { id, ops } of entries) {
       before.push((yield* new GetRootState()).getSubStates(UndoableSubState))
       if (!disabled.has(id)) for (const op of ops) yield* attempt(op)
     }

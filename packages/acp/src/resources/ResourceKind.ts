@@ -54,6 +54,8 @@ export interface DownloadKind<Resource extends LoadableResource> extends Resourc
 
 export interface UploadKind<Resource extends LoadableResource> extends ResourceKind<Resource> {
   readonly uploadRetry: TaskRetry
+  /** Others need it to bring edits together, also when the project has something else in its place by then. */
+  readonly isPartOfHistory?: boolean
   /** Puts among the files of this device what the kept form has no place for, before that is written. */
   writeToStorage?(transfer: Transfer<Resource>): Promise<void>
   /** Gives the resource as the service has it now: no longer dirty. */

@@ -153,7 +153,7 @@ export class ResourceLoaderService implements Service {
     keys: ReadonlySet<string>,
   ): void {
     // What this project is only just loading still goes to the service, and so does what was made in another.
-    if (this.project.version < 1) return
+    if (kind.isPartOfHistory || this.project.version < 1) return
     const gone = this.sending.abort(
       (journey) =>
         journey.kind === kind &&

@@ -8,6 +8,7 @@ import { data } from '@quavella/qutils/data'
 import { equals } from '@quavella/qutils/equals'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { ProjectState } from '../project_management/ProjectState.ts'
+import { asUnsent, ForgetSent } from '../sync/sendAgain.ts'
 
 /** The class of one kind of resource. */
 export type ResourceType<Resource extends LoadableResource> = abstract new (...args: never[]) => Resource
@@ -48,6 +49,9 @@ export const resourceInterpreter = new Interpreter(RootState.lens(ResourcesState
     if (equals(resources.get(resource.id), resource)) return
     run.modifySlice((state) => state.copy({ resources: resources.set(resource.id, resource) }))
   })
+  .on(ForgetSent, (_, run) =>
+    run.modifySlice((state) => state.copy({ resources: state.resources.mapValues(asUnsent) })),
+  )
   .on(UpdateUploadProgress, ({ id, progress }, run) =>
     run.modifySlice((state) => state.copy({ uploadProgress: state.uploadProgress.set(id, progress) })),
   )

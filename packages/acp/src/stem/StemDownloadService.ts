@@ -12,7 +12,7 @@ import { collect } from '@quavella/qutils/iterables'
 import { ForeverTaskRetry } from '@quavella/qutils/TaskRetry'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Stem1 } from '@quavella/qv_api_client/content/StemApi'
-import { combineLatest, debounceTime, type Subscription } from 'rxjs'
+import { combineLatest, debounceTime, map, type Subscription } from 'rxjs'
 import { FreezeChecksum } from '../audio/freezing/FreezeChecksum.ts'
 import { FreezeState, MaterializeTrackFreeze, TrackFreezeState } from '../audio/freezing/TrackFreezeState.ts'
 import { FxDefinitionsState } from '../fx_registry/FxDefinitionsState.ts'
@@ -45,16 +45,17 @@ export class StemDownloadService implements Service, DownloadKind<StemAudioResou
     const projects = store.stateStream(ProjectState)
     const freezes = store.stateStream(TrackFreezeState)
     const definitions = store.stateStream(FxDefinitionsState)
+    // A long song has thousands of resources, and each edit changes the project.
+    const stems = store
+      .stateStream(ResourcesState)
+      .pipe(map((resources) => resources.loadedResources(StemAudioResource)))
     this.subscriptions = [
       combineLatest([projects, freezes, definitions])
         .pipe(debounceTime(500))
         .subscribe(([{ project }, frozen, known]) => this.follow(project, frozen, known)),
-      combineLatest([projects, freezes, store.stateStream(ResourcesState)]).subscribe(
-        ([{ project }, frozen, resources]) => {
-          const stems = resources.loadedResources(StemAudioResource)
-          for (const stem of stems) this.materialize(store, project, frozen, stem)
-        },
-      ),
+      combineLatest([projects, freezes, stems]).subscribe(([{ project }, frozen, loaded]) => {
+        for (const stem of loaded) this.materialize(store, project, frozen, stem)
+      }),
     ]
   }
 

@@ -20,15 +20,9 @@ import type { DownloadKind } from '../resources/ResourceKind.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
 import { ResourcesState } from '../resources/ResourcesState.ts'
 import { bringBack, findHeirs } from './bringBack.ts'
-import { type Change, carryNotes } from './carryNotes.ts'
-import {
-  type Edit,
-  type Edits,
-  findEdits,
-  findOverwritten,
-  type Merge,
-  type Overwritten,
-} from './overwrittenNotes.ts'
+import { carryNotes } from './carryNotes.ts'
+import { NoteHistory } from './NoteHistory.ts'
+import { findOverwritten, type Load, type Overwritten } from './overwrittenNotes.ts'
 import { findStrayNotes, type StrayNotes } from './strayNotes.ts'
 
 /** Changes that come together are looked at together, after so many milliseconds. */
@@ -55,9 +49,10 @@ export class NoteMerger implements Service {
   private resources = ResourcesState.empty
   /** Entries that were made here. */
   private readonly own = new Set<string>()
-  /** What was brought together before, by the ids of its parts. */
-  private readonly merged = new Map<string, NoteData>()
+  private noteHistory = new NoteHistory()
   private missing = new Map<string, NoteData>()
+  /** The ids of notes that could not be had. They may still be found. */
+  private readonly lost = new Set<string>()
   /** There are notes to bring back once the service has numbered what was done to their region. */
   private awaitsNumbers = false
   /** When to do what its author should have done, by the id of the present notes. */
@@ -96,7 +91,7 @@ export class NoteMerger implements Service {
       const hasNumbers = this.awaitsNumbers && history.lastSequenceNumber > earlier.lastSequenceNumber
       if (isOfOthers || hasNumbers || history.rewinds !== earlier.rewinds) this.checkSoon(gathering)
     }
-    if (resources !== hadResources && this.missing.size > 0) this.checkSoon(gathering)
+    if (resources !== hadResources && this.missing.size + this.lost.size > 0) this.checkSoon(gathering)
   }
 
   private startAnew(projectId: string): void {
@@ -104,8 +99,9 @@ export class NoteMerger implements Service {
     this.projectId = projectId
     this.history = HistoryState.empty
     this.own.clear()
-    this.merged.clear()
+    this.noteHistory = new NoteHistory()
     this.missing.clear()
+    this.lost.clear()
     this.awaitsNumbers = false
     this.patience.clear()
   }
@@ -118,15 +114,19 @@ export class NoteMerger implements Service {
   private check(): void {
     this.missing = new Map()
     const root = this.store.rootStateStream.value
-    const edits = findEdits(root)
-    const merge: Merge = (...change) => this.merge(...change)
-    const [strays, early] = partition(findStrayNotes(root, edits, merge), ({ isComplete }) => isComplete)
+    // What was judged without them is judged anew.
+    if ([...this.lost].some((id) => this.resources.getResource(NoteData, id)?.isLoaded)) {
+      this.lost.clear()
+      this.noteHistory = new NoteHistory()
+    }
+    const history = this.noteHistory.follow(root)
+    const load: Load = (...contents) => this.findAll(...contents)
+    const [strays, early] = partition(findStrayNotes(root, history, load), ({ isComplete }) => isComplete)
     this.awaitsNumbers = early.length > 0
     const found = [
-      ...findOverwritten(root, edits, merge).map((notes) => ({ ...notes, mend: restore(notes) })),
+      ...findOverwritten(root, history, load).map((notes) => ({ ...notes, mend: restore(notes) })),
       ...strays.flatMap((notes) => this.collect(notes) ?? []),
     ]
-    this.missLater(edits)
     this.loader.setPendingDownloads(this.download, this.projectId, [...this.missing.values()])
     const now = performance.now()
     // Others take over when whoever should is gone. Most often somebody is about to.
@@ -143,15 +143,6 @@ export class NoteMerger implements Service {
     if (Number.isFinite(next)) this.checkSoon(next - now)
   }
 
-  /** One that is missing holds up all later ones of its region. Together they take one journey, not one each. */
-  private missLater(edits: Edits): void {
-    const isHeldUp = (ofRegion: readonly Edit[]) =>
-      ofRegion.some(({ base, data }) => [base, data].some((part) => part && this.missing.has(part.id)))
-    for (const edit of [...edits.values()].filter(isHeldUp).flat()) {
-      this.findAll(edit.base ? [edit.base, edit.data] : [edit.data], edit)
-    }
-  }
-
   /** None while notes are missing that are to come together. */
   private collect(stray: StrayNotes) {
     const { region, track, latest: present, entryId } = stray
@@ -166,26 +157,12 @@ export class NoteMerger implements Service {
     return { present, entryId, mend: bringBack({ ...stray, from, to }) }
   }
 
-  private merge({ from, to, onto, earlier = [] }: Change, place: RegionRef): NoteData | undefined {
-    const parts = [from, to, onto, ...earlier]
-    const key = parts.map(({ id }) => id).join()
-    const present = this.merged.get(key)
-    if (present) return present
-    const found = this.findAll(parts, place)
-    if (!found) return undefined
-    const [old, news, under, ...others] = found as [NoteData, NoteData, NoteData, ...NoteData[]]
-    const areHere = [old, news, under].every(({ isLoaded }) => isLoaded)
-    // Of content that is lost nothing can be kept.
-    const merged = areHere ? carryNotes({ from: old, to: news, onto: under, earlier: others }, news) : to
-    if (areHere) this.merged.set(key, merged)
-    return merged
-  }
-
   /** With their notes; none while some are still to come. */
   private findAll(parts: readonly NoteData[], place: RegionRef): readonly NoteData[] | undefined {
     const found = parts.map((part) => this.find(part, place))
     const missing = found.filter(({ isLoading }) => isLoading)
     for (const part of missing) this.missing.set(part.id, part)
+    for (const { id, isLoaded, isLoading } of found) if (!isLoaded && !isLoading) this.lost.add(id)
     return missing.length > 0 ? undefined : found
   }
 

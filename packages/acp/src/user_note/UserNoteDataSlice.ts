@@ -52,6 +52,7 @@ class UserNotes implements DownloadKind<NoteData>, UploadKind<NoteData> {
   readonly keptForm = { name: 'notes', codec: keptNotes }
   readonly downloadRetry = noteDataRetry.download
   readonly uploadRetry = noteDataRetry.upload
+  readonly isPartOfHistory = true
   private readonly clients: ContentClients
   private readonly tracking: TrackingHelper
 

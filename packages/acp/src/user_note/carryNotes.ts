@@ -4,11 +4,7 @@ import type { NoteData } from '@quavella/qproject/content/NoteData'
 /** Notes by beat and pitch. Of several at one place each has a key of its own. */
 type Cells = ReadonlyMap<string, Note>
 
-const known = new WeakMap<NoteData, Cells>()
-
 function cellsOf(data: NoteData): Cells {
-  const present = known.get(data)
-  if (present) return present
   const cells = new Map<string, Note>()
   for (const note of data.notes) {
     const place = `${note.beat} ${note.pitch.midiPitch}`
@@ -16,7 +12,6 @@ function cellsOf(data: NoteData): Cells {
     for (let count = 2; cells.has(key); count++) key = `${place} ${count}`
     cells.set(key, note)
   }
-  known.set(data, cells)
   return cells
 }
 
@@ -27,27 +22,39 @@ const areAllSame = (a: Cells, b: Cells): boolean =>
   a.size === b.size && [...a].every(([key, note]) => areSame(note, b.get(key)))
 
 /** Notes that changed, and others to which the same is to happen. */
-export interface Change {
+interface Change {
   readonly from: NoteData
   readonly to: NoteData
   readonly onto: NoteData
-  /** A note that comes back from these is no news: whoever has removed it since meant it. */
-  readonly earlier?: readonly NoteData[]
 }
 
 /**
- * Adds to `onto` what the change added, removes what it removed and changes what it changed. When the outcome has the
- * notes of `preferred`, it is that.
+ * Adds to `onto` what the change added, but for some notes, removes what it removed and changes what it changed. When
+ * the outcome has the notes of `preferred`, it is that.
  */
-export function carryNotes({ from, to, onto, earlier = [] }: Change, preferred: NoteData): NoteData {
+export function carryNotes(
+  { from, to, onto }: Change,
+  preferred: NoteData,
+  without: readonly Note[] = [],
+): NoteData {
   const [old, wanted] = [from, to].map(cellsOf) as [Cells, Cells]
   const carried = new Map(cellsOf(onto))
   for (const key of new Set([...old.keys(), ...wanted.keys()])) {
     const note = wanted.get(key)
     if (areSame(note, old.get(key))) continue
     if (!note) carried.delete(key)
-    else if (!earlier.some((data) => areSame(note, cellsOf(data).get(key)))) carried.set(key, note)
+    else if (!without.includes(note)) carried.set(key, note)
   }
   if (areAllSame(carried, cellsOf(preferred))) return preferred
   return onto.withNotes([...carried.values()].sort((a, b) => a.compareTo(b)))
 }
+
+/** The notes that a change brings to where they are not. */
+export function findNews({ from, to, onto }: Change): readonly Note[] {
+  const known = [from, onto].map(cellsOf)
+  const isNew = ([key, note]: [string, Note]) => known.every((cells) => !areSame(note, cells.get(key)))
+  return [...cellsOf(to)].filter(isNew).map(([, note]) => note)
+}
+
+export const hasNote = (data: NoteData, note: Note): boolean =>
+  data.notes.some((other) => other.beat === note.beat && areSame(other, note))

@@ -1,12 +1,11 @@
-import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { RootState } from '@quavella/freedux/RootState'
+import type { Note } from '@quavella/qproject/content/Note'
 import type { NoteData } from '@quavella/qproject/content/NoteData'
-import { HistoryState } from '../history/HistoryState.ts'
-import { findSwitches } from '../history/historyCommands.ts'
-import { committedProject, projectBefore } from '../history/projectsOfHistory.ts'
+import { committedProject } from '../history/projectsOfHistory.ts'
 import type { RegionRef } from '../project_management/editing.ts'
-import { findNoteChanges, type NoteChange, notesOf } from '../project_management/noteEdits.ts'
-import type { Change } from './carryNotes.ts'
+import { notesOf } from '../project_management/noteEdits.ts'
+import { carryNotes, findNews, hasNote } from './carryNotes.ts'
+import type { Edit, NoteHistory } from './NoteHistory.ts'
 
 /** A region whose latest edit wrote over notes that its author didn't know. */
 export interface Overwritten {
@@ -18,78 +17,81 @@ export interface Overwritten {
   readonly entryId: string
 }
 
-/** Brings a change to where `onto` lies; none while content is still to come. */
-export type Merge = (change: Change, place: RegionRef) => NoteData | undefined
+/** Gives contents of one region with their notes, or as lost; none while some are still to come. */
+export type Load = (contents: readonly NoteData[], place: RegionRef) => readonly NoteData[] | undefined
 
-export interface Edit extends NoteChange {
-  readonly entry: JournalEntry
-  /** That of the entry in the history. */
-  readonly index: number
-  /** The notes of the region right before and after the entry. */
-  readonly before: NoteData
-  readonly after: NoteData
-  /** Somebody has just undone or brought back an earlier edit of these notes, and meant it. */
-  readonly followsSwitch?: boolean
-}
-
-/** By the region, in order. */
-export type Edits = ReadonlyMap<string, readonly Edit[]>
-
-export function findOverwritten(root: RootState, edits: Edits, merge: Merge): readonly Overwritten[] {
+export function findOverwritten(root: RootState, { edits }: NoteHistory, load: Load): readonly Overwritten[] {
+  const project = committedProject(root)
   return [...edits.values()].flatMap((ofRegion) => {
-    const { trackId, regionId, entry, after: present } = ofRegion.at(-1) as Edit
+    const last = ofRegion.at(-1)
+    const wanted = follow(ofRegion, load)
+    if (!last || !wanted || wanted.id === last.after.id) return []
+    const { trackId, regionId, entry, after: present } = last
     const place = { trackId, regionId }
-    const wanted = follow(ofRegion, merge)
-    const isThere = notesOf(committedProject(root), place)?.id === present.id
-    return wanted && wanted.id !== present.id && isThere
-      ? [{ place, present, wanted, entryId: entry.id }]
-      : []
+    const isThere = notesOf(project, place)?.id === present.id
+    return isThere ? [{ place, present, wanted, entryId: entry.id }] : []
   })
 }
 
-/** Whoever brings notes together knows all but the latest edits. */
-const latest = 50
-
-/** None while content is missing. */
-export function follow(edits: readonly Edit[], merge: Merge): NoteData | undefined {
-  let [wanted, last]: (NoteData | undefined)[] = []
-  let earlier: readonly NoteData[] = []
-  for (const edit of edits) {
-    const { before, after, base = before, entry, followsSwitch } = edit
-    if (followsSwitch) earlier = []
-    if (last?.id !== before.id) {
-      // Something else has changed them since, such as a stretch: that holds.
-      wanted = before
-      earlier = [before]
-    }
-    const onto: NoteData = wanted ?? before
-    if (after.id === before.id) wanted = onto
-    else if (onto.id === base.id) wanted = after
-    // Without a name it is no work of a person, but brings together what lay there.
-    else wanted = merge({ from: base, to: after, onto, earlier: entry.name ? [] : earlier }, edit)
-    if (!wanted) return undefined
-    earlier = [...earlier.slice(1 - latest), wanted]
-    last = after
-  }
-  return wanted
+/** What a region would have after an edit. */
+interface Outcome {
+  readonly wanted: NoteData
+  /** What it would have had before. */
+  readonly earlier: Outcome | undefined
 }
 
-export const findEdits = (root: RootState): Edits => Map.groupBy(listEdits(root), ({ regionId }) => regionId)
+/** An edit is judged once: what was done before it stays as it is. */
+const outcomes = new WeakMap<Edit, Outcome>()
 
-/** Those whose region is there. What was undone changes nothing. */
-function* listEdits(root: RootState): Generator<Edit> {
-  const { entries } = root.get(HistoryState)
-  const byId = new Map(entries.map((entry) => [entry.id, entry]))
-  const switched = new Set<string>()
-  for (const [index, entry] of entries.entries()) {
-    for (const { journalEntryId } of findSwitches([entry])) {
-      const { ops = [] } = byId.get(journalEntryId) ?? {}
-      for (const { regionId } of findNoteChanges(ops)) switched.add(regionId)
+/** What the notes of a region would be after these edits; none while content is missing. */
+export function follow(edits: readonly Edit[], load: Load): NoteData | undefined {
+  const judged = edits.findLastIndex((edit) => outcomes.has(edit)) + 1
+  for (let index = judged; index < edits.length; index++) {
+    const edit = edits[index] as Edit
+    const outcome = judge(edit, edits[index - 1], load)
+    if (!outcome) {
+      // It holds up all later ones. What they need takes one journey together, not one each.
+      for (const later of edits.slice(index)) load([later.base ?? later.before, later.data], later)
+      return undefined
     }
-    for (const change of findNoteChanges(entry.ops)) {
-      const [old, after] = [index, index + 1].map((place) => notesOf(projectBefore(root, place), change))
-      if (!old || !after) continue
-      yield { ...change, entry, index, before: old, after, followsSwitch: switched.delete(change.regionId) }
-    }
+    outcomes.set(edit, outcome)
   }
+  const last = edits.at(-1)
+  return last && outcomes.get(last)?.wanted
+}
+
+function judge(edit: Edit, last: Edit | undefined, load: Load): Outcome | undefined {
+  const { before, after, base = before, followsSwitch } = edit
+  // Something else may have changed them since, such as a stretch: that holds.
+  const known = last?.after.id === before.id ? outcomes.get(last) : undefined
+  const previous: Outcome = known ?? { wanted: before, earlier: undefined }
+  const earlier = known && followsSwitch ? undefined : previous
+  const { wanted: onto } = previous
+  if (after.id === before.id) return { wanted: onto, earlier }
+  if (onto.id === base.id) return { wanted: after, earlier }
+  const wanted = bringTogether(edit, [base, after, onto], earlier, load)
+  return wanted && { wanted, earlier }
+}
+
+function bringTogether(
+  edit: Edit,
+  contents: readonly [from: NoteData, to: NoteData, onto: NoteData],
+  earlier: Outcome | undefined,
+  load: Load,
+): NoteData | undefined {
+  const [from, to, onto] = load(contents, edit) ?? []
+  if (!from || !to || !onto) return undefined
+  // Of content that is lost nothing can be kept.
+  if (![from, to, onto].every(({ isLoaded }) => isLoaded)) return edit.after
+  const change = { from, to, onto }
+  // Without a name it is no work of a person, but brings together what lay there. A note that comes back with it is no
+  // news: whoever has removed that since meant it.
+  const removed = edit.entry.name ? [] : findNews(change).filter((note) => wasThere(note, earlier))
+  return carryNotes(change, to, removed)
+}
+
+/** As far as the notes of that time are here: whoever has written and removed one has them, and mends what others miss. */
+function wasThere(note: Note, outcome: Outcome | undefined): boolean {
+  for (let each = outcome; each; each = each.earlier) if (hasNote(each.wanted, note)) return true
+  return false
 }

@@ -20,7 +20,7 @@ import { TrackType } from '@quavella/qproject/TrackType'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, type ExpectStatic, expect, test } from 'vitest'
 import { cutAfterRequest, cutBeforeRequest, type Fault, FaultProxy, passOn } from '../testing/FaultProxy.ts'
 import type { Member } from '../testing/Member.ts'
 import { Phone } from '../testing/Phone.ts'
@@ -31,23 +31,27 @@ const service = new TestProcess()
 const proxy = new FaultProxy(() => service.port)
 type Person = Awaited<ReturnType<TestProcess['signIn']>>
 let people: [Person, Person, Person]
-let phones: [Phone, Phone, Phone]
+type Phones = [Phone, Phone, Phone]
+let phones: Phones
 beforeAll(async () => {
   await service.start()
   Origins.web = await proxy.listen()
   Origins.storage = Origins.web
   people = [await service.signIn('ada'), await service.signIn('ben'), await service.signIn('eve')]
-  phones = people.map((person) => new Phone(person, service.port)) as typeof phones
+  phones = buyPhones()
 })
 afterAll(async () => {
   proxy.close()
   await service.close()
 })
 
+const buyPhones = () => people.map((person) => new Phone(person, service.port)) as Phones
+
 const place = { trackId: 'keys', regionId: 'hook' }
 
 /** A song with one region of notes, open before all of them. */
-async function open(...beats: readonly number[]) {
+const open = (...beats: readonly number[]) => openOn(phones, ...beats)
+async function openOn(phones: Phones, ...beats: readonly number[]) {
   const song = createUuid()
   const [owner, ...others] = people
   service.projects.create(song, 'Song', owner.user)
@@ -92,13 +96,16 @@ const erase = (member: Member, beat: number) =>
     return note && data.removeNotes(new Set([note.id]))
   })
 
-/** They all get these notes, and keep them. */
-async function haveAll(members: readonly Member[], ...beats: readonly number[]) {
-  const expected = members.map(() => beats)
-  await expect.poll(() => members.map(beatsOf), { timeout: 20_000 }).toEqual(expected)
-  await wait(300)
-  expect(members.map(beatsOf)).toEqual(expected)
-}
+/** They all get these notes, and keep them. Tests that run side by side have an `expect` each. */
+const haveAllBy =
+  (expect: ExpectStatic) =>
+  async (members: readonly Member[], ...beats: readonly number[]) => {
+    const expected = members.map(() => beats)
+    await expect.poll(() => members.map(beatsOf), { timeout: 20_000 }).toEqual(expected)
+    await wait(300)
+    expect(members.map(beatsOf)).toEqual(expected)
+  }
+const haveAll = haveAllBy(expect)
 
 const countEdits = ({ history }: Member) =>
   history.entries.filter(({ ops }) =>
@@ -116,36 +123,6 @@ test('who write at the same moments keep all their notes', async () => {
   const count = countEdits(ada)
   await wait(4000)
   expect(countEdits(ada)).toBe(count)
-  await Promise.all(members.map((member) => member.close()))
-})
-
-test('over a connection that breaks, all get what each has written and not erased', {
-  timeout: 3_600_000,
-}, async ({ annotate }) => {
-  await annotate(`QUAVELLA_SEED=${seed}`)
-  const random = createRandom(seed)
-  const { members } = await open()
-  const end = Date.now() + seconds * 1000
-  const left = new Set<number>()
-  let last = 0
-  const work = async (member: Member) => {
-    const own: number[] = []
-    while (Date.now() < end) {
-      const [erased] = random(4) === 0 ? own.splice(random(own.length), 1) : []
-      if (erased !== undefined) {
-        if (await erase(member, erased)) left.delete(erased)
-      } else {
-        const beat = ++last / 4
-        own.push(beat)
-        if (await write(member, beat)) left.add(beat)
-      }
-      if (random(10) === 0) proxy.faults = [random(2) === 0 ? cutAfterRequest : cutBeforeRequest]
-      await wait(random(3) * random(300))
-    }
-  }
-  await Promise.all(members.map(work))
-  proxy.faults = []
-  await haveAll(members, ...[...left].sort((a, b) => a - b))
   await Promise.all(members.map((member) => member.close()))
 })
 
@@ -181,13 +158,15 @@ async function writeAlone(member: Member, ...beats: readonly number[]) {
 
 test('notes written without a connection, in an app that was closed since, join those of others', async () => {
   const { song, ada, ben, eve } = await open(0)
-  await writeAlone(ada, 5, 6)
+  // So many edits that they don't go to the service together.
+  const alone = Array.from({ length: 100 }, (_, index) => 5 + index)
+  await writeAlone(ada, ...alone)
   await Promise.all([write(ben, 1), write(eve, 2)])
   await haveAll([ben, eve], 0, 1, 2)
   await Promise.all([ben, eve].map((member) => member.close()))
 
   const again = await phones[0].open(song)
-  await haveAll([again], 0, 1, 2, 5, 6)
+  await haveAll([again], 0, 1, 2, ...alone)
   await again.close()
 })
 
@@ -299,37 +278,6 @@ test('who write in a region while others split, replace or remove it keep their 
   await Promise.all([...songs.values()].flat().map((member) => member.close()))
 })
 
-test('all that is written stays while one of them splits regions, over a connection that breaks', {
-  timeout: 3_600_000,
-}, async ({ annotate }) => {
-  await annotate(`QUAVELLA_SEED=${seed}`)
-  const random = createRandom(seed)
-  const { members, ada } = await open()
-  const end = Date.now() + seconds * 1000
-  const written: number[] = []
-  const work = async (member: Member) => {
-    while (Date.now() < end) {
-      const regions = member.committed.tracks.get(place.trackId)?.noteRegions.values ?? []
-      const region = regions[random(regions.length)] as NoteRegion
-      const { id: regionId, startBeat, dataStartBeat, length } = region
-      if (member === ada && length > 1 && random(6) === 0) {
-        await exchange(member, regionId, region.split(createUuid, startBeat + length / 2))
-      } else {
-        const beat = random(length * 1024) / 1024
-        const isWritten = await write(member, dataStartBeat + beat, { ...place, regionId })
-        if (isWritten) written.push(startBeat + beat)
-      }
-      if (random(12) === 0) proxy.faults = [random(2) === 0 ? cutAfterRequest : cutBeforeRequest]
-      await wait(random(3) * random(200))
-    }
-  }
-  await Promise.all(members.map(work))
-  proxy.faults = []
-  const findLost = (member: Member) => written.filter((beat) => !heard(member).includes(beat))
-  await expect.poll(() => members.map(findLost), { timeout: 20_000 }).toEqual([[], [], []])
-  await Promise.all(members.map((member) => member.close()))
-})
-
 test('notes written without a connection come back when the region was removed, and the song stored, meanwhile', async () => {
   const { song, ada, ben, eve } = await open(0)
   await writeAlone(ada, 5, 6)
@@ -363,5 +311,72 @@ test('notes that were erased come back by an undo each, though somebody writes a
   await haveAll(members, 4, 5, 6, 7)
   for (const beat of [8, 9, 10, 11]) await Promise.all([undo(), write(ben, beat)])
   await haveAll(members, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11)
+  await Promise.all(members.map((member) => member.close()))
+})
+
+// These two take as long as they may, so they run side by side. The more notes there are, the slower people write: with
+// each, all others of its region go to the service.
+
+test.concurrent('over a connection that breaks, all get what each has written and not erased', {
+  timeout: 3_600_000,
+}, async ({ annotate, expect }) => {
+  await annotate(`QUAVELLA_SEED=${seed}`)
+  const random = createRandom(seed)
+  const { members } = await openOn(buyPhones())
+  const end = Date.now() + seconds * 1000
+  const left = new Set<number>()
+  let last = 0
+  const work = async (member: Member) => {
+    const own: number[] = []
+    while (Date.now() < end) {
+      const [erased] = random(4) === 0 ? own.splice(random(own.length), 1) : []
+      if (erased !== undefined) {
+        if (await erase(member, erased)) left.delete(erased)
+      } else {
+        const beat = ++last / 4
+        own.push(beat)
+        if (await write(member, beat)) left.add(beat)
+      }
+      if (random(10) === 0) proxy.faults = [random(2) === 0 ? cutAfterRequest : cutBeforeRequest]
+      await wait(random(3) * random(300 + 2 * last))
+    }
+  }
+  await Promise.all(members.map(work))
+  proxy.faults = []
+  await haveAllBy(expect)(members, ...[...left].sort((a, b) => a - b))
+  await Promise.all(members.map((member) => member.close()))
+})
+
+test.concurrent('all that is written stays while one of them splits regions, over a connection that breaks', {
+  timeout: 3_600_000,
+}, async ({ annotate, expect }) => {
+  await annotate(`QUAVELLA_SEED=${seed}`)
+  const random = createRandom(seed)
+  const { members, ada } = await openOn(buyPhones())
+  const end = Date.now() + seconds * 1000
+  const written: number[] = []
+  const work = async (member: Member) => {
+    while (Date.now() < end) {
+      const regions = member.committed.tracks.get(place.trackId)?.noteRegions.values ?? []
+      const region = regions[random(regions.length)] as NoteRegion
+      const { id: regionId, startBeat, dataStartBeat, length } = region
+      if (member === ada && length > 1 && random(6) === 0) {
+        await exchange(member, regionId, region.split(createUuid, startBeat + length / 2))
+      } else {
+        const beat = random(length * 1024) / 1024
+        const isWritten = await write(member, dataStartBeat + beat, { ...place, regionId })
+        if (isWritten) written.push(startBeat + beat)
+      }
+      if (random(12) === 0) proxy.faults = [random(2) === 0 ? cutAfterRequest : cutBeforeRequest]
+      await wait(random(3) * random(200 + 2 * written.length))
+    }
+  }
+  await Promise.all(members.map(work))
+  proxy.faults = []
+  const findLost = (member: Member) => {
+    const present = new Set(heard(member))
+    return written.filter((beat) => !present.has(beat))
+  }
+  await expect.poll(() => members.map(findLost), { timeout: 20_000 }).toEqual([[], [], []])
   await Promise.all(members.map((member) => member.close()))
 })

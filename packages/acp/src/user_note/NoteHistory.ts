@@ -1,0 +1,138 @@
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
+import type { RootState } from '@quavella/freedux/RootState'
+import type { NoteData } from '@quavella/qproject/content/NoteData'
+import type { Project } from '@quavella/qproject/project/Project'
+import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { HistorySnapshots, HistoryState } from '../history/HistoryState.ts'
+import { findSwitches } from '../history/historyCommands.ts'
+import { projectBefore } from '../history/projectsOfHistory.ts'
+import { findDisabled } from '../history/replay.ts'
+import {
+  findBases,
+  findNoteChanges,
+  findSettled,
+  type NoteChange,
+  notesOf,
+} from '../project_management/noteEdits.ts'
+
+interface Step {
+  /** That of the entry in the history. */
+  readonly index: number
+}
+
+export interface Edit extends Step, NoteChange {
+  readonly entry: JournalEntry
+  /** The notes of the region right before and after the entry. */
+  readonly before: NoteData
+  readonly after: NoteData
+  /** Somebody has just undone or brought back an earlier edit of these notes, and meant it. */
+  readonly followsSwitch?: boolean
+}
+
+/** A region that went. */
+export interface Removal extends Step {
+  /** As they were right before. */
+  readonly region: NoteRegion
+  readonly track: Track
+  /** The notes that somebody knew who removed the region. */
+  readonly known: NoteData
+  /** What was done to its notes before and after, as if it were still there. */
+  readonly edits: Edit[]
+}
+
+/** An entry has brought notes back, and names this region for it. */
+interface Settlement extends Step {
+  readonly regionId: string
+}
+
+/** In order, perhaps none. */
+class Steps<Item extends Step> extends Map<string, Item[]> {
+  of(key: string): Item[] {
+    const present = this.get(key) ?? []
+    this.set(key, present)
+    return present
+  }
+}
+
+/**
+ * What was done to the notes of each region. It grows with the history, and is cut back to where that was played anew:
+ * of tens of thousands of entries few are new.
+ */
+export class NoteHistory {
+  /** By the region, while it was there. What was undone changes nothing. */
+  readonly edits = new Steps<Edit>()
+  /** By the region. */
+  readonly removals = new Steps<Removal>()
+  /** By the last content up to which notes were brought back. */
+  readonly settlements = new Steps<Settlement>()
+  /** By the region: its edits were undone or brought back. */
+  private readonly switches = new Steps<Step>()
+  /** The list to which each step was added. */
+  private readonly added: Step[][] = []
+  private readonly entries = new Map<string, JournalEntry>()
+  private snapshots: HistorySnapshots['before'] = []
+
+  follow(root: RootState): this {
+    const { entries } = root.get(HistoryState)
+    const { before: snapshots } = root.get(HistorySnapshots)
+    // Whatever is played again gets a new one, and so does all that follows.
+    const start = snapshots.findLastIndex((snapshot, index) => snapshot === this.snapshots[index]) + 1
+    while ((this.added.at(-1)?.at(-1)?.index ?? -1) >= start) this.added.pop()?.pop()
+    const news = entries.slice(start)
+    const undone = findDisabled(news)
+    for (const [offset, entry] of news.entries()) {
+      const index = start + offset
+      const [before, after] = [index, index + 1].map((place) => projectBefore(root, place)) as [
+        Project,
+        Project,
+      ]
+      this.entries.set(entry.id, entry)
+      this.addEdits(entry, index, before, after)
+      if (!undone.has(entry.id)) this.addRemovals(entry, index, before, after)
+    }
+    this.snapshots = snapshots
+    return this
+  }
+
+  private add<Item extends Step>(list: Item[], item: Item): void {
+    list.push(item)
+    this.added.push(list)
+  }
+
+  private addEdits(entry: JournalEntry, index: number, before: Project, after: Project): void {
+    for (const { journalEntryId } of findSwitches([entry])) {
+      const { ops = [] } = this.entries.get(journalEntryId) ?? {}
+      for (const { regionId } of findNoteChanges(ops)) this.add(this.switches.of(regionId), { index })
+    }
+    for (const change of findNoteChanges(entry.ops)) {
+      const [old, news] = [before, after].map((project) => notesOf(project, change))
+      if (!old || !news) continue
+      const edits = this.edits.of(change.regionId)
+      const lastSwitch = this.switches.get(change.regionId)?.at(-1)?.index ?? -1
+      const followsSwitch = lastSwitch > (edits.at(-1)?.index ?? -1)
+      this.add(edits, { ...change, entry, index, before: old, after: news, followsSwitch })
+    }
+  }
+
+  private addRemovals(entry: JournalEntry, index: number, before: Project, after: Project): void {
+    for (const { trackId, regionId, data: known } of findBases(entry.ops)) {
+      const track = before.tracks.get(trackId)
+      const region = track?.noteRegions.get(regionId)
+      if (!track || !region || notesOf(after, { trackId, regionId })) continue
+      const { noteData: data } = region
+      const last = { trackId, regionId, entry, index, base: data, data, before: data, after: data }
+      const edits = [...(this.edits.get(regionId) ?? []), last]
+      this.add(this.removals.of(regionId), { index, region, track, known, edits })
+    }
+    for (const place of findSettled(entry)) {
+      const { regionId, data } = place
+      if (notesOf(after, place)) this.add(this.settlements.of(data.id), { index, regionId })
+    }
+    for (const change of findNoteChanges(entry.ops)) {
+      const edits = notesOf(after, change) ? undefined : this.removals.get(change.regionId)?.at(-1)?.edits
+      const last = edits?.at(-1)
+      if (edits && last) this.add(edits, { ...change, entry, index, before: last.after, after: change.data })
+    }
+  }
+}
