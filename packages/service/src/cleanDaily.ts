@@ -3,7 +3,7 @@ import type { FastifyInstance } from 'fastify'
 const day = 24 * 60 * 60 * 1000
 
 /**
- * Has files deleted that nobody needs, now and every day. Nothing goes unless `isSound` says so of the database: what
+ * Has things deleted that nobody needs, now and every day. Nothing goes unless `isSound` says so of the database: what
  * a damaged one doesn't name may well be needed.
  */
 export function cleanDaily(
@@ -15,7 +15,7 @@ export function cleanDaily(
   const start = () => {
     cleaned = isSound()
       .then((isSound) => isSound && clean())
-      .catch((error) => console.error(`Old files stay on the disk: ${error}`))
+      .catch((error) => console.error(`What nobody needs stays on the disk: ${error}`))
   }
   start()
   const cleaning = setInterval(start, day).unref()

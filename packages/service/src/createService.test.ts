@@ -7,6 +7,7 @@ import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/accou
 import { uploadCalls } from '@quavella/qv_api_client/contract/content'
 import { afterAll, expect, test, vi } from 'vitest'
 import { createService } from './createService.ts'
+import { Database } from './storage/Database.ts'
 import { TestStudio } from './testing/TestStudio.ts'
 
 const appFolder = mkdtempSync(join(tmpdir(), 'quavella-'))
@@ -114,4 +115,19 @@ test.each([
   expect(response.statusCode).toBe(status)
   if (name) expect(response.json()).toEqual({ name, message: expect.any(String) })
   else expect(response.headers.location).toBe('/app/')
+})
+
+test('a full disk does not end the service at its daily cleaning', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const complaints = vi.spyOn(console, 'error').mockReturnValue()
+  const studio = new TestStudio()
+  const deleting = vi.spyOn(Database.prototype, 'all').mockImplementation(() => {
+    throw Object.assign(new Error('database or disk is full'), { errcode: 13 })
+  })
+  await vi.advanceTimersByTimeAsync(24 * 60 * 60 * 1000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(complaints).toHaveBeenCalled())
+  deleting.mockRestore()
+  await studio.close()
+  complaints.mockRestore()
 })

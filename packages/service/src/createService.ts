@@ -9,6 +9,7 @@ import { Entrance } from './accounts/Entrance.ts'
 import { KnownDevices } from './accounts/KnownDevices.ts'
 import { PasswordGuard } from './accounts/PasswordGuard.ts'
 import { Sessions } from './accounts/Sessions.ts'
+import { cleanDaily } from './cleanDaily.ts'
 import { PushMessages } from './messages/PushMessages.ts'
 import { drawWindow } from './pages/drawDocument.ts'
 import { describeFailure, sendPage } from './pages/showing.ts'
@@ -26,8 +27,6 @@ import { Database } from './storage/Database.ts'
 import { keepSecret } from './storage/keepSecret.ts'
 import { lockFolder } from './storage/lockFolder.ts'
 import { siteFrame } from './website/siteFrame.ts'
-
-const day = 24 * 60 * 60 * 1000
 
 /** Nothing is cleaned away unless `isSound` says so of the database: what a damaged one doesn't name may be needed. */
 export function createService(settings: Settings, isSound = async () => true): FastifyInstance {
@@ -59,14 +58,12 @@ export function createService(settings: Settings, isSound = async () => true): F
   const pushMessages = new PushMessages(database)
   sessions.ended.add((ids) => pushMessages.endSessions(ids))
   service.addHook('preClose', async () => pushMessages.close())
-  sessions.endAbandoned()
-  const cleaning = setInterval(() => sessions.endAbandoned(), day).unref()
   service.addHook('onClose', async () => {
-    clearInterval(cleaning)
     await allAnswered()
     database.close()
     unlock()
   })
+  cleanDaily(service, isSound, async () => sessions.endAbandoned())
 
   service.register(cookies)
   service.register(forms)

@@ -111,21 +111,38 @@ export class ProjectSyncService {
     await this.store.perform(new SetLoadFailure({ projectId, error, isWaiting: true }))
   }
 
-  private fetchProject(projectId: string): Promise<LoadedProject> {
-    return this.journal.load(projectId, () => {
-      const { unacknowledged, undoStack, redoStack } = this.history
-      return [...unacknowledged, ...undoStack, ...redoStack]
+  private async fetchProject(projectId: string, isRestored = false): Promise<LoadedProject> {
+    const loaded = await this.journal.load(projectId, () => {
+      const { entries, unacknowledged, undoStack, redoStack } = this.history
+      return [...(isRestored ? entries : []), ...unacknowledged, ...undoStack, ...redoStack]
     })
+    return { ...loaded, isRestored }
+  }
+
+  /**
+   * Whether the service was given back an earlier copy of its records: then it has something else, or nothing, under
+   * the latest number that is known here. `found` begins with that number.
+   */
+  private isRestored([latest]: readonly JournalEntry[]): boolean {
+    const { entries, lastSequenceNumber } = this.history
+    if (lastSequenceNumber === 0) return false
+    if (latest?.sequenceNumber !== lastSequenceNumber) return true
+    const known = entries.findLast(({ sequenceNumber }) => sequenceNumber === lastSequenceNumber)
+    return known !== undefined && known.id !== latest.id
   }
 
   private async fetchNews(projectId: string, signal: AbortSignal): Promise<boolean> {
     if (!this.isOpen(projectId)) return true
     try {
       const last = (await this.journal.journalApi.getMaxSequenceNumber(projectId)) ?? 0
-      const news = await this.journal.fetchEntries(projectId, this.history.lastSequenceNumber + 1, last)
-      const change = this.covers(news)
-        ? new AcknowledgeEntries(projectId, news)
-        : openProject(await this.fetchProject(projectId))
+      const known = this.history.lastSequenceNumber
+      const found = await this.journal.fetchEntries(projectId, known, last)
+      const isRestored = this.isRestored(found)
+      const news = found.filter(({ sequenceNumber = 0 }) => sequenceNumber > known)
+      const change =
+        !isRestored && this.covers(news)
+          ? new AcknowledgeEntries(projectId, news)
+          : openProject(await this.fetchProject(projectId, isRestored))
       if (!signal.aborted) await this.store.perform(change)
       return true
     } catch (error) {

@@ -9,6 +9,7 @@ import { SetProject } from '../project_management/commands/projectCommands.ts'
 import { SetProjectData } from '../project_management/commands/SetProjectData.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { SetLoadFailure } from './SyncState.ts'
+import { asUnsentEntry, ForgetSent } from './sendAgain.ts'
 
 /** A project as the service has it. */
 export interface LoadedProject {
@@ -21,6 +22,8 @@ export interface LoadedProject {
   readonly snapshot: JsonObject | undefined
   readonly entries: readonly JournalEntry[]
   readonly lastSequenceNumber: number
+  /** The service lacks some of what it had before: whoever still has that sends it again. */
+  readonly isRestored?: boolean
 }
 
 /**
@@ -38,7 +41,11 @@ export const openProject = (loaded: LoadedProject): Command<void> =>
     }
     const history = root.get(HistoryState)
     const arrived = new Set(loaded.entries.map((entry) => entry.id))
-    const unacknowledged = history.unacknowledged.filter((entry) => !arrived.has(entry.id))
+    if (loaded.isRestored) yield* new ForgetSent()
+    const numbered = loaded.isRestored ? history.entries.filter((entry) => entry.sequenceNumber) : []
+    const unacknowledged = [...numbered.map(asUnsentEntry), ...history.unacknowledged].filter(
+      (entry) => !arrived.has(entry.id),
+    )
     const merged = history.copy({
       entries: [...loaded.entries, ...unacknowledged],
       unacknowledged,

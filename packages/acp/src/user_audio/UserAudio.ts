@@ -105,13 +105,25 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
   }
 
   upload(transfer: Transfer<AudioData>): Promise<AudioData> {
-    return sendOnce(transfer, async () => {
+    const isThere = (serverId: string) => this.isThere(transfer, serverId)
+    return sendOnce(transfer, isThere, async () => {
       const added = await this.addLoop(transfer)
       if (added !== undefined) return added
       const format = this.recordings.has(transfer.resource.id) ? 'wav' : preferredAudioFormat
       const blob = await this.findSamples(transfer)
       return uploadAudioData(this.clients, this.tracking, transfer, { blob, format })
     })
+  }
+
+  private async isThere({ projectId, signal }: Transfer<AudioData>, serverId: string): Promise<boolean> {
+    const options = { cancelToken: signal, retry: new NoRetry() }
+    try {
+      await this.clients.assets.getBlobUrlByServerId(projectId, serverId, preferredAudioFormat, options)
+      return true
+    } catch (error) {
+      if (error instanceof NotFoundException) return false
+      throw error
+    }
   }
 
   /** Those in the file, if there is one: to send them from memory would take as much of it again. */

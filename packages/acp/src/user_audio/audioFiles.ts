@@ -69,14 +69,18 @@ export async function noteServerId(
   if (known.serverId === undefined) await storage.setMetadata(key, { serverId }, 'project')
 }
 
-/** Gives audio the server id under which this device has sent it, perhaps before it could tell the others. */
+/**
+ * Gives audio the server id under which this device has sent it, perhaps before it could tell the others. `isThere`
+ * asks the service, which may have gone back to an earlier copy of its records since.
+ */
 export async function sendOnce(
   { resource, storage }: Transfer<AudioData>,
+  isThere: (serverId: string) => Promise<boolean>,
   send: () => Promise<string>,
 ): Promise<AudioData> {
   const key = keyOf(resource)
-  const { serverId: known } = await storage.getMetadata(key, 'project')
-  const serverId = optional(text).read(known) ?? (await send())
+  const known = optional(text).read((await storage.getMetadata(key, 'project')).serverId)
+  const serverId = known !== undefined && (await isThere(known)) ? known : await send()
   await storage.setMetadata(key, { serverId }, 'project')
   return resource.setServerId(serverId)
 }

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { type AddressInfo, Socket } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -147,4 +147,12 @@ test('nobody gets a letter whose link is too old', async () => {
   await openOutbox()
   await expect.poll(() => taken.map(({ to }) => to)).toEqual([['bo@example.org']])
   await expect.poll(() => readdirSync(folder)).toHaveLength(1)
+})
+
+test('a letter that cannot be read harms no others', async () => {
+  mkdirSync(join(folder, '2026-12-31 0b685479-6954-4b98-8fc4-2c295996d9ba.eml'))
+  await openOutbox()
+  outbox.write(letter)
+  await vi.waitFor(() => expect(taken).toHaveLength(1))
+  expect(complaints.mock.calls).toEqual([[expect.stringContaining('EISDIR')]])
 })

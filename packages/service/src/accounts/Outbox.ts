@@ -46,13 +46,13 @@ export class Outbox {
     ]
     const name = `${now.toISOString().replaceAll(':', '.')} ${randomUUID()}.eml`
     writeFileSync(join(this.#folder, name), lines.join('\r\n'), { mode: 0o600 })
-    void this.#deliver(name)
+    this.#send(name)
   }
 
   /** Sends what has been left from before the service began, and says so when the mail server takes nothing. */
   async open(): Promise<void> {
     const names = existsSync(this.#folder) ? readdirSync(this.#folder) : []
-    for (const name of names) void this.#deliver(name)
+    for (const name of names) this.#send(name)
     const server = this.#findServer()
     if (!server) return
     await checkMailServer(server).catch((error) =>
@@ -64,6 +64,10 @@ export class Outbox {
 
   close() {
     this.#closing.abort()
+  }
+
+  #send(name: string) {
+    this.#deliver(name).catch((error) => console.error(`A letter stays in ${this.#folder}: ${error}`))
   }
 
   async #deliver(name: string) {

@@ -1,3 +1,4 @@
+import { deflateRawSync, inflateRawSync } from 'node:zlib'
 import { ServiceError } from '../ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 import type { StoredFiles } from './StoredFiles.ts'
@@ -18,6 +19,16 @@ interface NewContent {
   readonly reference: string
 }
 
+/** Each edit of notes makes a new text of all in their region, so texts are packed. */
+interface Row extends Content {
+  readonly packed: Uint8Array | null
+}
+
+const describe = ({ id, text, packed }: Row): Content => ({
+  id,
+  text: packed ? inflateRawSync(packed).toString() : text,
+})
+
 /** What projects refer to: recordings, notes, transcripts. */
 export class Contents {
   readonly #database: Database
@@ -35,15 +46,21 @@ export class Contents {
   }
 
   find(projectId: string, id: string): Content | undefined {
-    return this.#database.get('SELECT id, text FROM contents WHERE project_id = ? AND id = ?', projectId, id)
+    const row = this.#database.get<Row>(
+      'SELECT id, text, packed FROM contents WHERE project_id = ? AND id = ?',
+      projectId,
+      id,
+    )
+    return row && describe(row)
   }
 
   findByReference(projectId: string, reference: string): Content | undefined {
-    return this.#database.get(
-      'SELECT id, text FROM contents WHERE project_id = ? AND reference = ?',
+    const row = this.#database.get<Row>(
+      'SELECT id, text, packed FROM contents WHERE project_id = ? AND reference = ?',
       projectId,
       reference,
     )
+    return row && describe(row)
   }
 
   /** Takes over the last complete upload of this name. Gives the id, the same one each time. */
@@ -75,12 +92,12 @@ export class Contents {
   /** Keeps what the project lacks: a text, or the stored file with this id. */
   keep({ projectId, kind, reference }: NewContent, id: string, text: string | null): string {
     this.#database.run(
-      'INSERT INTO contents (id, project_id, kind, reference, text, created) VALUES (?, ?, ?, ?, ?, ?)',
+      'INSERT INTO contents (id, project_id, kind, reference, packed, created) VALUES (?, ?, ?, ?, ?, ?)',
       id,
       projectId,
       kind,
       reference,
-      text,
+      text === null ? null : deflateRawSync(text),
       Date.now(),
     )
     return id

@@ -1,11 +1,13 @@
 import { randomBytes } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
-import { copyFile, open, opendir, rm } from 'node:fs/promises'
+import { copyFile, mkdir, open, opendir, rename, rm, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { copyNow } from '../storage/copyNow.ts'
 import { isWrittenBefore } from '../storage/isWrittenBefore.ts'
 
 const day = 24 * 60 * 60 * 1000
+/** Longer than copies of the database stay. */
+const week = 7 * day
 
 /** How files begin, by which their kind is told; what users call them may be a lie. */
 const beginnings: readonly (readonly [type: string, beginning: RegExp])[] = [
@@ -68,12 +70,24 @@ export class StoredFiles {
     }
   }
 
-  /** Deletes what nobody needs. A young file may belong to something that is still being made. */
+  /**
+   * Puts aside what nobody needs, and deletes it a week later. When an earlier copy of the database has been put in its
+   * place, what that names comes back. A young file may belong to something that is still being made.
+   */
   async clean(isNeeded: (id: string) => boolean) {
-    const yesterday = Date.now() - day
+    const now = Date.now()
+    const unneeded = `${this.folder}-unneeded`
+    await mkdir(unneeded, { recursive: true, mode: 0o700 })
+    for await (const { name } of await opendir(unneeded)) {
+      const file = join(unneeded, name)
+      if (isNeeded(name)) await rename(file, this.path(name))
+      else if (await isWrittenBefore(file, now - week)) await rm(file, { force: true })
+    }
     for await (const { name } of await opendir(this.folder)) {
-      if (isNeeded(name) || !(await isWrittenBefore(this.path(name), yesterday))) continue
-      await rm(this.path(name), { force: true })
+      const file = this.path(name)
+      if (isNeeded(name) || !(await isWrittenBefore(file, now - day))) continue
+      await utimes(file, now / 1000, now / 1000)
+      await rename(file, join(unneeded, name))
     }
   }
 }

@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { readdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { Origins } from '@quavella/qapirequest/Origins'
@@ -150,6 +150,23 @@ test('notes and transcripts are kept once, as they are', async () => {
       name: 'BadRequestException',
     })
   }
+})
+
+test('notes take little room, and those that an earlier version has kept stay', async () => {
+  const data = Array.from({ length: 200 }, (_, index) => `${index / 4},C4,0.800,0.250000`)
+  const notes = JSON.stringify({ v: 3, data })
+  const api = new AssetsApi(clientOf(ada))
+  const read = async (serverId: string) =>
+    (await ada.get(pathTo(contentCalls.blob.path, { projectId: 'song', serverId, extension: 'not' }))).body
+  const id = await api.saveNotes1('song', notes, createUuid())
+  expect(await read(id)).toBe(notes)
+  const row = studio.database.get<{ size: number }>(
+    'SELECT length(packed) AS size FROM contents WHERE id = ?',
+    id,
+  )
+  expect(row?.size).toBeLessThan(notes.length / 4)
+  studio.database.run('UPDATE contents SET text = ?, packed = NULL WHERE id = ?', notes, id)
+  expect(await read(id)).toBe(notes)
 })
 
 test('what the journal names is on its way, and only other things are lost', async () => {
@@ -315,5 +332,28 @@ test('a file that vanishes while old ones are deleted keeps none of them', async
     if (name === vanished) rmSync(stored.path(name))
     return false
   })
+  expect(readdirSync(stored.folder)).toEqual([])
+})
+
+test('the recordings of a deleted song are there again for whoever goes back to a copy of the database', async () => {
+  const stored = new StoredFiles(join(studio.folder, 'restored'))
+  const write = () => {
+    writeFileSync(stored.path('take'), 'sound')
+    utimesSync(stored.path('take'), 0, 0)
+  }
+  const nobody = () => false
+  const song = () => true
+  write()
+  await stored.clean(nobody)
+  expect(readdirSync(stored.folder)).toEqual([])
+  await stored.clean(song)
+  expect(readFileSync(stored.path('take'), 'utf8')).toBe('sound')
+
+  write()
+  await stored.clean(nobody)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 8 * 24 * 60 * 60 * 1000 })
+  await stored.clean(nobody)
+  vi.useRealTimers()
+  await stored.clean(song)
   expect(readdirSync(stored.folder)).toEqual([])
 })

@@ -198,8 +198,12 @@ export class Mixes {
     const known = new Set(rows.map(({ files }) => files))
     const names = await readdir(this.folder)
     const present = new Set(names.map((name) => name.split('.')[0]))
-    for (const files of known) {
-      if (!present.has(files)) this.#database.run('UPDATE mixes SET files = NULL WHERE files = ?', files)
+    const lost = [...known].filter((files) => !present.has(files))
+    if (lost.length > 0) {
+      this.#database.run(
+        'UPDATE mixes SET files = NULL WHERE files IN (SELECT value FROM json_each(?))',
+        JSON.stringify(lost),
+      )
     }
     for (const name of names) {
       const [files = ''] = name.split('.')

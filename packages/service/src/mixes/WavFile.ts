@@ -7,6 +7,8 @@ const sampleBytes = 3
 const numberOfChannels = 2
 const frameBytes = numberOfChannels * sampleBytes
 const full = 2 ** 23 - 1
+/** The format counts its bytes with 32 bits. */
+export const mostFrames = Math.floor((2 ** 32 - headerBytes) / frameBytes)
 
 /** A WAV file of two channels and 24 bits, which every player reads. It is written as the sound is made. */
 export class WavFile {

@@ -10,7 +10,7 @@ import { NodeEngineHost } from '@quavella/korvane_audio_api/NodeEngineHost'
 import type { Project } from '@quavella/qproject/project/Project'
 import { openSound } from '../sound/soundFiles.ts'
 import { checkSpace } from '../storage/checkSpace.ts'
-import { WavFile } from './WavFile.ts'
+import { mostFrames, WavFile } from './WavFile.ts'
 
 const sampleRate = 48000
 const quantum = 128
@@ -57,6 +57,7 @@ async function renderWav(project: Project, path: string): Promise<number> {
   const endSeconds = project.tempo.beatToPosition(Math.max(0, ...ends))
   // Somebody may have left a region hours behind the others.
   checkSpace(dirname(path), endSeconds * bytesPerSecond)
+  if (endSeconds * sampleRate > mostFrames) throw new Error('The song is so long that no WAV file holds it')
   const file = new WavFile(path, sampleRate)
   try {
     if (ends.length > 0) await play(project, endSeconds, file)

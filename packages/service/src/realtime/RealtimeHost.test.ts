@@ -189,6 +189,7 @@ async function open(token: string, more = '') {
 test.each([
   ['a frame that is no JSON', 'hello', 1003],
   ['a binary frame', Buffer.from('{"action":0}'), 1003],
+  ['a frame too deep to be written', `{"action":0,"id":${'['.repeat(30_000)}${']'.repeat(30_000)}}`, 1003],
   ['a frame that is too large', JSON.stringify({ action: 0, id: 'x'.repeat(70_000) }), 1009],
 ])('%s ends the connection', async (_, frame, code) => {
   const { socket } = await open(makeToken('1'))

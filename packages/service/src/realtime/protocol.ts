@@ -48,10 +48,20 @@ export interface ClientFrame {
 export function readFrame(text: string): ClientFrame | undefined {
   try {
     const frame: unknown = JSON.parse(text)
-    if (isObject(frame) && typeof frame.action === 'number') return frame as ClientFrame
+    if (isObject(frame) && typeof frame.action === 'number' && !isDeeper(frame, deepest)) {
+      return frame as ClientFrame
+    }
   } catch {}
   return undefined
 }
+
+/** More than any client needs. What is nested thousands of times can be read, but writing it to others fails. */
+const deepest = 20
+
+const isDeeper = (part: unknown, levels: number): boolean =>
+  typeof part === 'object' &&
+  part !== null &&
+  (levels === 0 || Object.values(part).some((inner) => isDeeper(inner, levels - 1)))
 
 /** The data of a message as the members of a channel read it, who all hold its key. */
 export function encrypt(data: unknown, key: Uint8Array): { data: string; encoding: string } {

@@ -81,4 +81,7 @@ test('a folder has one service at a time', () => {
   expect(() => lockFolder(folder)).toThrow('Another service')
   unlock()
   lockFolder(folder)()
+  // As on a full disk, nobody else is in the way.
+  writeFileSync(join(folder, 'running.lock'), 'x'.repeat(5000))
+  expect(() => lockFolder(folder)).toThrow('cannot be used (file is not a database)')
 })

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { Database } from './Database.ts'
-import { copyPath } from './databaseCopies.ts'
+import { copyDates, copyPath } from './databaseCopies.ts'
 import { databaseTasks } from './databaseTasks.ts'
 
 test('the last copies stay, each of them whole', () => {
@@ -27,4 +27,8 @@ test('the last copies stay, each of them whole', () => {
   database.run('ATTACH ? AS copy', copyPath(folder, '2026-12-04'))
   expect(database.all('SELECT text FROM copy.notes')).toHaveLength(4)
   expect(databaseTasks.check(folder)).toEqual([])
+
+  // A machine without a battery begins at any date.
+  databaseTasks.copy(folder, '2000-01-01')
+  expect(copyDates(folder)).toEqual(['2026-12-05', '2026-12-04', '2000-01-01'])
 })

@@ -47,7 +47,8 @@ export const databaseTasks = {
       connection.close()
       rmSync(draft, { force: true })
     }
-    for (const old of copyDates(folder).slice(newest)) rmSync(copyPath(folder, old))
+    const others = copyDates(folder).filter((other) => other !== date)
+    for (const old of others.slice(newest - 1)) rmSync(copyPath(folder, old))
     return []
   },
 }

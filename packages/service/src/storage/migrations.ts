@@ -336,4 +336,12 @@ export const migrations: readonly string[] = [
   -- Whether notes of several people have yet to be brought together in it. Songs don't open from it then.
   ALTER TABLE snapshots ADD COLUMN awaits_merge INTEGER NOT NULL DEFAULT 0;
   `,
+  `
+  -- Each message that is sent deletes those that have waited too long.
+  CREATE INDEX push_messages_by_age ON push_messages (created);
+  `,
+  `
+  -- Texts take little room packed. Those of before stand in the old column.
+  ALTER TABLE contents ADD COLUMN packed BLOB;
+  `,
 ]
