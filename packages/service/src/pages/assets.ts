@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { takeOnTextSize } from '@quavella/acp_platform/takeOnTextSize'
 import type { FastifyInstance } from 'fastify'
 import { ServiceError } from '../ServiceError.ts'
 import { connectPage, openSong, returnToApp, takeOnTheme } from './browserScript.ts'
@@ -26,6 +27,7 @@ const assets: Readonly<Record<string, readonly [type: string, content: string | 
     ].join('\n'),
   ],
   'theme.js': [scripts, run(takeOnTheme)],
+  'text.js': [scripts, run(takeOnTextSize)],
   'site.js': [scripts, run(connectPage)],
   'return.js': [scripts, run(returnToApp)],
   'open.js': [scripts, run(openSong)],

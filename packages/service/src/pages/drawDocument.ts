@@ -8,10 +8,12 @@ export const drawDocument = (title: string, body: Html, script?: PageScript): Ht
 <meta charset="utf-8">
 <title>${title}</title>
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
+<meta name="text-scale" content="scale">
 <meta name="theme-color" content="#f2f2f4" media="(prefers-color-scheme: light)">
 <meta name="theme-color" content="#16161b" media="(prefers-color-scheme: dark)">
 <link rel="icon" href="/app/icons/icon.svg" type="image/svg+xml">
 <script src="${assetPath('theme.js')}"></script>
+<script src="${assetPath('text.js')}"></script>
 <link rel="stylesheet" href="${assetPath('site.css')}">
 ${script && html`<script src="${assetPath(`${script}.js`)}" defer></script>`}
 </head>

@@ -201,3 +201,43 @@ test('of two songs the one plays that was wanted last', async () => {
   await (await slow).finished()
   expect(await source()).toMatch(/Fast/)
 })
+
+test('texts have the size that people have set, and twice the usual one still fits on a small phone', async () => {
+  const lea = await studio.signIn('lea')
+  const title = 'Kitchen Table Blues for Two Voices'
+  await lea.post('/api/project/createLiveCollaborationProject1/', { id: 'leasong', title, opData: '[]' })
+  const { context, page } = await takePhone()
+  await page.setViewportSize({ width: 360, height: 740 })
+  const protocol = await context.newCDPSession(page)
+  await protocol.send('Page.setFontSizes', { fontSizes: { standard: 32 } })
+  const cutOff = () =>
+    page.evaluate(() =>
+      [...document.querySelectorAll<HTMLElement>('h1, h2, p, a, span, button, label, summary + div')]
+        .filter((element) => {
+          const { left, right, width } = element.getBoundingClientRect()
+          const isHidden = getComputedStyle(element).overflowX === 'hidden'
+          const isCut = isHidden && element.scrollHeight > element.clientHeight + 1
+          return width > 0 && (left < 0 || right > innerWidth || isCut)
+        })
+        .map(({ textContent }) => textContent),
+    )
+  const seen: Record<string, unknown> = {}
+  const look = async (path: string) => {
+    await page.goto(path)
+    seen[path] = [await page.evaluate(() => getComputedStyle(document.body).fontSize), await cutOff()]
+  }
+  const outside = ['/', '/login', '/forgotpassword', '/signup']
+  const inside = ['projects', 'messages', 'invites', 'loops', 'settings'].map((tab) => `/home/creator/${tab}`)
+  for (const path of outside) await look(path)
+  await page.goto('/login')
+  await fill(page, { 'Email or username': 'lea', Password: testPassword })
+  await page.getByRole('button', { name: 'Log in' }).tap()
+  await page.getByText(title).waitFor()
+  for (const path of inside) await look(path)
+  expect(seen).toEqual(Object.fromEntries([...outside, ...inside].map((path) => [path, ['30px', []]])))
+
+  await page.goto('/home/creator/projects')
+  await page.getByLabel(`Download ${title}`).tap()
+  await page.getByRole('button', { name: 'OGG' }).waitFor()
+  expect(await cutOff()).toEqual([])
+})

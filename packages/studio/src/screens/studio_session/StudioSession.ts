@@ -46,6 +46,7 @@ export class StudioSession {
   readonly needs: StudioNeeds
   readonly store: BaseStore
   readonly audioController: AudioController
+  private readonly engineDevice: EngineDevice
   readonly timeline: Timeline
   readonly transport: StudioTransport
   readonly editors = new EditorAnimations()
@@ -65,6 +66,7 @@ export class StudioSession {
     this.needs = needs
     this.store = store
     this.audioController = audioController
+    this.engineDevice = new EngineDevice({ ...needs, audioController })
     const { addLoop, editors } = this
     const timeline = new Timeline(contentOf(store.rootStateStream.value), {
       editor: editors.splitView,
@@ -95,7 +97,7 @@ export class StudioSession {
     const { metronomeState } = this.store.rootStateStream.value.get(AudioState)
     void this.audioController.setMetronomeState(metronomeState.copy({ volume: metronomeVolume }))
     const stops = [
-      new EngineDevice({ ...this.needs, audioController: this.audioController }).connect(),
+      this.engineDevice.connect(),
       this.transport.connect(),
       this.tools.connect(),
       this.collaboration.connect(),

@@ -94,6 +94,32 @@ test.each<[string, trackId: string, take: 'none' | 'kept' | 'undone', stays: boo
   expect(project().tracks.has(trackId)).toBe(stays)
 })
 
+test.each([
+  ['by React, which tries out whether it stands that', 'the same'],
+  ['by somebody, before the microphone is ready', 'another'],
+])('an editor that is closed and opened again %s keeps its new track', async (_, session) => {
+  const editor = await openEditor()
+  const { vocals, close, store, audioController, project, spans } = editor
+  const edit = new AddTrack('Vocals', Preset.empty, TrackType.vocals, { trackId: 'latest' })
+  await store.perform(edit, 'persist', 'Add vocals')
+  const ready = wait(50)
+  const route = audioController.setTrackRouting.bind(audioController)
+  vi.spyOn(audioController, 'setTrackRouting').mockImplementation((...routing) =>
+    ready.then(() => route(...routing)),
+  )
+  vocals.arm('latest')
+  close()
+  const next = session === 'another' ? new VocalSession(editor) : vocals
+  const closeAtLast = next.connect()
+  next.arm('latest')
+  await wait(150)
+  expect(project().tracks.has('latest')).toBe(true)
+  await next.toggleRecording()
+  await wait(100)
+  closeAtLast()
+  await expect.poll(() => spans('latest').length).toBe(1)
+})
+
 test('a microphone that fails is told of, and the next try begins a take', async () => {
   const { vocals, audioController, snackBarService, audio } = await openEditor()
   vocals.arm('voice')

@@ -72,6 +72,9 @@ const previewData = new AudioData({
   }),
 })
 
+/** The one that was opened last in each studio. */
+const latestSessions = new WeakMap<BaseStore, VocalSession>()
+
 /** Records the microphone onto a track, and shows the take as it grows. */
 export class VocalSession {
   private readonly parts: Parts
@@ -95,6 +98,7 @@ export class VocalSession {
   connect(): () => void {
     const { store, recordingController } = this.parts
     this.isOpen = true
+    latestSessions.set(store, this)
     const events = recordingController.recordingEvents.subscribe((event) => this.follow(event))
     const projects = store.stateStream(ProjectState).subscribe(() => this.restorePreview())
     const devices = store
@@ -294,6 +298,12 @@ export class VocalSession {
     await (isSafe ? writer.forget() : writer.leave())
   }
 
+  /** The microphone may have taken long, and somebody is about to sing on the same track by now. */
+  private get isOpenAgain(): boolean {
+    const latest = latestSessions.get(this.parts.store)
+    return latest?.isOpen === true && latest.trackId === this.trackId
+  }
+
   private async close(unsubscribe: () => void): Promise<void> {
     const { audioController } = this.parts
     this.isOpen = false
@@ -304,7 +314,7 @@ export class VocalSession {
     await this.running?.writer.leave()
     await this.armed
     const { trackId, parts } = this
-    if (trackId !== undefined) {
+    if (trackId !== undefined && !this.isOpenAgain) {
       await this.disarm(trackId)
       if (isUnusedTrack(parts.store.rootStateStream.value, trackId)) await takeBackLastEdit(parts.store)
     }

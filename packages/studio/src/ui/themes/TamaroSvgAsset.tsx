@@ -4,8 +4,9 @@ import { type Tint, tinted } from './tint.ts'
 interface Props extends Tint {
   /** Below the app's address, such as "assets/images/empty-project.svg". */
   path: string
-  width?: number
-  height?: number
+  /** In pixels, so that nothing moves when it comes. */
+  width: number
+  height: number
 }
 
 /** A drawing in one colour: its shapes are a mask, its own colours don't show. */

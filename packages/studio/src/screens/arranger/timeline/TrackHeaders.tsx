@@ -56,7 +56,8 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
     }
   })
 
-  // What had the focus goes with the last sheet or editor. A track that was deleted leaves it to the first one.
+  // What had the focus goes with the last sheet or editor. It comes to the track that was added there, or else to the
+  // one that was selected last. A track that was deleted leaves it to the first one.
   const isCovered = useSubState(
     StudioState,
     ({ studioSheet, studioEditors }) => studioSheet !== undefined || studioEditors.length > 0,
@@ -72,9 +73,10 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
     const { activeElement, body } = document
     if (!isUncovered || (activeElement !== body && !activeElement?.closest('[inert]'))) return
     const headers = [...(list.current?.children ?? [])] as HTMLElement[]
-    const last = headers.find(({ dataset }) => dataset.track === lastTrackId.current) ?? headers[0]
+    const lastId = timeline.tracks.addedTrackId ?? lastTrackId.current
+    const last = headers.find(({ dataset }) => dataset.track === lastId) ?? headers[0]
     last?.querySelector('button')?.focus({ preventScroll: true })
-  }, [isCovered])
+  }, [isCovered, timeline])
 
   function bringInSight({ key, target }: KeyboardEvent) {
     const trackId = (target as Element).closest<HTMLElement>('[data-track]')?.dataset.track

@@ -44,6 +44,8 @@ interface Layout {
 export class TrackScroll {
   readonly scroller = new Scroller()
   height = 0
+  /** Until another one is selected or an editor opens, this one is kept in sight instead of the selected one. */
+  addedTrackId: string | undefined
   private readonly parts: Parts
   private content: Content
   private tracks: readonly Track[]
@@ -51,8 +53,6 @@ export class TrackScroll {
   private home = 0
   /** From there it is moved as little as the selected track needs to be in sight. */
   private showsSelection = false
-  /** Until another one is selected or an editor opens, this one is kept in sight instead. */
-  private addedTrackId: string | undefined
   private isPlacing = false
   private lastTrackId: string | undefined
   private readonly handover = new AnimationValue({ value: 1, expandDuration: handoverDuration })

@@ -112,9 +112,10 @@ function paintNotes(
       const offset = beat - dataStartBeat
       const from = start + offset
       if (offset < 0 || offset >= dataLength || from >= endBeat) continue
-      const to = Math.min(from + length, region.length)
+      // Behind the region is a gap.
+      const width = Math.min((from + length) * scale, box.width - 1) - from * scale
       const y = box.y + box.height - lineHeight * (lineOf(pitch.midiPitch, lines) + 0.5)
-      context.fillRect(box.x + from * scale, y - 1, Math.max((to - from) * scale, 1), 2)
+      context.fillRect(box.x + from * scale, y - 1, Math.max(width, 1), 2)
     }
   }
 }
