@@ -132,6 +132,7 @@ test('a song of three tracks is made, moved about, exported and shared by keyboa
   await ada.choose('button "Add loop"')
   await ada.expectAt('button "Loose Change')
   await ada.press('Escape')
+  await page.getByRole('region', { name: 'Loops' }).waitFor({ state: 'detached' })
   await ada.expectAt('button "Loose Change')
 
   await ada.choose('button "Synth"')
@@ -188,7 +189,7 @@ test('a song of three tracks is made, moved about, exported and shared by keyboa
   await ada.choose('button "Invite"')
   await ada.expectAt('dialog "Invite collaborators"')
   await ada.choose('button "Share collaboration link')
-  await ada.expectMessage(`Copied "${app.origin}/invite/`)
+  await ada.expectMessage('Link copied')
   await ada.press('Escape')
   await ada.expectAt('button "Invite"')
   await ada.choose('button "Go back"')

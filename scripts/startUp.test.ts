@@ -145,6 +145,23 @@ test.each<[string, string[], BrowserContextOptions, string]>([
   expect(await page.getByText(texts[0] ?? '').count()).toBe(2)
 })
 
+test('the welcome stands still when its logo comes', async () => {
+  const page = await app.takePhone('about:blank')
+  const logo = Promise.withResolvers<void>()
+  await page.route('**/logo-quavella.svg', async (route) => {
+    await logo.promise
+    await route.continue()
+  })
+  await page.goto(`${app.origin}/app/`, { waitUntil: 'commit' })
+  const place = () => page.getByRole('img', { name: 'Quavella' }).boundingBox()
+  const early = await place()
+  const drawn = page.waitForResponse('**/logo-quavella.svg')
+  logo.resolve()
+  await (await drawn).finished()
+  await page.waitForTimeout(300)
+  expect(await place()).toEqual(early)
+})
+
 test.each([0, 1])(
   'who works in the studio stays there when nobody knows them after %i answers',
   async (known) => {

@@ -218,6 +218,7 @@ export const strings_de: Translations = {
     inviteCollaborators: 'Mitwirkende einladen',
     shareCollaborationLink: 'Einladungslink teilen',
     shareCollaborationLinkSubtitle: 'Lass andere an deinem Projekt mitmachen',
+    linkCopied: 'Link kopiert',
     changedRegion: ({ person }) => `${person} hat diese Stelle der Spur inzwischen geändert.`,
     cutOff: 'Die Verbindung ist unterbrochen. Bis sie wieder steht, sehen dich die anderen nicht.',
     removedRegion: ({ person }) => `${person} hat die Region gelöscht, an der du gearbeitet hast.`,
@@ -225,6 +226,7 @@ export const strings_de: Translations = {
     somebody: 'Jemand',
     splitRegion: ({ person }) => `${person} hat die Region geteilt, an der du gearbeitet hast.`,
     takeKept: 'Was du bis dahin aufgenommen hast, bleibt auf einer neuen Spur erhalten.',
+    notesKept: 'Deine letzten Noten darin bleiben erhalten.',
     workGone: 'Deine letzten Änderungen daran sind weg.',
   },
   studio: {

@@ -222,6 +222,7 @@ export const strings_en = {
     inviteCollaborators: 'Invite collaborators',
     shareCollaborationLink: 'Share collaboration link',
     shareCollaborationLinkSubtitle: 'Let others join your project',
+    linkCopied: 'Link copied',
     changedRegion: ({ person }: { person: string }) => `${person} changed this part of the track meanwhile.`,
     cutOff: "The connection is lost. The others don't see you until it is back.",
     removedRegion: ({ person }: { person: string }) => `${person} removed the region that you worked on.`,
@@ -230,6 +231,7 @@ export const strings_en = {
     somebody: 'Somebody',
     splitRegion: ({ person }: { person: string }) => `${person} split the region that you worked on.`,
     takeKept: 'What you recorded so far is kept on a new track.',
+    notesKept: 'Your latest notes there are kept.',
     workGone: 'Your latest changes there are gone.',
   },
   studio: {

@@ -218,6 +218,7 @@ export const strings_es: Translations = {
     inviteCollaborators: 'Invitar a colaboradores',
     shareCollaborationLink: 'Compartir enlace de colaboración',
     shareCollaborationLinkSubtitle: 'Deja que otros se unan a tu proyecto',
+    linkCopied: 'Enlace copiado',
     changedRegion: ({ person }) => `${person} ha cambiado esta parte de la pista mientras tanto.`,
     cutOff: 'Se ha perdido la conexión. Los demás no te verán hasta que vuelva.',
     removedRegion: ({ person }) => `${person} ha eliminado la región en la que trabajabas.`,
@@ -225,6 +226,7 @@ export const strings_es: Translations = {
     somebody: 'Alguien',
     splitRegion: ({ person }) => `${person} ha dividido la región en la que trabajabas.`,
     takeKept: 'Lo que has grabado hasta ahora se conserva en una pista nueva.',
+    notesKept: 'Tus últimas notas en ella se conservan.',
     workGone: 'Tus últimos cambios en ella se han perdido.',
   },
   studio: {

@@ -218,6 +218,7 @@ export const strings_fr: Translations = {
     inviteCollaborators: 'Inviter des collaborateurs',
     shareCollaborationLink: 'Partager le lien de collaboration',
     shareCollaborationLinkSubtitle: 'Laissez d’autres personnes rejoindre votre projet',
+    linkCopied: 'Lien copié',
     changedRegion: ({ person }) => `${person} a modifié cette partie de la piste entre-temps.`,
     cutOff: 'La connexion est interrompue. Les autres ne vous verront pas avant son retour.',
     removedRegion: ({ person }) => `${person} a supprimé la région sur laquelle vous travailliez.`,
@@ -225,6 +226,7 @@ export const strings_fr: Translations = {
     somebody: 'Quelqu’un',
     splitRegion: ({ person }) => `${person} a scindé la région sur laquelle vous travailliez.`,
     takeKept: 'Ce que vous avez enregistré jusque-là est conservé sur une nouvelle piste.',
+    notesKept: 'Vos dernières notes sont conservées.',
     workGone: 'Vos dernières modifications sont perdues.',
   },
   studio: {

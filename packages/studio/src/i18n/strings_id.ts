@@ -217,6 +217,7 @@ export const strings_id: Translations = {
     inviteCollaborators: 'Undang kolaborator',
     shareCollaborationLink: 'Bagikan tautan kolaborasi',
     shareCollaborationLinkSubtitle: 'Ajak orang lain bergabung ke proyekmu',
+    linkCopied: 'Tautan disalin',
     changedRegion: ({ person }) => `${person} sudah mengubah bagian trek ini.`,
     cutOff: 'Koneksi terputus. Yang lain tidak melihatmu sampai koneksi kembali.',
     removedRegion: ({ person }) => `${person} menghapus region yang sedang kamu kerjakan.`,
@@ -224,6 +225,7 @@ export const strings_id: Translations = {
     somebody: 'Seseorang',
     splitRegion: ({ person }) => `${person} memisahkan region yang sedang kamu kerjakan.`,
     takeKept: 'Rekamanmu sampai saat itu tersimpan di trek baru.',
+    notesKept: 'Not terakhirmu di sana tetap tersimpan.',
     workGone: 'Perubahan terakhirmu di sana hilang.',
   },
   studio: {

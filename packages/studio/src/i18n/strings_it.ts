@@ -218,6 +218,7 @@ export const strings_it: Translations = {
     inviteCollaborators: 'Invita collaboratori',
     shareCollaborationLink: 'Condividi link di collaborazione',
     shareCollaborationLinkSubtitle: 'Fai partecipare altri al tuo progetto',
+    linkCopied: 'Link copiato',
     changedRegion: ({ person }) => `${person} ha modificato nel frattempo questa parte della traccia.`,
     cutOff: 'La connessione è caduta. Gli altri non ti vedono finché non torna.',
     removedRegion: ({ person }) => `${person} ha eliminato la sezione a cui stavi lavorando.`,
@@ -225,6 +226,7 @@ export const strings_it: Translations = {
     somebody: 'Qualcuno',
     splitRegion: ({ person }) => `${person} ha diviso la sezione a cui stavi lavorando.`,
     takeKept: 'Quello che hai registrato finora è al sicuro su una nuova traccia.',
+    notesKept: 'Le tue ultime note lì sono al sicuro.',
     workGone: 'Le tue ultime modifiche lì sono andate perse.',
   },
   studio: {

@@ -218,6 +218,7 @@ export const strings_nl_NL: Translations = {
     inviteCollaborators: 'Medemakers uitnodigen',
     shareCollaborationLink: 'Samenwerkingslink delen',
     shareCollaborationLinkSubtitle: 'Laat anderen meedoen aan je project',
+    linkCopied: 'Link gekopieerd',
     changedRegion: ({ person }) => `${person} heeft dit deel van de track intussen gewijzigd.`,
     cutOff: 'De verbinding is verbroken. De anderen zien je pas weer als die terug is.',
     removedRegion: ({ person }) => `${person} heeft de regio verwijderd waaraan je werkte.`,
@@ -225,6 +226,7 @@ export const strings_nl_NL: Translations = {
     somebody: 'Iemand',
     splitRegion: ({ person }) => `${person} heeft de regio gesplitst waaraan je werkte.`,
     takeKept: 'Wat je tot dan toe hebt opgenomen, blijft bewaard op een nieuwe track.',
+    notesKept: 'Je laatste noten daarin blijven bewaard.',
     workGone: 'Je laatste wijzigingen daarin zijn weg.',
   },
   studio: {

@@ -218,6 +218,7 @@ export const strings_no: Translations = {
     inviteCollaborators: 'Inviter medskapere',
     shareCollaborationLink: 'Del samarbeidslenke',
     shareCollaborationLinkSubtitle: 'La andre bli med i prosjektet ditt',
+    linkCopied: 'Lenken er kopiert',
     changedRegion: ({ person }) => `${person} har endret denne delen av sporet i mellomtiden.`,
     cutOff: 'Forbindelsen er brutt. De andre ser deg ikke før den er tilbake.',
     removedRegion: ({ person }) => `${person} slettet regionen du jobbet med.`,
@@ -225,6 +226,7 @@ export const strings_no: Translations = {
     somebody: 'Noen',
     splitRegion: ({ person }) => `${person} delte regionen du jobbet med.`,
     takeKept: 'Det du har spilt inn så langt, er tatt vare på i et nytt spor.',
+    notesKept: 'De siste notene dine der er tatt vare på.',
     workGone: 'De siste endringene dine der er borte.',
   },
   studio: {

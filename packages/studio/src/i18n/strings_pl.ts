@@ -218,6 +218,7 @@ export const strings_pl: Translations = {
     inviteCollaborators: 'Zaproś współtwórców',
     shareCollaborationLink: 'Udostępnij link do współpracy',
     shareCollaborationLinkSubtitle: 'Pozwól innym dołączyć do projektu',
+    linkCopied: 'Link skopiowany',
     changedRegion: ({ person }) => `${person}: ta część ścieżki została w międzyczasie zmieniona.`,
     cutOff: 'Połączenie zostało przerwane. Inni nie zobaczą Cię, dopóki nie wróci.',
     removedRegion: ({ person }) => `${person}: usunięto region, nad którym pracujesz.`,
@@ -225,6 +226,7 @@ export const strings_pl: Translations = {
     somebody: 'Ktoś',
     splitRegion: ({ person }) => `${person}: podzielono region, nad którym pracujesz.`,
     takeKept: 'To, co udało Ci się nagrać, jest zachowane na nowej ścieżce.',
+    notesKept: 'Twoje ostatnie nuty w nim są zachowane.',
     workGone: 'Twoje ostatnie zmiany w nim przepadły.',
   },
   studio: {

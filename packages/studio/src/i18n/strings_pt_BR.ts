@@ -217,6 +217,7 @@ export const strings_pt_BR: Translations = {
     inviteCollaborators: 'Convidar colaboradores',
     shareCollaborationLink: 'Compartilhar link de colaboração',
     shareCollaborationLinkSubtitle: 'Deixe outras pessoas participarem do seu projeto',
+    linkCopied: 'Link copiado',
     changedRegion: ({ person }) => `${person} alterou esta parte da faixa nesse meio-tempo.`,
     cutOff: 'A conexão caiu. As outras pessoas só verão você quando ela voltar.',
     removedRegion: ({ person }) => `${person} excluiu a região em que você estava trabalhando.`,
@@ -224,6 +225,7 @@ export const strings_pt_BR: Translations = {
     somebody: 'Alguém',
     splitRegion: ({ person }) => `${person} dividiu a região em que você estava trabalhando.`,
     takeKept: 'O que você gravou até agora está guardado em uma nova faixa.',
+    notesKept: 'Suas últimas notas nela foram mantidas.',
     workGone: 'Suas últimas alterações nela foram perdidas.',
   },
   studio: {

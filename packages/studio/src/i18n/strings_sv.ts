@@ -218,6 +218,7 @@ export const strings_sv: Translations = {
     inviteCollaborators: 'Bjud in medskapare',
     shareCollaborationLink: 'Dela samarbetslänk',
     shareCollaborationLinkSubtitle: 'Låt andra vara med i ditt projekt',
+    linkCopied: 'Länken är kopierad',
     changedRegion: ({ person }) => `${person} har ändrat den här delen av spåret under tiden.`,
     cutOff: 'Anslutningen bröts. De andra ser dig inte förrän den är tillbaka.',
     removedRegion: ({ person }) => `${person} tog bort regionen som du arbetade med.`,
@@ -225,6 +226,7 @@ export const strings_sv: Translations = {
     somebody: 'Någon',
     splitRegion: ({ person }) => `${person} delade regionen som du arbetade med.`,
     takeKept: 'Det du har spelat in hittills finns kvar på ett nytt spår.',
+    notesKept: 'Dina senaste noter där finns kvar.',
     workGone: 'Dina senaste ändringar där är borta.',
   },
   studio: {

@@ -217,6 +217,7 @@ export const strings_tr: Translations = {
     inviteCollaborators: 'Ortak çalışanları davet et',
     shareCollaborationLink: 'Ortak çalışma bağlantısını paylaş',
     shareCollaborationLinkSubtitle: 'Başkaları da projene katılsın',
+    linkCopied: 'Bağlantı kopyalandı',
     changedRegion: ({ person }) => `${person} bu arada kanalın bu bölümünü değiştirdi.`,
     cutOff: 'Bağlantı koptu. Geri gelene kadar diğerleri seni görmez.',
     removedRegion: ({ person }) => `${person}, üzerinde çalıştığın bölgeyi sildi.`,
@@ -224,6 +225,7 @@ export const strings_tr: Translations = {
     somebody: 'Birisi',
     splitRegion: ({ person }) => `${person}, üzerinde çalıştığın bölgeyi böldü.`,
     takeKept: 'O ana kadar kaydettiklerin yeni bir kanalda duruyor.',
+    notesKept: 'Oradaki son notaların duruyor.',
     workGone: 'Oradaki son değişikliklerin kayboldu.',
   },
   studio: {

@@ -25,7 +25,7 @@ test('whoever shares the link of a song hears when it was copied, can copy it by
   void new CollaborationActions(needs).openInvite()
   const share = screen.getByRole('button', { name: /^Share collaboration link/ })
   await share.click()
-  await expect.poll(() => messages).toEqual([`Copied "${link}"`])
+  await expect.poll(() => messages).toEqual(['Link copied'])
 
   await share.click()
   const field = screen.getByRole('textbox', { name: 'Share collaboration link' })

@@ -68,7 +68,7 @@ export class CollaborationActions {
       if (sharing === 'refused') void this.show((close) => <InviteLink link={link} onClose={close} />)
       if (sharing === 'copied')
         // Below the people whom one can invite besides.
-        await snackBarService.showSnackBar(t.studio.copiedNamed({ name: link }), {
+        await snackBarService.showSnackBar(t.collaborator.linkCopied, {
           duration: 4000,
           bottomMargin: 12,
         })

@@ -7,6 +7,7 @@ import { LoadProject, SetProjectVersion } from '@quavella/acp/project_management
 import {
   AddNoteRegion,
   RemoveNoteRegion,
+  SetRegionData,
   SetRegionName,
 } from '@quavella/acp/project_management/commands/regionCommands'
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
@@ -15,6 +16,9 @@ import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import type { Command } from '@quavella/freedux/Command'
 import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import { Slice } from '@quavella/freedux/Slice'
+import { Pitch } from '@quavella/qpitch/Pitch'
+import { Note } from '@quavella/qproject/content/Note'
+import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { pairwise } from 'rxjs'
@@ -73,6 +77,13 @@ async function openSong() {
   return { store, hear, told, isUndone }
 }
 
+const contentOf = (...beats: readonly number[]) =>
+  NoteData.create(
+    `notes at ${beats}`,
+    undefined,
+    beats.map((beat) => new Note({ beat, pitch: Pitch.fromMidi(60), velocity: 1 })),
+  )
+
 const isGone = 'Your latest changes there are gone.'
 
 test.each<[string, readonly Command<unknown>[], string, string[]]>([
@@ -112,6 +123,24 @@ test('whoever has edits on their way hears that they are gone', async () => {
   await store.perform(rename, 'persist', 'Rename')
   await hear(removeNotes)
   expect(told()).toEqual([[`Ben removed the region that you worked on. ${isGone}`, []]])
+})
+
+test.each<[string, readonly number[], string]>([
+  ['written', [0, 1, 2], 'Your latest notes there are kept.'],
+  ['erased', [0], isGone],
+])('notes that somebody has just %s have their own fate', async (_, beats, fate) => {
+  const { store, hear, told } = await openSong()
+  const place = { trackId: 'beat', regionId: 'notes' }
+  const known = contentOf(0, 1)
+  await hear(new SetRegionData({ ...place, data: known, ignoreOnClientIdMismatch: false }))
+  const data = contentOf(...beats)
+  await store.perform(
+    new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: false }),
+    'persist',
+    'Write',
+  )
+  await hear(new SetRegionData({ ...place, data: known, ignoreOnClientIdMismatch: true }), removeNotes)
+  expect(told()).toEqual([[`Ben removed the region that you worked on. ${fate}`, []]])
 })
 
 test('nobody hears of what they remove themselves, nor of what they have nothing to do with', async () => {

@@ -3,15 +3,18 @@ import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { RemoveAudioRegion, RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { findBases, findNoteChanges } from '@quavella/acp/project_management/noteEdits'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { findNews } from '@quavella/acp/user_note/carryNotes'
 import type { Command } from '@quavella/freedux/Command'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { Project } from '@quavella/qproject/project/Project'
+import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { t } from '../../i18n/strings.ts'
 import { CompositionAreaState } from '../workspace/CompositionAreaState.ts'
-import { whoDid } from './whoDid.ts'
+import { entriesBetween, whoDid } from './whoDid.ts'
 
 interface Loss {
   readonly track: Track
@@ -23,6 +26,8 @@ interface Loss {
 export interface Removal extends Loss {
   /** What the region was split into, in order. */
   readonly parts: readonly Region[]
+  /** Notes that the user has just written there come back by themselves. */
+  readonly keepsNotes: boolean
   /** Says who did what, and what became of the user's work. */
   readonly message: string
 }
@@ -42,11 +47,16 @@ export function findRemoval(before: RootState, after: RootState): Removal | unde
     const { track, region } = loss
     const person = whoDid((op) => removes(op, (region ?? track).id), before, after)
     const parts = region ? partsOf(region, old, project.getTrack(track.id)) : []
-    const fate = region
-      ? unsent.some((edit) => edit.regionId === region.id) && t.collaborator.workGone
-      : isSungOn(track, before) && t.collaborator.takeKept
-    const message = [tellOf(loss, person, parts.length > 0), fate].filter(Boolean).join(' ')
-    return { ...loss, parts, message }
+    const keepsNotes = region !== undefined && hasWritten(region, before) && isNamed(region, before, after)
+    const isWorkGone =
+      region !== undefined && !keepsNotes && unsent.some((edit) => edit.regionId === region.id)
+    const fates = [
+      keepsNotes && t.collaborator.notesKept,
+      isWorkGone && t.collaborator.workGone,
+      !region && isSungOn(track, before) && t.collaborator.takeKept,
+    ]
+    const message = [tellOf(loss, person, parts.length > 0), ...fates].filter(Boolean).join(' ')
+    return { ...loss, parts, keepsNotes, message }
   }
   return undefined
 }
@@ -87,6 +97,20 @@ function partsOf({ startBeat, endBeat, length }: Region, old: Project, track: Tr
 
 /** In beats: those of parts are rounded. */
 const tolerance = 1e-6
+
+/** Whether notes that the user has added are still on their way to the others. */
+function hasWritten(region: Region, root: RootState): boolean {
+  const ops = root.get(HistoryState).unacknowledged.flatMap((entry) => entry.ops)
+  const change = Array.from(findNoteChanges(ops)).find(({ regionId }) => regionId === region.id)
+  if (!change?.base || !(region instanceof NoteRegion)) return false
+  return findNews({ from: change.base, to: region.noteData, onto: change.base }).length > 0
+}
+
+/** Whether whoever removed the region said which notes went with it: others are then brought back. */
+const isNamed = ({ id }: Region, before: RootState, after: RootState): boolean =>
+  entriesBetween(before, after).some(
+    ({ ops }) => ops.some((op) => removes(op, id)) && findBases(ops).some(({ regionId }) => regionId === id),
+  )
 
 /** The editor closes, which ends the take. */
 function isSungOn({ id }: Track, root: RootState): boolean {

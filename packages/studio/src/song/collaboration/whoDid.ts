@@ -1,9 +1,16 @@
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { findSwitches } from '@quavella/acp/history/historyCommands'
 import type { Command } from '@quavella/freedux/Command'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { RootState } from '@quavella/freedux/RootState'
 import { t } from '../../i18n/strings.ts'
 import { CollaboratorState, nameOf } from './CollaboratorState.ts'
+
+/** What a song has heard of between two states of it. */
+export function entriesBetween(before: RootState, after: RootState): readonly JournalEntry[] {
+  const known = new Set(before.get(HistoryState).entries.map((entry) => entry.id))
+  return after.get(HistoryState).entries.filter((entry) => !known.has(entry.id))
+}
 
 /** The name of whoever has made such an edit between two states of a song. */
 export function whoDid(
@@ -11,8 +18,7 @@ export function whoDid(
   before: RootState,
   after: RootState,
 ): string {
-  const known = new Set(before.get(HistoryState).entries.map((entry) => entry.id))
-  const news = after.get(HistoryState).entries.filter((entry) => !known.has(entry.id))
+  const news = entriesBetween(before, after)
   // Whoever undoes an edit can do the same.
   const entry =
     news.findLast(({ ops }) => ops.some(isSuch)) ?? news.findLast((each) => findSwitches([each]).length > 0)

@@ -94,7 +94,8 @@ export class SyncFailureService {
     if (!removal) return
     this.isWorkGone = true
     const isUndone = this.needs.store.stateStream(ProjectState).pipe(
-      filter(({ project }) => isBack(removal, project)),
+      // With the user's notes it comes back a moment later, and that has to be understood.
+      filter(({ project }) => !removal.keepsNotes && isBack(removal, project)),
       take(1),
     )
     // An editor stays open on a part.

@@ -2,6 +2,7 @@
 export const reaction = 400
 
 interface Press {
+  readonly pointerType: string
   readonly control: HTMLElement | undefined
   readonly x: number
   readonly y: number
@@ -12,7 +13,8 @@ type ControlAt = (target: EventTarget | null) => HTMLElement | undefined
 
 /**
  * Of two quick taps, the second one is meant for what the first one has taken away. It must not press what has come
- * in its place: a control that lies where another press ended a moment ago.
+ * in its place: a control that lies where another press ended a moment ago. Nor may a tap on what is no control: its
+ * click looks for a target only after the finger has lifted, and may find one that the tap has brought there.
  */
 export class BlindPresses {
   private readonly controlAt: ControlAt
@@ -48,8 +50,8 @@ export class BlindPresses {
     else this.unseen.delete(control)
   }
 
-  private end({ pointerId, clientX: x, clientY: y, timeStamp: time }: PointerEvent): void {
-    this.last = { control: this.fingers.get(pointerId), x, y, time }
+  private end({ pointerId, pointerType, clientX: x, clientY: y, timeStamp: time }: PointerEvent): void {
+    this.last = { pointerType, control: this.fingers.get(pointerId), x, y, time }
     this.fingers.delete(pointerId)
   }
 
@@ -60,10 +62,17 @@ export class BlindPresses {
     return last.x >= left && last.x <= right && last.y >= top && last.y <= bottom
   }
 
+  /** A mouse clicks only what it has also pressed. */
+  private isStray(control: HTMLElement, { timeStamp }: MouseEvent): boolean {
+    const { last } = this
+    return !last?.control && last?.pointerType !== 'mouse' && this.hasJustCome(control, timeStamp)
+  }
+
   private stop(event: MouseEvent): void {
     const control = this.controlAt(event.target)
     const isOfKeyboard = event.detail === 0
-    if (!control || isOfKeyboard || !this.has(control)) return
+    if (!control || isOfKeyboard) return
+    if (!this.has(control) && !this.isStray(control, event)) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }

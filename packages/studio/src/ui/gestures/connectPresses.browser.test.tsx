@@ -98,6 +98,34 @@ test('of two quick taps the second one presses nothing that has come under the f
   expect(presses.at(-1)).toBe('Volume')
 })
 
+test('a tap presses nothing that it has brought under the finger itself', async () => {
+  const press = vi.fn()
+  const place: CSSProperties = { position: 'absolute', left: 0, top: 0, height: 60, width: 60 }
+  const Region = () => {
+    const [isSelected, setSelected] = useState(false)
+    return (
+      <>
+        <div data-testid="region" style={place} onPointerUp={() => setSelected(true)} />
+        {isSelected && (
+          <button type="button" style={place} onClick={press}>
+            Trim
+          </button>
+        )}
+      </>
+    )
+  }
+  const screen = await render(<Region />)
+  const finger = middleOf(screen.getByTestId('region').element())
+  await fingers(finger)
+  await fingers()
+  await expect.element(screen.getByText('Trim')).toBeVisible()
+  expect(await countPresses(press)).toBe(0)
+  await pause(400)
+  await fingers(finger)
+  await fingers()
+  expect(await countPresses(press)).toBe(1)
+})
+
 test('every finger presses its own button once, and shows it at once', async () => {
   const presses = [vi.fn(), vi.fn()] as const
   const screen = await render(

@@ -36,7 +36,7 @@ export function Settings({ themeMode, onThemeMode, user, appVersion, onLogOut, o
           {themeModes.map((mode) => (
             <ListRow
               key={mode}
-              start={<TamaroSvgAsset path={`assets/images/${mode}.svg`} width={20} />}
+              start={<TamaroSvgAsset path={`assets/images/${mode}.svg`} width={20} height={20} />}
               title={titles[mode]}
               checked={mode === themeMode}
               onPress={() => onThemeMode(mode)}

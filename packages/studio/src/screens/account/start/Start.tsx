@@ -19,7 +19,7 @@ export const Start = ({ onSignUp, onLogIn }: Props) => (
     </div>
     <main className={styles.text}>
       <div className={styles.logo} role="img" aria-label="Quavella">
-        <TamaroSvgAsset path="assets/images/logo-quavella.svg" width={200} />
+        <TamaroSvgAsset path="assets/images/logo-quavella.svg" width={200} height={56} />
       </div>
       <h1 className={styles.title}>{t.user.start.makeMusicTogether}</h1>
       <p className={styles.subtitle}>{t.user.start.anytimeAnywhere}</p>
