@@ -227,6 +227,8 @@ export const strings_de: Translations = {
     splitRegion: ({ person }) => `${person} hat die Region geteilt, an der du gearbeitet hast.`,
     takeKept: 'Was du bis dahin aufgenommen hast, bleibt auf einer neuen Spur erhalten.',
     notesKept: 'Deine letzten Noten darin bleiben erhalten.',
+    regionBack: ({ person }) =>
+      `${person} hat gerade an der Region gearbeitet, die du gelöscht hast. Deshalb ist sie wieder da.`,
     workGone: 'Deine letzten Änderungen daran sind weg.',
   },
   studio: {

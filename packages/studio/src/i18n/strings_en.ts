@@ -232,6 +232,8 @@ export const strings_en = {
     splitRegion: ({ person }: { person: string }) => `${person} split the region that you worked on.`,
     takeKept: 'What you recorded so far is kept on a new track.',
     notesKept: 'Your latest notes there are kept.',
+    regionBack: ({ person }: { person: string }) =>
+      `${person} was working on the region that you removed, so it is back.`,
     workGone: 'Your latest changes there are gone.',
   },
   studio: {

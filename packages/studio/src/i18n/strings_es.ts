@@ -227,6 +227,8 @@ export const strings_es: Translations = {
     splitRegion: ({ person }) => `${person} ha dividido la región en la que trabajabas.`,
     takeKept: 'Lo que has grabado hasta ahora se conserva en una pista nueva.',
     notesKept: 'Tus últimas notas en ella se conservan.',
+    regionBack: ({ person }) =>
+      `${person} estaba trabajando en la región que has eliminado. Por eso ha vuelto a aparecer.`,
     workGone: 'Tus últimos cambios en ella se han perdido.',
   },
   studio: {

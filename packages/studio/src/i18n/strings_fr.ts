@@ -227,6 +227,8 @@ export const strings_fr: Translations = {
     splitRegion: ({ person }) => `${person} a scindé la région sur laquelle vous travailliez.`,
     takeKept: 'Ce que vous avez enregistré jusque-là est conservé sur une nouvelle piste.',
     notesKept: 'Vos dernières notes sont conservées.',
+    regionBack: ({ person }) =>
+      `${person} travaillait sur la région que vous avez supprimée. Elle a donc été rétablie.`,
     workGone: 'Vos dernières modifications sont perdues.',
   },
   studio: {

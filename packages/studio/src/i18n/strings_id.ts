@@ -226,6 +226,8 @@ export const strings_id: Translations = {
     splitRegion: ({ person }) => `${person} memisahkan region yang sedang kamu kerjakan.`,
     takeKept: 'Rekamanmu sampai saat itu tersimpan di trek baru.',
     notesKept: 'Not terakhirmu di sana tetap tersimpan.',
+    regionBack: ({ person }) =>
+      `${person} sedang mengerjakan region yang kamu hapus, jadi region itu dikembalikan.`,
     workGone: 'Perubahan terakhirmu di sana hilang.',
   },
   studio: {

@@ -227,6 +227,8 @@ export const strings_it: Translations = {
     splitRegion: ({ person }) => `${person} ha diviso la sezione a cui stavi lavorando.`,
     takeKept: 'Quello che hai registrato finora è al sicuro su una nuova traccia.',
     notesKept: 'Le tue ultime note lì sono al sicuro.',
+    regionBack: ({ person }) =>
+      `${person} stava lavorando alla sezione che hai eliminato, quindi è stata ripristinata.`,
     workGone: 'Le tue ultime modifiche lì sono andate perse.',
   },
   studio: {

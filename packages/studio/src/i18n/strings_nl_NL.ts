@@ -227,6 +227,8 @@ export const strings_nl_NL: Translations = {
     splitRegion: ({ person }) => `${person} heeft de regio gesplitst waaraan je werkte.`,
     takeKept: 'Wat je tot dan toe hebt opgenomen, blijft bewaard op een nieuwe track.',
     notesKept: 'Je laatste noten daarin blijven bewaard.',
+    regionBack: ({ person }) =>
+      `${person} werkte aan de regio die je hebt verwijderd. Daarom staat die er weer.`,
     workGone: 'Je laatste wijzigingen daarin zijn weg.',
   },
   studio: {

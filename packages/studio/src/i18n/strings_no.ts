@@ -227,6 +227,7 @@ export const strings_no: Translations = {
     splitRegion: ({ person }) => `${person} delte regionen du jobbet med.`,
     takeKept: 'Det du har spilt inn så langt, er tatt vare på i et nytt spor.',
     notesKept: 'De siste notene dine der er tatt vare på.',
+    regionBack: ({ person }) => `${person} jobbet med regionen du slettet. Derfor er den tilbake.`,
     workGone: 'De siste endringene dine der er borte.',
   },
   studio: {

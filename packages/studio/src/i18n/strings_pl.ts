@@ -227,6 +227,7 @@ export const strings_pl: Translations = {
     splitRegion: ({ person }) => `${person}: podzielono region, nad którym pracujesz.`,
     takeKept: 'To, co udało Ci się nagrać, jest zachowane na nowej ścieżce.',
     notesKept: 'Twoje ostatnie nuty w nim są zachowane.',
+    regionBack: ({ person }) => `${person} pracuje nad usuniętym regionem, więc został on przywrócony.`,
     workGone: 'Twoje ostatnie zmiany w nim przepadły.',
   },
   studio: {

@@ -226,6 +226,8 @@ export const strings_pt_BR: Translations = {
     splitRegion: ({ person }) => `${person} dividiu a região em que você estava trabalhando.`,
     takeKept: 'O que você gravou até agora está guardado em uma nova faixa.',
     notesKept: 'Suas últimas notas nela foram mantidas.',
+    regionBack: ({ person }) =>
+      `${person} estava trabalhando na região que você excluiu. Por isso, ela voltou.`,
     workGone: 'Suas últimas alterações nela foram perdidas.',
   },
   studio: {

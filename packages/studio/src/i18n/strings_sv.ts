@@ -227,6 +227,7 @@ export const strings_sv: Translations = {
     splitRegion: ({ person }) => `${person} delade regionen som du arbetade med.`,
     takeKept: 'Det du har spelat in hittills finns kvar på ett nytt spår.',
     notesKept: 'Dina senaste noter där finns kvar.',
+    regionBack: ({ person }) => `${person} arbetade med regionen som du tog bort. Därför är den tillbaka.`,
     workGone: 'Dina senaste ändringar där är borta.',
   },
   studio: {

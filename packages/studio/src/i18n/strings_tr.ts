@@ -226,6 +226,7 @@ export const strings_tr: Translations = {
     splitRegion: ({ person }) => `${person}, üzerinde çalıştığın bölgeyi böldü.`,
     takeKept: 'O ana kadar kaydettiklerin yeni bir kanalda duruyor.',
     notesKept: 'Oradaki son notaların duruyor.',
+    regionBack: ({ person }) => `${person}, sildiğin bölge üzerinde çalışıyordu. Bu yüzden bölge geri geldi.`,
     workGone: 'Oradaki son değişikliklerin kayboldu.',
   },
   studio: {

@@ -7,6 +7,7 @@ import { t } from '../i18n/strings.ts'
 import { TranslationProvider } from '../i18n/TranslationProvider.tsx'
 import { createEntryServices } from '../services/rootServices.ts'
 import { connectPresses } from '../ui/gestures/connectPresses.ts'
+import { followInputMethod } from '../ui/gestures/followInputMethod.ts'
 import { followPageZoom } from '../ui/gestures/followPageZoom.ts'
 import { Loading } from '../ui/loading/Loading.ts'
 import { hasAllItNeeds } from './needs.ts'
@@ -25,6 +26,7 @@ function start(root: HTMLElement) {
   const errorReporting = entry.ErrorReportingService
   errorReporting.setup()
   connectPresses()
+  followInputMethod()
   followPageZoom()
   const app = new Loading(() => startUp(entry))
   root.replaceChildren()

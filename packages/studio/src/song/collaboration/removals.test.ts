@@ -1,6 +1,7 @@
 import { TrackRoutingState } from '@quavella/acp/audio/routing/TrackRoutingState'
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { AcknowledgeEntries } from '@quavella/acp/history/AcknowledgeEntries'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { SetJournalEntryEnabled, Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { LoadProject, SetProjectVersion } from '@quavella/acp/project_management/commands/projectCommands'
@@ -13,6 +14,7 @@ import {
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import { SetUser, type User } from '@quavella/acp/user/UserState'
 import type { Command } from '@quavella/freedux/Command'
 import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import { Slice } from '@quavella/freedux/Slice'
@@ -28,6 +30,7 @@ import { CompositionAreaSlice } from '../workspace/CompositionAreaSlice.ts'
 import { setSelectedTrackAndRegion } from '../workspace/composition_area_commands.ts'
 import { CollaboratorSlice } from './CollaboratorState.ts'
 import { findRemoval, isBack, type Removal } from './removals.ts'
+import { tellOfReturn } from './returns.ts'
 
 class Silence extends Slice {
   override readonly subStates = [new AudioState(), TrackRoutingState.empty]
@@ -49,9 +52,9 @@ async function openSong() {
   )
   await store.perform(new LoadProject('song'), 'persist')
   await store.perform(new SetProjectVersion({ version: 1 }), 'local')
-  let sequenceNumber = 0
+  const history = store.stateStream(HistoryState)
   const hear = (...ops: readonly Command<unknown>[]) => {
-    sequenceNumber++
+    const sequenceNumber = history.value.lastSequenceNumber + 1
     const originator = new Originator({ userId: 2, name: 'Ben' })
     const id = `entry ${sequenceNumber}`
     const entry = new JournalEntry({
@@ -64,6 +67,14 @@ async function openSong() {
     })
     return store.perform(new AcknowledgeEntries('song', [entry]))
   }
+  /** The service numbers what the user has done. */
+  const send = () => {
+    const { unacknowledged, lastSequenceNumber } = history.value
+    const numbered = unacknowledged.map((entry, index) =>
+      entry.copy({ sequenceNumber: lastSequenceNumber + 1 + index }),
+    )
+    return store.perform(new AcknowledgeEntries('song', numbered))
+  }
   await hear(new AddTrack('Beat ', Preset.empty, TrackType.keyboard, { trackId: 'beat' }))
   await hear(addNotes('notes', 0, 4))
   const removals: Removal[] = []
@@ -74,7 +85,7 @@ async function openSong() {
   const told = () => removals.map(({ message, parts }) => [message, parts.map(({ id }) => id)])
   const isUndone = () =>
     removals.map((removal) => isBack(removal, store.stateStream(ProjectState).value.project))
-  return { store, hear, told, isUndone }
+  return { store, hear, send, told, isUndone }
 }
 
 const contentOf = (...beats: readonly number[]) =>
@@ -151,4 +162,22 @@ test('nobody hears of what they remove themselves, nor of what they have nothing
   await store.perform(setSelectedTrackAndRegion('beat', 'own'))
   await store.perform(new Undo(), 'persist', 'Undo')
   expect(told()).toEqual([])
+})
+
+test.each<[string, boolean, string[]]>([
+  ['the user', true, ['Ben was working on the region that you removed, so it is back.']],
+  ['somebody else', false, []],
+])('whoever has removed a region hears why it is back: %s', async (_, isOwn, messages) => {
+  const { store, hear, send } = await openSong()
+  await store.perform(new SetUser({ id: 7 } as User))
+  const told: (string | undefined)[] = []
+  store.rootStateStream.pipe(pairwise()).subscribe((change) => told.push(tellOfReturn(...change)))
+  const place = { trackId: 'beat', regionId: 'notes' }
+  const data = contentOf(0, 1)
+  if (isOwn) await store.perform(removeNotes, 'persist', 'Remove')
+  else await hear(removeNotes)
+  await send()
+  await hear(new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: false }))
+  await hear(addNotes('notes', 0, 4), new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: true }))
+  expect(told.filter(Boolean)).toEqual(messages)
 })

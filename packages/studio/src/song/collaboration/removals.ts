@@ -118,7 +118,7 @@ function isSungOn({ id }: Track, root: RootState): boolean {
   return isRecording && root.get(TrackRoutingState).getArmedTracks('record').includes(id)
 }
 
-const removes = (op: Command<unknown>, id: string): boolean =>
+export const removes = (op: Command<unknown>, id: string): boolean =>
   op instanceof RemoveTrack
     ? op.trackId === id
     : (op instanceof RemoveNoteRegion || op instanceof RemoveAudioRegion) && op.regionId === id

@@ -22,8 +22,12 @@ export function whoDid(
   // Whoever undoes an edit can do the same.
   const entry =
     news.findLast(({ ops }) => ops.some(isSuch)) ?? news.findLast((each) => findSwitches([each]).length > 0)
+  return nameOfAuthor(entry, after)
+}
+
+export function nameOfAuthor(entry: JournalEntry | undefined, root: RootState): string {
   const { userId, name } = entry?.originator ?? {}
-  const { collaborators } = after.get(CollaboratorState)
+  const { collaborators } = root.get(CollaboratorState)
   const person = collaborators.find(({ user }) => user && user.id === userId)
   return (person && nameOf(person)) || name || t.collaborator.somebody
 }

@@ -1,4 +1,9 @@
-import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { TrackRoutingState } from '@quavella/acp/audio/routing/TrackRoutingState'
+import { AudioState } from '@quavella/acp/audio/state/AudioState'
+import { AcknowledgeEntries } from '@quavella/acp/history/AcknowledgeEntries'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { LoadProject, SetProjectVersion } from '@quavella/acp/project_management/commands/projectCommands'
+import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { failToSave } from '@quavella/acp/sync/failToSave'
 import {
   EndSaveFailure,
@@ -12,17 +17,24 @@ import {
 } from '@quavella/acp/sync/SyncState'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { SetUser, type User } from '@quavella/acp/user/UserState'
+import type { Command } from '@quavella/freedux/Command'
+import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import { Slice } from '@quavella/freedux/Slice'
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/TrackType'
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { DynamicSizeSheet } from '../../ui/modal/Modal.ts'
 import { ModalHost } from '../../ui/modal/ModalHost.tsx'
 import { closeModals, openModal } from '../../ui/modal/showModal.ts'
+import { CollaboratorSlice } from '../collaboration/CollaboratorState.ts'
+import { CompositionAreaSlice } from '../workspace/CompositionAreaSlice.ts'
+import { selectTrack } from '../workspace/composition_area_commands.ts'
 import { SyncFailureService } from './SyncFailureService.tsx'
 
 class Saving extends Slice {
-  override readonly subStates = [SyncState.empty]
+  override readonly subStates = [SyncState.empty, new AudioState(), TrackRoutingState.empty]
   override readonly interpreters = [syncInterpreter]
   override readonly invariants = [syncInvariant]
 }
@@ -30,7 +42,11 @@ class Saving extends Slice {
 const error = new OfflineException({ message: '', uri: '', statusCode: 0 })
 
 async function open() {
-  const { store } = await createHistoryStore(new Saving())
+  const { store } = await createHistoryStore(
+    new Saving(),
+    new CompositionAreaSlice(),
+    new CollaboratorSlice(),
+  )
   await store.perform(new SetUser({ id: 7 } as User))
   const messages: string[] = []
   const showSnackBar = async (message: string) => {
@@ -75,6 +91,37 @@ test('edits that wait are mentioned when that lasts, and again when they are sav
   vi.advanceTimersByTime(3000)
   expect(messages.slice(1)).toEqual(['All your changes are saved.'])
 })
+
+test.each([
+  ['is over by then', true, []],
+  ['goes on', false, [expect.stringContaining("aren't saved online yet")]],
+])(
+  'a break in the connection that %s waits until the user has read what others removed',
+  async (_, isOver, rest) => {
+    vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+    const { store, messages, fail } = await open()
+    await store.perform(new LoadProject('p'))
+    await store.perform(new SetProjectVersion({ version: 1 }), 'local')
+    const hear = (sequenceNumber: number, op: Command<unknown>) => {
+      const originator = new Originator({ userId: 8, name: 'Ben' })
+      const id = `entry ${sequenceNumber}`
+      const entry = { id, originator, name: '', ops: [op], sequenceNumber, locallyCreated: new Date(0) }
+      return store.perform(new AcknowledgeEntries('p', [new JournalEntry(entry)]))
+    }
+    await hear(1, new AddTrack('Beat', Preset.empty, TrackType.keyboard, { trackId: 'beat' }))
+    await store.perform(selectTrack('beat'))
+    await fail('waiting')
+    vi.advanceTimersByTime(2000)
+    await hear(2, new RemoveTrack({ trackId: 'beat' }))
+    await vi.waitFor(() => expect(messages).toEqual(['Ben removed the track "Beat".']))
+    vi.advanceTimersByTime(4000)
+    expect(messages).toHaveLength(1)
+    if (isOver) await store.perform(new EndSaveFailure('p'))
+    vi.advanceTimersByTime(4000)
+    await new Promise((resolve) => setTimeout(resolve))
+    expect(messages.slice(1)).toEqual(rest)
+  },
+)
 
 test('a message waits until no modal is open', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })

@@ -6,15 +6,16 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import type { ReactNode } from 'react'
 import {
+  BehaviorSubject,
   debounce,
   debounceTime,
   distinctUntilChanged,
   filter,
+  first,
   map,
   NEVER,
   type Observable,
   pairwise,
-  startWith,
   take,
   takeUntil,
   timer,
@@ -28,6 +29,7 @@ import { afterModals, showModal } from '../../ui/modal/showModal.ts'
 import type { Router } from '../../ui/router/Router.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { findRemoval, isBack } from '../collaboration/removals.ts'
+import { tellOfReturn } from '../collaboration/returns.ts'
 import type { TakeKeeper } from '../recording/TakeKeeper.ts'
 import type { LifecycleService } from './LifecycleService.ts'
 
@@ -52,8 +54,10 @@ export class SyncFailureService {
   private readonly needs: Needs
   /** One after the other, each until the user has read it. */
   private readonly notices = new Sequencer()
-  /** Others have removed something that the user was at since edits began to wait. */
-  private isWorkGone = false
+  /** Whether the user has heard that edits wait, and hasn't lost any of them to others since. */
+  private isWaitingTold = false
+  /** How many messages the user has still to read of others who have changed what they were at. */
+  private readonly unread = new BehaviorSubject(0)
 
   constructor(needs: Needs) {
     this.needs = needs
@@ -64,14 +68,14 @@ export class SyncFailureService {
         map(({ saveFailure }) => saveFailure?.edits),
         distinctUntilChanged(),
         debounce((edits) => timer(edits === undefined || edits === 'waiting' ? patience : 0)),
-        startWith(undefined),
         distinctUntilChanged(),
-        pairwise(),
       )
-      .subscribe(([before, edits]) => {
-        if (edits === 'waiting') this.tellOfWaiting()
-        // After a loss that would not be true.
-        else if (before === 'waiting' && !edits && !this.isWorkGone) this.mention(t.common.changesSaved)
+      .subscribe((edits) => {
+        const isStill = () => states.value.saveFailure?.edits === edits
+        if (edits === 'waiting') return this.whenRead(() => isStill() && this.tellOfWaiting())
+        if (!edits && this.isWaitingTold)
+          this.whenRead(() => isStill() && this.mention(t.common.changesSaved))
+        this.isWaitingTold = false
       })
     states
       .pipe(
@@ -80,8 +84,12 @@ export class SyncFailureService {
         debounceTime(patience),
         filter((isMissed) => isMissed),
       )
-      .subscribe(() => this.mention(t.collaborator.cutOff))
-    needs.store.rootStateStream.pipe(pairwise()).subscribe((change) => this.tellOfRemoval(...change))
+      .subscribe(() => this.whenRead(() => states.value.isCutOff && this.mention(t.collaborator.cutOff)))
+    needs.store.rootStateStream.pipe(pairwise()).subscribe((change) => {
+      this.tellOfRemoval(...change)
+      const message = tellOfReturn(...change)
+      if (message) void this.mentionOthers(message)
+    })
   }
 
   private hasOthers(userIds: ReadonlySet<string>): boolean {
@@ -92,19 +100,31 @@ export class SyncFailureService {
   private tellOfRemoval(before: RootState, after: RootState): void {
     const removal = findRemoval(before, after)
     if (!removal) return
-    this.isWorkGone = true
+    this.isWaitingTold = false
     const isUndone = this.needs.store.stateStream(ProjectState).pipe(
       // With the user's notes it comes back a moment later, and that has to be understood.
       filter(({ project }) => !removal.keepsNotes && isBack(removal, project)),
       take(1),
     )
     // An editor stays open on a part.
-    this.mention(removal.message, removal.parts.length > 0 ? {} : { bottomMargin: aboveControls }, isUndone)
+    const options = removal.parts.length > 0 ? {} : { bottomMargin: aboveControls }
+    void this.mentionOthers(removal.message, options, isUndone)
+  }
+
+  private async mentionOthers(...message: Parameters<SyncFailureService['mention']>): Promise<void> {
+    this.unread.next(this.unread.value + 1)
+    await this.mention(...message)
+    this.unread.next(this.unread.value - 1)
+  }
+
+  /** The connection matters less than what others have done, and may be back when the user has read that. */
+  private whenRead(tell: () => unknown): void {
+    this.unread.pipe(first((count) => count === 0)).subscribe(tell)
   }
 
   /** Edits wait for the network, or for the user who has made them. */
   private tellOfWaiting(): void {
-    this.isWorkGone = false
+    this.isWaitingTold = true
     const { lifecycleService, sessionCookies, store } = this.needs
     const { changesAtRisk, changesLoggedOut, changesOfOther, changesWaiting } = t.common
     const { userId } = sessionCookies
@@ -125,16 +145,18 @@ export class SyncFailureService {
 
   /**
    * Nothing of this comes from a modal, so it must not cover what the user is about to press there. It goes as soon as
-   * it `isOver`.
+   * it `isOver`. Done when it has gone.
    */
   private mention(
     message: string,
     options: Parameters<SnackBarService['showSnackBar']>[1] = {},
     isOver: Observable<unknown> = NEVER,
-  ): void {
-    afterModals(async () => {
-      const hide = await this.needs.snackBarService.showSnackBar(message, { duration, ...options })
-      isOver.pipe(takeUntil(timer(duration))).subscribe(hide)
+  ): Promise<void> {
+    return new Promise((resolve) => {
+      afterModals(async () => {
+        const hide = await this.needs.snackBarService.showSnackBar(message, { duration, ...options })
+        isOver.pipe(takeUntil(timer(duration))).subscribe({ next: hide, complete: resolve })
+      })
     })
   }
 

@@ -8,7 +8,7 @@ export interface TutorialStep {
   /** One line. */
   readonly message: string
   readonly placement: TutorialTooltipPlacement
-  /** The name of a heading that it would lie over, by which that hides meanwhile. */
+  /** The name of a heading that it would lie over, by which that gives way meanwhile. */
   readonly replaces?: 'startCreating' | 'topPicks'
   /** Darkens the screen but for a round hole over the target, and lets only taps in the hole through. */
   readonly showBarrier: boolean

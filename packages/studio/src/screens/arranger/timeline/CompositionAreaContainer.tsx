@@ -56,14 +56,6 @@ export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutsi
     () => connectTimeline(frame.current as HTMLElement, timeline, { onTap: tap, onLongPress: pressLong }),
     [timeline],
   )
-  // A browser can't tell whether a track or the slider gets the focus from fingers or from keys.
-  useEffect(() => {
-    const connection = new AbortController()
-    const options = { capture: true, signal: connection.signal }
-    const notice = ({ type }: Event) => frame.current?.toggleAttribute('data-touched', type === 'pointerdown')
-    for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, notice, options)
-    return () => connection.abort()
-  }, [])
   useLayoutEffect(() => {
     const element = frame.current as HTMLElement
     const size = new ResizeObserver(() => void actions.reportWidth(element.clientWidth))

@@ -6,7 +6,7 @@ import { RemoveTrack, SetTrackMute } from '@quavella/acp/project_management/comm
 import { INumRange } from '@quavella/qparam/INumRange'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/TrackType'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import {
@@ -23,6 +23,7 @@ import {
 } from '../../../song/workspace/StudioState.ts'
 import { fingers, swipe } from '../../../testing/fingers.ts'
 import { notes, openSong } from '../../../testing/studioStore.ts'
+import { followInputMethod } from '../../../ui/gestures/followInputMethod.ts'
 import { easeInQuad, easeOutQuad } from '../../../ui/motion/curves.ts'
 import { SplitView } from '../../../ui/split_view/SplitView.tsx'
 import { StoreContext } from '../../../ui/store/useSubState.ts'
@@ -217,6 +218,7 @@ test('the regions of the selected track are buttons, which show while one has th
 
 test('the selected track has the focus back when that was in a sheet that closes', async () => {
   const { store, tap, selection, screen } = await openTimeline()
+  onTestFinished(followInputMethod())
   await tap(3, 'b')
   await expect.poll(selection).toEqual(['b', undefined, 'trackInspector'])
   const header = screen.container.querySelector<HTMLElement>('[data-track=b] button')
@@ -399,6 +401,17 @@ test('the selected track stays in sight while an editor opens and closes', async
   timeline.resize(400, 250)
   const { top, height } = selected()
   expect(top + height).toBe(250 - 60)
+})
+
+test('below an open editor no track reaches under the buttons of the transport', async () => {
+  const { store, timeline, screen } = await openLongList()
+  await store.perform(new SetSelectedTrack('0').andThen(new PushStudioEditor('sequencer')))
+  timeline.editor.set(1)
+  const canvas = screen.container.querySelector('canvas') as HTMLCanvasElement
+  const scale = canvas.width / timeline.width
+  const playheadAt = (y: number) =>
+    canvas.getContext('2d')?.getImageData(200 * scale, y * scale, 1, 1).data[3]
+  await expect.poll(() => [60, 77, 79, 100].map(playheadAt)).toEqual([255, 255, 0, 0])
 })
 
 test('a track that was selected before is still in sight when the device is turned', async () => {

@@ -5,7 +5,7 @@ import { previewTrackId } from '../../../song/loops/previewTrack.ts'
 import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
 import { easeOutQuad } from '../../../ui/motion/curves.ts'
 import { Scroller } from '../../../ui/scrolling/Scroller.ts'
-import { topHeightOf } from '../../../ui/split_view/splitHeights.ts'
+import { keptHeight, topHeightOf } from '../../../ui/split_view/splitHeights.ts'
 import type { TimelineContent } from './Timeline.ts'
 import { rowHeight, rulerHeight, type TrackRow, tracksInOrder } from './trackRows.ts'
 
@@ -13,10 +13,15 @@ import { rowHeight, rulerHeight, type TrackRow, tracksInOrder } from './trackRow
 const rulerBand = rulerHeight + 4
 /** Free space below the last track. */
 const footer = 68
-/** The selected track below an open editor, and the others there. */
-const [keptHeight, leastHeight] = [38, 3]
 /** The transport's buttons above the lower edge, and a gap. */
 const buttonBand = 60
+/** What an open editor leaves to the tracks: large texts make the ruler higher. */
+const trackBand = keptHeight - buttonBand - rulerBand
+/** A track there that isn't selected. */
+const leastHeight = 3
+/** The selected one, and how many of the others show above it. */
+const selectedHeight = clamp(trackBand, leastHeight, 38)
+const countAbove = clamp(Math.floor((trackBand - selectedHeight) / (leastHeight + 1)), 0, 2)
 /** Milliseconds in which a jam goes over to another track. */
 const handoverDuration = 300
 
@@ -123,6 +128,12 @@ export class TrackScroll {
     return this.parts.hasRuler && y >= this.rulerTop && y < this.rulerTop + rulerHeight
   }
 
+  /** Where tracks end at the latest: above an open editor, the transport's buttons have their own place. */
+  get end(): number {
+    const editor = this.parts.editor.value
+    return this.heightInSight(editor) - buttonBand * editor
+  }
+
   rowAt(y: number): TrackRow | undefined {
     return this.rows.find(({ top, height }) => y >= top && y < top + height + 1)
   }
@@ -177,12 +188,12 @@ export class TrackScroll {
     return clamp(offset, 0, this.maxOffset(0))
   }
 
-  /** Loops are added at the end. In other editors two tracks show above the selected one. */
+  /** Loops are added at the end. In other editors some tracks show above the selected one. */
   private get offsetBelowEditor(): number {
     const { topEditor, area } = this.content
     if (topEditor === 'loopBrowser') return this.maxOffset(1)
     const offsetFor = (trackId: string | undefined) =>
-      Math.max(0, this.indexOf(trackId) - 2) * (leastHeight + 1)
+      Math.max(0, this.indexOf(trackId) - countAbove) * (leastHeight + 1)
     return between(offsetFor(this.lastTrackId), offsetFor(area.selectedTrackId), this.handover.value)
   }
 
@@ -223,8 +234,8 @@ export class TrackScroll {
     if (id === previewTrackId) return 30 * editor + 4 * this.parts.addLoop.value
     const handover = this.handover.value
     let folded = leastHeight
-    if (id === this.content.area.selectedTrackId) folded = between(0, keptHeight, handover)
-    else if (id === this.lastTrackId) folded = between(keptHeight, leastHeight, handover)
+    if (id === this.content.area.selectedTrackId) folded = between(0, selectedHeight, handover)
+    else if (id === this.lastTrackId) folded = between(selectedHeight, leastHeight, handover)
     return between(this.parts.hasRuler ? rowHeight : this.fittingHeight, folded, editor)
   }
 

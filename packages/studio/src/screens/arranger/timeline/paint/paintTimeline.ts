@@ -41,13 +41,18 @@ export class TimelinePainter {
   }
 
   paint(): void {
-    const { timeline } = this
-    const { rows } = timeline.tracks
-    const visible = rows.filter(({ top, height }) => top < timeline.height && top + height > 0)
+    const { timeline, context } = this
+    const { rows, end } = timeline.tracks
+    const visible = rows.filter(({ top, height }) => top < end && top + height > 0)
+    context.save()
+    context.beginPath()
+    context.rect(0, 0, timeline.width, end)
+    context.clip()
     for (const row of visible) this.paintLane(row)
     this.paintGrid(rows)
     this.paintRegions(visible)
     this.paintPlayhead(rows)
+    context.restore()
   }
 
   private paintLane({ track, top, height }: TrackRow): void {
