@@ -96,8 +96,12 @@ export class PeakLimiter {
     const { left, right, ceiling } = this
     const from = end - stepFrames
     let loudest = 0
-    for (let i = from; i <= end; i++)
-      loudest = Math.max(loudest, Math.abs(left[i] as number), Math.abs(right[i] as number))
+    for (let i = from; i <= end; i++) {
+      const l = Math.abs(left[i] as number)
+      const r = Math.abs(right[i] as number)
+      if (l > loudest) loudest = l
+      if (r > loudest) loudest = r
+    }
     // No wave is twice as high between its samples.
     if (loudest * 2 <= ceiling) return loudest
     const middle = from + stepFrames / 2

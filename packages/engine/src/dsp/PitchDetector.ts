@@ -63,18 +63,19 @@ export class PitchDetector {
     this.samples = new Past(window * thinning, longestLag * thinning)
   }
 
-  /** Tells whether it has listened anew; between two times it only gathers sound. */
-  hear(sample: number): boolean {
-    this.latest[this.frames] = sample
-    this.frames++
-    if (this.frames < this.hop) return false
-    this.remember()
-    this.frames = 0
-    this.remembered = 0
-    const found = this.thin.power < quietest ** 2 ? 0 : this.find()
-    this.misses = found > 0 ? 0 : this.misses + 1
-    if (found > 0 || this.misses > mostMisses || this.hisses) this.period = found
-    return true
+  /**
+   * Gathers the sound of a block from index `from` on until it listens anew. Gives the index of the sample with which it
+   * did, or `frames` if the block was over before.
+   */
+  hear(left: Float32Array, right: Float32Array, from: number, frames: number): number {
+    const { latest, hop } = this
+    const to = Math.min(frames, from + hop - this.frames)
+    for (let i = from, at = this.frames; i < to; i++, at++)
+      latest[at] = ((left[i] as number) + (right[i] as number)) / 2
+    this.frames += to - from
+    if (this.frames < hop) return frames
+    this.listen()
+    return to - 1
   }
 
   reset(): void {
@@ -121,6 +122,15 @@ export class PitchDetector {
       lag = at
     }
     return this.summitNear(lag * thinning)
+  }
+
+  private listen(): void {
+    this.remember()
+    this.frames = 0
+    this.remembered = 0
+    const found = this.thin.power < quietest ** 2 ? 0 : this.find()
+    this.misses = found > 0 ? 0 : this.misses + 1
+    if (found > 0 || this.misses > mostMisses || this.hisses) this.period = found
   }
 
   private remember(): void {

@@ -28,7 +28,8 @@ export function truePeak(samples: Float32Array, from: number, to: number, least:
   for (let i = from; i < to; i++) {
     const after = samples[i + 2] as number
     const guess = Math.abs(0.66 * (a + b) - 0.16 * (before + after))
-    highest = Math.max(highest, Math.abs(a))
+    const here = Math.abs(a)
+    if (here > highest) highest = here
     if (guess > highestGuess) {
       highestGuess = guess
       place = i

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { Noise } from '../dsp/Noise.ts'
-import { PitchDetector } from '../dsp/PitchDetector.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
 import { levelAt, sampleRate, sine } from '../testing/EngineRun.ts'
+import { periodsOf } from '../testing/singing.ts'
 
 type Numbers = Readonly<Record<string, number>>
 
@@ -33,10 +33,7 @@ test.each([
 /** By how many cents the pitch strays to either side. */
 const strayOf = (name: string, controls: Numbers) => {
   const [output] = new EffectRun(name, controls).hear(sine(440, 3 * sampleRate))
-  const detector = new PitchDetector(sampleRate)
-  const periods: number[] = []
-  for (const sample of output) if (detector.hear(sample)) periods.push(detector.period)
-  const heard = periods.slice(50)
+  const heard = periodsOf(output).slice(50)
   return (1200 * Math.log2(Math.max(...heard) / Math.min(...heard))) / 2
 }
 

@@ -36,7 +36,8 @@ export const pitchShifter = controlledEffect(
       },
       process(left, right, frames) {
         blend.keep(left, right, frames)
-        for (let i = 0; i < frames; i++) detector.hear(((left[i] as number) + (right[i] as number)) / 2)
+        let heard = detector.hear(left, right, 0, frames)
+        while (heard < frames) heard = detector.hear(left, right, heard + 1, frames)
         shifter.beatByBeat = detector.alone || detector.hisses
         const ratio = 2 ** (semitones.value / 12)
         clear(shifter.beatByBeat ? shifter.formants : ratio)

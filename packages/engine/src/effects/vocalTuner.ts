@@ -39,11 +39,12 @@ export const vocalTuner = controlledEffect(
       },
       process(left, right, frames) {
         let tuned = 0
-        for (let i = 0; i < frames; i++) {
-          if (!detector.hear(((left[i] as number) + (right[i] as number)) / 2)) continue
-          tuning.fill(ratios, tuned, i)
-          tuned = i
+        let heard = detector.hear(left, right, 0, frames)
+        while (heard < frames) {
+          tuning.fill(ratios, tuned, heard)
+          tuned = heard
           tuning.hear(detector.period)
+          heard = detector.hear(left, right, heard + 1, frames)
         }
         tuning.fill(ratios, tuned, frames)
         const distance = Math.abs(tuning.moved)

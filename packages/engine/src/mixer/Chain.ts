@@ -16,15 +16,14 @@ class Row {
   readonly inserts: readonly Insert[]
   readonly delay: Delay
   readonly links: readonly Link[]
+  /** Of the effects alone. */
+  readonly latency: number
 
   constructor(inserts: readonly Insert[], delay: Delay) {
     this.inserts = inserts
     this.delay = delay
     this.links = [...inserts, delay]
-  }
-
-  get latency(): number {
-    return this.inserts.reduce((frames, insert) => frames + insert.latency, 0)
+    this.latency = inserts.reduce((frames, insert) => frames + insert.latency, 0)
   }
 }
 

@@ -64,7 +64,7 @@ export class Mixer {
    */
   align(tracks: readonly Channel[], playing: boolean, longest = 0): void {
     const slowest = (channels: readonly Channel[], before: number) =>
-      Math.max(playing ? before : 0, ...channels.map(({ latency }) => latency))
+      channels.reduce((most, { latency }) => Math.max(most, latency), playing ? before : 0)
     const buses = this.buses.map(({ channel }) => channel)
     this.busLatency = slowest(buses, this.busLatency)
     this.trackLatency = Math.max(

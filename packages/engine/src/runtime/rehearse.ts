@@ -7,8 +7,11 @@ import { Engine } from './Engine.ts'
 
 /** After so many blocks most of the work has been compiled for speed. */
 const blocks = 16
-/** What is compiled for the only effect of its kind has to be compiled anew for the next one. */
-const rounds = 2
+/**
+ * What is compiled for the only effect of its kind has to be compiled anew for the next one. Until then it leaves waste
+ * behind with every sample, and to collect that takes a third of a block.
+ */
+const rounds = 4
 /** What the song's tracks have, one after the other. */
 const presets = [['volumefx', 'filterfx'], ['slapbackfx', 'roomfx'], ['volumefx'], []]
 /** One of each kind: what was compiled for speed is thrown away with the last object that uses it. */

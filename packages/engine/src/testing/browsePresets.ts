@@ -36,7 +36,7 @@ function browse(): Float64Array {
     play()
     rehearsed = performance.now()
   })
-  while (performance.now() < rehearsed + 300) {
+  while (performance.now() < rehearsed + 1000) {
     waitUntil(performance.now() + realTime)
     receive()
   }
@@ -62,14 +62,15 @@ function browse(): Float64Array {
   }
 
   const start = performance.now()
-  const times = Float64Array.from({ length: presets * blocksBetween }, (_, block) => {
+  const times = new Float64Array(presets * blocksBetween)
+  for (let block = 0; block < times.length; block++) {
     waitUntil(start + block * realTime)
     const begun = performance.now()
     if (block % blocksBetween === 0) choose()
     receive()
     run.renderBlock(left, right)
-    return performance.now() - begun
-  })
+    times[block] = performance.now() - begun
+  }
   void workshop.terminate()
   return times
 }

@@ -29,14 +29,23 @@ export const sing = (voice: Voice, seconds: number, pitch: (time: number) => num
   })
 }
 
-/** What is heard every 5 ms from half a second on. */
-export const pitchesOf = (samples: Float32Array) => {
+/** What is heard every 5 ms. */
+export function periodsOf(samples: Float32Array): number[] {
   const detector = new PitchDetector(sampleRate)
-  const pitches: number[] = []
-  for (const sample of samples)
-    if (detector.hear(sample)) pitches.push(69 + 12 * Math.log2(sampleRate / detector.period / 440))
-  return pitches.slice(100)
+  const periods: number[] = []
+  let heard = detector.hear(samples, samples, 0, samples.length)
+  while (heard < samples.length) {
+    periods.push(detector.period)
+    heard = detector.hear(samples, samples, heard + 1, samples.length)
+  }
+  return periods
 }
+
+/** From half a second on. */
+export const pitchesOf = (samples: Float32Array) =>
+  periodsOf(samples)
+    .slice(100)
+    .map((period) => 69 + 12 * Math.log2(sampleRate / period / 440))
 
 /**
  * By how many decibels the harmonics of a pitch stray on average from those of `singer` whose formants lie `higher`
