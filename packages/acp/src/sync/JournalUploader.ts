@@ -3,7 +3,7 @@ import { Logger } from '@quavella/qlogger/Logger'
 import type { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import type { JournalEntryDto } from '@quavella/qv_api_client/journals/JournalEntryDto'
 import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
-import { BehaviorSubject, filter, firstValueFrom } from 'rxjs'
+import { BehaviorSubject, firstValueFrom, of, switchMap, timer } from 'rxjs'
 import { judgeRefusal } from './judgeRefusal.ts'
 import type { KeptEntries, KeptEntry } from './KeptEntries.ts'
 import { pause, persevere } from './pause.ts'
@@ -19,6 +19,8 @@ const gathering = 100
 const othersPatience = 5000
 /** In milliseconds. A save that finds nobody goes on trying by itself, and nobody is told before that. */
 const patience = 3000
+/** In milliseconds. Whoever wants to have edits in the service first goes on without them when nothing moves for so long. */
+const longestPatience = 10_000
 
 /** The live connection, as far as it matters to what is sent. */
 export interface Presence {
@@ -153,7 +155,8 @@ class Lane {
   private readonly options: Options
   private queue: readonly KeptEntry[] = []
   private batchSize = largestBatch
-  private readonly state = new BehaviorSubject<'empty' | 'busy' | 'waiting'>('empty')
+  /** Told anew with each step. "late": the service has not answered yet. "waiting": it does not take them now. */
+  private readonly state = new BehaviorSubject<'empty' | 'busy' | 'late' | 'waiting'>('empty')
   /** The session for which the lane is at work. */
   private session: AbortSignal | undefined
   private gatheringEnds = new AbortController()
@@ -174,7 +177,9 @@ class Lane {
   }
 
   async settle(): Promise<void> {
-    await firstValueFrom(this.state.pipe(filter((state) => state !== 'busy')))
+    const isOver = (state: string) => state === 'empty' || state === 'waiting'
+    const end = switchMap((state: string) => (isOver(state) ? of(0) : timer(longestPatience)))
+    await firstValueFrom(this.state.pipe(end))
   }
 
   private async run(session: AbortSignal): Promise<void> {
@@ -200,7 +205,7 @@ class Lane {
     const { isPresent, connectionId = '' } = options.presence
     const batch = this.queue.slice(0, this.batchSize)
     const entries = batch.map(({ entry }) => entry)
-    const lateness = setTimeout(() => this.wait(new Error('The service does not answer')), patience)
+    const lateness = setTimeout(() => this.wait('late', new Error('The service does not answer')), patience)
     try {
       const numbered = await options.journalApi.saveJournalEntries(
         projectId,
@@ -226,7 +231,7 @@ class Lane {
     const { projectId, options } = this
     switch (judgeRefusal(error)) {
       case 'later':
-        this.wait(error)
+        this.wait('waiting', error)
         return false
       case 'deleted':
         logger.warn(`Project ${projectId} is gone, and with it ${this.queue.length} edits`, error)
@@ -242,11 +247,11 @@ class Lane {
     }
   }
 
-  private wait(error: unknown): void {
+  private wait(reason: 'late' | 'waiting', error: unknown): void {
     const { projectId, options, state } = this
     logger.warn(`Edits of project ${projectId} are not sent yet`, error)
-    if (state.value !== 'waiting') options.onFailure({ projectId, error, edits: 'waiting' })
-    state.next('waiting')
+    if (state.value === 'busy') options.onFailure({ projectId, error, edits: 'waiting' })
+    if (state.value !== 'waiting') state.next(reason)
   }
 
   private putAside(refused: KeptEntry, error: unknown): void {
@@ -264,8 +269,8 @@ class Lane {
   }
 
   private recover(): void {
-    if (this.state.value !== 'waiting') return
+    const { value: earlier } = this.state
     this.state.next('busy')
-    this.options.onRecovery(this.projectId)
+    if (earlier !== 'busy') this.options.onRecovery(this.projectId)
   }
 }

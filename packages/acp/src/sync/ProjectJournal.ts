@@ -30,12 +30,17 @@ export class ProjectJournal {
 
   /**
    * The project from its latest snapshot that no later entry reaches behind. `getOwn` gives what the user has done:
-   * it will be played on top, or may be undone. The service may have some of it already.
+   * it will be played on top, or may be undone. The service may have some of it already. The rest is looked for once
+   * `settled` completes; a service that can't be reached fails at once.
    */
-  async load(id: string, getOwn: () => readonly JournalEntry[]): Promise<LoadedProject> {
+  async load(
+    id: string,
+    getOwn: () => readonly JournalEntry[],
+    settled = Promise.resolve(),
+  ): Promise<LoadedProject> {
     const [project, last = 0] = await Promise.all([
       this.projectApi.getProject1(id),
-      this.journalApi.getMaxSequenceNumber(id),
+      settled.then(() => this.journalApi.getMaxSequenceNumber(id)),
     ])
     return {
       id,

@@ -90,8 +90,7 @@ export class ProjectSyncService {
 
   private async load(projectId: string, signal: AbortSignal, start: number): Promise<boolean> {
     try {
-      await this.settleEdits(projectId)
-      const loaded = await this.fetchProject(projectId)
+      const loaded = await this.fetchProject(projectId, false, this.settleEdits(projectId))
       if (!signal.aborted) await this.store.perform(openProject(loaded))
       return true
     } catch (error) {
@@ -111,11 +110,16 @@ export class ProjectSyncService {
     await this.store.perform(new SetLoadFailure({ projectId, error, isWaiting: true }))
   }
 
-  private async fetchProject(projectId: string, isRestored = false): Promise<LoadedProject> {
-    const loaded = await this.journal.load(projectId, () => {
+  private async fetchProject(
+    projectId: string,
+    isRestored: boolean,
+    settled?: Promise<void>,
+  ): Promise<LoadedProject> {
+    const getOwn = () => {
       const { entries, unacknowledged, undoStack, redoStack } = this.history
       return [...(isRestored ? entries : []), ...unacknowledged, ...undoStack, ...redoStack]
-    })
+    }
+    const loaded = await this.journal.load(projectId, getOwn, settled)
     return { ...loaded, isRestored }
   }
 

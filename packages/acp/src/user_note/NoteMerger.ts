@@ -22,7 +22,7 @@ import { ResourcesState } from '../resources/ResourcesState.ts'
 import { bringBack, findHeirs } from './bringBack.ts'
 import { carryNotes } from './carryNotes.ts'
 import { NoteHistory } from './NoteHistory.ts'
-import { findOverwritten, type Load, type Overwritten } from './overwrittenNotes.ts'
+import { findOverwritten, type NoteSource, type Overwritten } from './overwrittenNotes.ts'
 import { findStrayNotes, type StrayNotes } from './strayNotes.ts'
 
 /** Changes that come together are looked at together, after so many milliseconds. */
@@ -38,7 +38,7 @@ const gathering = 10
  * The app in which the later edit was made sends what is missing, in an entry without a name. Others do so in its place
  * when it is gone. Whoever stores a song asks `awaitsMerge` whether somebody has still to do it.
  */
-export class NoteMerger implements Service {
+export class NoteMerger implements Service, NoteSource {
   private readonly loader: ResourceLoaderService
   private readonly download: DownloadKind<NoteData>
   private store!: BaseStore
@@ -120,11 +120,10 @@ export class NoteMerger implements Service {
       this.noteHistory = new NoteHistory()
     }
     const history = this.noteHistory.follow(root)
-    const load: Load = (...contents) => this.findAll(...contents)
-    const [strays, early] = partition(findStrayNotes(root, history, load), ({ isComplete }) => isComplete)
+    const [strays, early] = partition(findStrayNotes(root, history, this), ({ isComplete }) => isComplete)
     this.awaitsNumbers = early.length > 0
     const found = [
-      ...findOverwritten(root, history, load).map((notes) => ({ ...notes, mend: restore(notes) })),
+      ...findOverwritten(root, history, this).map((notes) => ({ ...notes, mend: restore(notes) })),
       ...strays.flatMap((notes) => this.collect(notes) ?? []),
     ]
     this.loader.setPendingDownloads(this.download, this.projectId, [...this.missing.values()])
@@ -148,7 +147,7 @@ export class NoteMerger implements Service {
     const { region, track, latest: present, entryId } = stray
     const place = { trackId: track.id, regionId: region.id }
     const heirs = findHeirs(committedProject(this.store.rootStateStream.value), stray)
-    const [from, to] = this.findAll([stray.from, stray.to], place) ?? []
+    const [from, to] = this.load([stray.from, stray.to], place) ?? []
     const waiting = heirs.filter(({ noteData }) => noteData.isLoading)
     for (const { noteData } of waiting) this.missing.set(noteData.id, noteData)
     if (waiting.length > 0) return undefined
@@ -158,7 +157,7 @@ export class NoteMerger implements Service {
   }
 
   /** With their notes; none while some are still to come. */
-  private findAll(parts: readonly NoteData[], place: RegionRef): readonly NoteData[] | undefined {
+  load(parts: readonly NoteData[], place: RegionRef): readonly NoteData[] | undefined {
     const found = parts.map((part) => this.find(part, place))
     const missing = found.filter(({ isLoading }) => isLoading)
     for (const part of missing) this.missing.set(part.id, part)
@@ -167,7 +166,7 @@ export class NoteMerger implements Service {
   }
 
   /** With its notes, if they are here. */
-  private find(data: NoteData, { trackId }: RegionRef): NoteData {
+  find(data: NoteData, { trackId }: RegionRef): NoteData {
     if (data.isLoaded && !data.isLoading) return data
     const known = this.resources.getResource(NoteData, data.id)
     const type = committedProject(this.store.rootStateStream.value).tracks.get(trackId)?.type

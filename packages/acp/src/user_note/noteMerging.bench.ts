@@ -12,7 +12,7 @@ import { LoadProject } from '../project_management/commands/projectCommands.ts'
 import { AddNoteRegion, SetRegionData } from '../project_management/commands/regionCommands.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
 import { NoteHistory } from './NoteHistory.ts'
-import { findOverwritten } from './overwrittenNotes.ts'
+import { findOverwritten, type NoteSource } from './overwrittenNotes.ts'
 import { findStrayNotes } from './strayNotes.ts'
 
 const regions = 200
@@ -24,6 +24,9 @@ const notes = (step: number) =>
     undefined,
     Array.from({ length: 40 }, (_, beat) => new Note({ beat, pitch: Pitch.fromMidi(60), velocity: 1 })),
   )
+
+/** All notes are here. */
+const source: NoteSource = { load: (contents) => contents, find: (content) => content }
 
 /** A song in which somebody else has written so often. Gives what happens when they go on. */
 async function play(edits: number) {
@@ -53,8 +56,8 @@ async function play(edits: number) {
   const goOn = async () => {
     await store.perform(new AcknowledgeEntries('song', [entryOf(++number)]))
     const root = store.rootStateStream.value
-    findStrayNotes(root, history.follow(root), (contents) => contents)
-    findOverwritten(root, history, (contents) => contents)
+    findStrayNotes(root, history.follow(root), source)
+    findOverwritten(root, history, source)
   }
   await goOn()
   return goOn

@@ -17,14 +17,23 @@ export interface Overwritten {
   readonly entryId: string
 }
 
-/** Gives contents of one region with their notes, or as lost; none while some are still to come. */
-export type Load = (contents: readonly NoteData[], place: RegionRef) => readonly NoteData[] | undefined
+/** Where the notes of a region's contents are to be had. */
+export interface NoteSource {
+  /** Gives them with their notes, or as lost; none while some are still to come. */
+  load(contents: readonly NoteData[], place: RegionRef): readonly NoteData[] | undefined
+  /** Fetches nothing: it may still be loading. */
+  find(content: NoteData, place: RegionRef): NoteData
+}
 
-export function findOverwritten(root: RootState, { edits }: NoteHistory, load: Load): readonly Overwritten[] {
+export function findOverwritten(
+  root: RootState,
+  { edits }: NoteHistory,
+  source: NoteSource,
+): readonly Overwritten[] {
   const project = committedProject(root)
   return [...edits.values()].flatMap((ofRegion) => {
     const last = ofRegion.at(-1)
-    const wanted = follow(ofRegion, load)
+    const wanted = follow(ofRegion, source)
     if (!last || !wanted || wanted.id === last.after.id) return []
     const { trackId, regionId, entry, after: present } = last
     const place = { trackId, regionId }
@@ -44,14 +53,14 @@ interface Outcome {
 const outcomes = new WeakMap<Edit, Outcome>()
 
 /** What the notes of a region would be after these edits; none while content is missing. */
-export function follow(edits: readonly Edit[], load: Load): NoteData | undefined {
+export function follow(edits: readonly Edit[], source: NoteSource): NoteData | undefined {
   const judged = edits.findLastIndex((edit) => outcomes.has(edit)) + 1
   for (let index = judged; index < edits.length; index++) {
     const edit = edits[index] as Edit
-    const outcome = judge(edit, edits[index - 1], load)
+    const outcome = judge(edit, edits[index - 1], source)
     if (!outcome) {
       // It holds up all later ones. What they need takes one journey together, not one each.
-      for (const later of edits.slice(index)) load([later.base ?? later.before, later.data], later)
+      for (const later of edits.slice(index)) source.load([later.base ?? later.before, later.data], later)
       return undefined
     }
     outcomes.set(edit, outcome)
@@ -60,7 +69,7 @@ export function follow(edits: readonly Edit[], load: Load): NoteData | undefined
   return last && outcomes.get(last)?.wanted
 }
 
-function judge(edit: Edit, last: Edit | undefined, load: Load): Outcome | undefined {
+function judge(edit: Edit, last: Edit | undefined, source: NoteSource): Outcome | undefined {
   const { before, after, base = before, followsSwitch } = edit
   // Something else may have changed them since, such as a stretch: that holds.
   const known = last?.after.id === before.id ? outcomes.get(last) : undefined
@@ -69,7 +78,7 @@ function judge(edit: Edit, last: Edit | undefined, load: Load): Outcome | undefi
   const { wanted: onto } = previous
   if (after.id === before.id) return { wanted: onto, earlier }
   if (onto.id === base.id) return { wanted: after, earlier }
-  const wanted = bringTogether(edit, [base, after, onto], earlier, load)
+  const wanted = bringTogether(edit, [base, after, onto], earlier, source)
   return wanted && { wanted, earlier }
 }
 
@@ -77,21 +86,26 @@ function bringTogether(
   edit: Edit,
   contents: readonly [from: NoteData, to: NoteData, onto: NoteData],
   earlier: Outcome | undefined,
-  load: Load,
+  source: NoteSource,
 ): NoteData | undefined {
-  const [from, to, onto] = load(contents, edit) ?? []
+  const [from, to, onto] = source.load(contents, edit) ?? []
   if (!from || !to || !onto) return undefined
   // Of content that is lost nothing can be kept.
   if (![from, to, onto].every(({ isLoaded }) => isLoaded)) return edit.after
   const change = { from, to, onto }
   // Without a name it is no work of a person, but brings together what lay there. A note that comes back with it is no
   // news: whoever has removed that since meant it.
-  const removed = edit.entry.name ? [] : findNews(change).filter((note) => wasThere(note, earlier))
+  const wasThere = (note: Note) => hadNote(earlier, note, (content) => source.find(content, edit))
+  const removed = edit.entry.name ? [] : findNews(change).filter(wasThere)
   return carryNotes(change, to, removed)
 }
 
 /** As far as the notes of that time are here: whoever has written and removed one has them, and mends what others miss. */
-function wasThere(note: Note, outcome: Outcome | undefined): boolean {
-  for (let each = outcome; each; each = each.earlier) if (hasNote(each.wanted, note)) return true
+function hadNote(outcome: Outcome | undefined, note: Note, find: (content: NoteData) => NoteData): boolean {
+  for (let each = outcome; each; each = each.earlier) {
+    const content = find(each.wanted)
+    // Until its own notes have come it shows earlier ones.
+    if (!content.isLoading && hasNote(content, note)) return true
+  }
   return false
 }

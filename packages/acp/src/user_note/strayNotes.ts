@@ -4,7 +4,7 @@ import { HistoryState } from '../history/HistoryState.ts'
 import { committedProject } from '../history/projectsOfHistory.ts'
 import { notesOf } from '../project_management/noteEdits.ts'
 import type { Edit, NoteHistory, Removal } from './NoteHistory.ts'
-import { follow, type Load } from './overwrittenNotes.ts'
+import { follow, type NoteSource } from './overwrittenNotes.ts'
 
 /** What somebody wrote into a region that others split, replaced or removed without knowing of it. */
 export interface StrayNotes extends Pick<Removal, 'region' | 'track'> {
@@ -24,7 +24,7 @@ export interface StrayNotes extends Pick<Removal, 'region' | 'track'> {
 export function findStrayNotes(
   root: RootState,
   { removals, settlements }: NoteHistory,
-  load: Load,
+  source: NoteSource,
 ): readonly StrayNotes[] {
   const project = committedProject(root)
   const unnumbered = new Set(root.get(HistoryState).unacknowledged.map(({ id }) => id))
@@ -32,7 +32,7 @@ export function findStrayNotes(
   return lastRemovals.flatMap(({ region, track, index, known, edits }) => {
     const last = edits.at(-1) as Edit
     // Most often whoever removed a region knew its notes, and nobody has written any since.
-    if (last.index === index && follow(edits, load)?.id === known.id) return []
+    if (last.index === index && follow(edits, source)?.id === known.id) return []
     const settling = edits.map(
       ({ after }) => settlements.get(after.id)?.filter((settlement) => settlement.index > index) ?? [],
     )
@@ -40,8 +40,8 @@ export function findStrayNotes(
     // Somebody else has put it there again, with the notes that they meant.
     if (!isBack && notesOf(project, { trackId: track.id, regionId: region.id })) return []
     const settled = settling.findLastIndex(({ length }) => length > 0) + 1
-    const from = settled > 0 ? follow(edits.slice(0, settled), load) : known
-    const to = follow(edits, load)
+    const from = settled > 0 ? follow(edits.slice(0, settled), source) : known
+    const to = follow(edits, source)
     // None while content is missing.
     if (!from || !to || from.id === to.id) return []
     const isComplete = edits.every(({ entry }) => !unnumbered.has(entry.id))

@@ -77,7 +77,8 @@ test('an edit that cannot be published is saved, and reaches the others', async 
   studio.database.run('UPDATE projects SET channel_key = ? WHERE id = ?', new Uint8Array(1), projectId)
   await first.store.perform(addTrack('a'), 'persist', 'Add track')
   await second.until(() => second.project.tracks.has('a'))
-  expect(first.history.unacknowledged).toEqual([])
+  // The answer may come later than the edit reaches the others.
+  await first.until(() => first.history.unacknowledged.length === 0)
   expect(errors).toHaveBeenCalledOnce()
   errors.mockRestore()
   await expect.poll(countPresent).toBe(2)

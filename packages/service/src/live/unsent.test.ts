@@ -1,8 +1,9 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { SyncController } from '@quavella/acp/sync/SyncSlice'
-import { SyncState } from '@quavella/acp/sync/SyncState'
+import { AskAgain, SyncState } from '@quavella/acp/sync/SyncState'
 import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
@@ -14,7 +15,14 @@ import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { Journal } from '../journal/Journal.ts'
 import { Projects } from '../projects/Projects.ts'
-import { cutAfterRequest, cutBeforeRequest, FaultProxy, refuseSaving } from '../testing/FaultProxy.ts'
+import {
+  cutAfterRequest,
+  cutBeforeRequest,
+  type Fault,
+  FaultProxy,
+  passOn,
+  refuseSaving,
+} from '../testing/FaultProxy.ts'
 import { Member } from '../testing/Member.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
 
@@ -67,6 +75,50 @@ test('what an app could not send before it ended is sent by the next one, howeve
   expect(tracks(next)).toEqual(names)
   await next.close()
   expect([...storage.texts.keys()]).toEqual([])
+})
+
+const delaySaves =
+  (pause: () => Promise<unknown>): Fault =>
+  async (forward, response) => {
+    if (response.req.url?.endsWith('wrappedEntries')) await pause()
+    await passOn(await forward(), response)
+  }
+
+/** An app whose last run has not sent the track "a" of a song. */
+async function startWithUnsent(name: string, projectId: string) {
+  const visitor = await studio.signIn(name)
+  await visitor.post(projectCalls.create.path, { id: projectId, title: '', opData: '[]' })
+  const storage = new MemoryStorage()
+  const member = await Member.signIn(visitor, port, storage)
+  await member.open(projectId)
+  goOffline()
+  await edit(member, 'a')
+  await member.close()
+  proxy.faults = Array(100_000).fill(delaySaves(() => Promise.reject(new Error('Cut'))))
+  return Member.signIn(visitor, port, storage)
+}
+
+test('a song that waits for the service opens with all that one did to it, however slowly that is sent', async () => {
+  const member = await startWithUnsent('una', 'late')
+  goOffline()
+  await member.store.perform(new LoadProject('late'), 'persist')
+  await member.until(() => sync(member).loadFailure?.isWaiting === true)
+  // Longer than people go without being told.
+  proxy.faults = Array(100_000).fill(delaySaves(() => wait(3500)))
+  await member.store.perform(new AskAgain())
+  await member.until(() => member.project.version > 0)
+  expect(tracks(member)).toEqual(['a'])
+  expect(sync(member).saveFailure).toBeUndefined()
+  await member.close()
+})
+
+test('a song opens also when what one did to it does not get through, and has that later', async () => {
+  const member = await startWithUnsent('zoe', 'stuck')
+  await member.open('stuck')
+  expect(tracks(member)).toEqual([])
+  goOnline()
+  await member.until(() => tracks(member).length > 0)
+  await member.close()
 })
 
 test('edits belong to who made them, whoever signs in next', async () => {
