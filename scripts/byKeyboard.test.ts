@@ -24,7 +24,9 @@ class Listener {
   async hear(): Promise<string> {
     const focused = this.page.locator(':focus')
     if ((await focused.count()) === 0) return 'nothing'
-    return ((await focused.ariaSnapshot()).split('\n')[0] ?? '').replace(/^- '?/, '')
+    // It may go on, or away, in between.
+    const snapshot = await focused.ariaSnapshot({ timeout: 1000 }).catch(() => 'nothing')
+    return (snapshot.split('\n')[0] ?? '').replace(/^- '?/, '')
   }
 
   /** The focus has gone there by itself. */
@@ -115,7 +117,11 @@ test('a song of three tracks is made, moved about, exported and shared by keyboa
   await ada.expectMessage('Drums, 4 s')
   await ada.expectAt('button "Duplicate"')
   await ada.find('slider "Timeline"')
+  // The timeline is still on its way to the copy.
+  const timeline = page.getByRole('slider', { name: 'Timeline' })
+  await expect.poll(() => timeline.getAttribute('aria-valuetext')).toBe('4 s')
   await ada.press('ArrowRight')
+  await expect.poll(() => timeline.getAttribute('aria-valuetext')).toBe('4.5 s')
   await ada.choose('button "Split"')
   await ada.expectMessage('Drums, 4.5 s')
   await expect.poll(drumStarts).toEqual([4, 8, 9])
