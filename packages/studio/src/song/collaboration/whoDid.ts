@@ -6,10 +6,13 @@ import type { RootState } from '@quavella/freedux/RootState'
 import { t } from '../../i18n/strings.ts'
 import { CollaboratorState, nameOf } from './CollaboratorState.ts'
 
-/** What a song has heard of between two states of it. */
+/** What a song has heard of between two states of it. A long one has thousands of entries, and few of them are new. */
 export function entriesBetween(before: RootState, after: RootState): readonly JournalEntry[] {
-  const known = new Set(before.get(HistoryState).entries.map((entry) => entry.id))
-  return after.get(HistoryState).entries.filter((entry) => !known.has(entry.id))
+  const { lastSequenceNumber, unacknowledged } = before.get(HistoryState)
+  const { entries } = after.get(HistoryState)
+  const isOld = ({ sequenceNumber = Infinity }: JournalEntry) => sequenceNumber <= lastSequenceNumber
+  const known = new Set(unacknowledged.map(({ id }) => id))
+  return entries.slice(entries.findLastIndex(isOld) + 1).filter(({ id }) => !known.has(id))
 }
 
 /** The name of whoever has made such an edit between two states of a song. */
