@@ -5,6 +5,7 @@ import type { Service } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { NoteBlob } from '@quavella/qproject/content/NoteBlob'
 import { NoteData } from '@quavella/qproject/content/NoteData'
+import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { partition } from '@quavella/qutils/iterables'
 import { ignored } from '@quavella/qutils/promises'
 import type { Subscription } from 'rxjs'
@@ -22,7 +23,7 @@ import { ResourcesState } from '../resources/ResourcesState.ts'
 import { bringBack, findHeirs } from './bringBack.ts'
 import { carryNotes } from './carryNotes.ts'
 import { NoteHistory } from './NoteHistory.ts'
-import { findOverwritten, type NoteSource, type Overwritten } from './overwrittenNotes.ts'
+import { findOverwritten, follow, type NoteSource, type Overwritten } from './overwrittenNotes.ts'
 import { findStrayNotes, type StrayNotes } from './strayNotes.ts'
 
 /** Changes that come together are looked at together, after so many milliseconds. */
@@ -151,9 +152,20 @@ export class NoteMerger implements Service, NoteSource {
     const waiting = heirs.filter(({ noteData }) => noteData.isLoading)
     for (const { noteData } of waiting) this.missing.set(noteData.id, noteData)
     if (waiting.length > 0) return undefined
+    // A note that seems to be there would go when its region is put right.
+    if (heirs.some((heir) => this.isWrong(heir))) {
+      this.awaitsNumbers = true
+      return undefined
+    }
     // Of content that is lost nothing can be kept.
     if (!from?.isLoaded || !to?.isLoaded) return undefined
     return { present, entryId, mend: bringBack({ ...stray, from, to }) }
+  }
+
+  /** Whether others have written over notes there. */
+  private isWrong({ id, noteData }: NoteRegion): boolean {
+    const edits = this.noteHistory.edits.get(id) ?? []
+    return edits.at(-1)?.after.id === noteData.id && follow(edits, this)?.id !== noteData.id
   }
 
   /** With their notes; none while some are still to come. */

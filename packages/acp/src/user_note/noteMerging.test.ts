@@ -42,6 +42,12 @@ type Entry = readonly [name: string, ...ops: readonly Command<unknown>[]]
 const change = (from: string, to: string) => [name(NoteData.unloaded(from)), set(NoteData.unloaded(to))]
 const write = (from: string, to: string): Entry => ['Note', ...change(from, to)]
 const merge = (from: string, to: string): Entry => ['', ...change(from, to)]
+/** From a region that is gone: it names the last notes there. */
+const bringBack = (from: string, to: string): Entry => [
+  '',
+  ...change(from, to),
+  name(NoteData.unloaded('gone')),
+]
 const undo = (journalEntryId: string): Entry => [
   'Undo',
   new SetJournalEntryEnabled({ journalEntryId, enabled: false }),
@@ -102,7 +108,7 @@ test.each<[string, string, ...(readonly Entry[])]>([
     write('12', '123'),
     merge('123', '13'),
     write('1', '14'),
-    merge('14', '124'),
+    bringBack('14', '124'),
   ],
   [
     'was removed stays away, however late somebody brings it back who does not know that',
@@ -113,6 +119,23 @@ test.each<[string, string, ...(readonly Entry[])]>([
     write('1', '14'),
     write('14', '145'),
     merge('14', '124'),
+  ],
+  [
+    'was removed stays away, though somebody brings it back who has written to the same notes',
+    '13',
+    write('1', '12'),
+    write('12', '1'),
+    write('1', '13'),
+    merge('13', '123'),
+  ],
+  // The last one had seen a note at 2 before that was brought there, and puts right what it has written to that.
+  [
+    'was brought from a removed region stays, though somebody corrects what they have seen too early',
+    '1234',
+    bringBack('1', '12'),
+    write('12', '123'),
+    write('12', '124'),
+    merge('124', '14'),
   ],
   [
     'comes back by an undo stays, though somebody has written meanwhile',

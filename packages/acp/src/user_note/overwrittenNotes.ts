@@ -1,9 +1,10 @@
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { Note } from '@quavella/qproject/content/Note'
 import type { NoteData } from '@quavella/qproject/content/NoteData'
 import { committedProject } from '../history/projectsOfHistory.ts'
 import type { RegionRef } from '../project_management/editing.ts'
-import { notesOf } from '../project_management/noteEdits.ts'
+import { findSettled, notesOf } from '../project_management/noteEdits.ts'
 import { carryNotes, findNews, hasNote } from './carryNotes.ts'
 import type { Edit, NoteHistory } from './NoteHistory.ts'
 
@@ -77,7 +78,7 @@ function judge(edit: Edit, last: Edit | undefined, source: NoteSource): Outcome 
   const earlier = known && followsSwitch ? undefined : previous
   const { wanted: onto } = previous
   if (after.id === before.id) return { wanted: onto, earlier }
-  if (onto.id === base.id) return { wanted: after, earlier }
+  if (onto.id === base.id && !(known && isCorrection(edit.entry))) return { wanted: after, earlier }
   const wanted = bringTogether(edit, [base, after, onto], earlier, source)
   return wanted && { wanted, earlier }
 }
@@ -92,13 +93,19 @@ function bringTogether(
   if (!from || !to || !onto) return undefined
   // Of content that is lost nothing can be kept.
   if (![from, to, onto].every(({ isLoaded }) => isLoaded)) return edit.after
+  if (isCorrection(edit.entry)) return carryNotes({ from: to, to, onto }, to)
   const change = { from, to, onto }
-  // Without a name it is no work of a person, but brings together what lay there. A note that comes back with it is no
-  // news: whoever has removed that since meant it.
+  // Without a name it brings notes here from a region that is gone. Whoever has removed one since meant it.
   const wasThere = (note: Note) => hadNote(earlier, note, (content) => source.find(content, edit))
   const removed = edit.entry.name ? [] : findNews(change).filter(wasThere)
   return carryNotes(change, to, removed)
 }
+
+/**
+ * The app makes it by itself, from the same history that is followed here. So it changes nothing, and what its author
+ * didn't know yet stays.
+ */
+const isCorrection = (entry: JournalEntry) => !entry.name && findSettled(entry).length === 0
 
 /** As far as the notes of that time are here: whoever has written and removed one has them, and mends what others miss. */
 function hadNote(outcome: Outcome | undefined, note: Note, find: (content: NoteData) => NoteData): boolean {

@@ -314,6 +314,18 @@ test('notes that were erased come back by an undo each, though somebody writes a
   await Promise.all(members.map((member) => member.close()))
 })
 
+test('a note that was erased at once stays away, though somebody has met it whose edits were late', async () => {
+  const { members, ada, ben } = await open(0)
+  const writeAndErase = async () => {
+    await write(ada, 1)
+    await ben.until(() => beatsOf(ben)?.join() === '0,1,2')
+    await erase(ada, 1)
+  }
+  await meet(writeAndErase, () => write(ben, 2), people[1])
+  await haveAll(members, 0, 2)
+  await Promise.all(members.map((member) => member.close()))
+})
+
 // These two take as long as they may, so they run side by side. The more notes there are, the slower people write: with
 // each, all others of its region go to the service.
 
