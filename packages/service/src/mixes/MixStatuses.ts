@@ -49,9 +49,14 @@ export class MixStatuses {
     maker.request(this.#standInFor(projectId), how)
   }
 
-  /** For listening, any mix will do. */
+  /** For listening, any mix will do, but one in which there was nothing yet. */
   forList(projectId: string): Status {
+    const { mixes, journal } = this.#parts
     const mix = this.#newest(projectId)
+    if (mix?.duration === 0 && mix.number < journal.highestNumber(projectId)) {
+      if ((mixes.lastRequest(projectId)?.number ?? 0) <= mix.number) this.request(projectId, urgency.missed)
+      return { mixStatus: this.#statusWithout(projectId, urgency.missed) }
+    }
     if (mix?.files) {
       this.#renew(projectId, mix, urgency.missed)
       return { mixStatus: 'ready', mixDuration: mix.duration }

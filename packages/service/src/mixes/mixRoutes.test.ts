@@ -158,13 +158,17 @@ test('a recording that comes after its song was mixed is in the next mix', async
     name: name ?? '',
     opData: encodeJson(marshaller.marshal(ops)),
   }))
+  const status = async (view: 'my' | 'mixStatus') => (await describe(visitor, projectId, view)).mixStatus
+  const patience = { timeout: 60_000, interval: 200 }
+  await visitor.post(pathTo(snapshotCalls.makeLatest.path, { projectId }))
+  await expect.poll(() => status('mixStatus'), patience).toBe('ready')
   new Journal(studio.database).append(projectId, visitor.user, entries)
+  // The one of the empty song won't do any more.
+  expect(await status('my')).toBe('rendering')
   const loudness = async () => {
     const { channels } = await readMix(visitor, await urlOf(visitor, projectId, 'wav'))
     return Math.max(...channels.map((samples) => samples.reduce((most, sample) => Math.max(most, sample), 0)))
   }
-  const status = async (view: 'my' | 'mixStatus') => (await describe(visitor, projectId, view)).mixStatus
-  const patience = { timeout: 60_000, interval: 200 }
 
   await visitor.post(pathTo(snapshotCalls.makeLatest.path, { projectId }))
   await expect.poll(() => status('mixStatus'), patience).toBe('ready')
