@@ -14,10 +14,13 @@ async function findBarriers(page: Page): Promise<string[]> {
     await page.emulateMedia({ colorScheme })
     const { violations } = await page.evaluate(
       async (options) => {
-        // The colours are on their way still.
+        // Colours and what has just appeared are on their way still.
         await new Promise(requestAnimationFrame)
-        const transitions = document.getAnimations().filter((each) => each instanceof CSSTransition)
-        await Promise.allSettled(transitions.map(({ finished }) => finished))
+        const moving = document
+          .getAnimations()
+          .filter(({ playState }) => playState === 'running')
+          .filter(({ effect }) => effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY)
+        await Promise.allSettled(moving.map(({ finished }) => finished))
         return (globalThis as unknown as { axe: typeof axe }).axe.run(options)
       },
       { ...rules[colorScheme], resultTypes: ['violations' as const] },
