@@ -6,7 +6,10 @@ function openBadge() {
   const badge = new AppIconBadgeService({
     conversationClient: { getStatus1: async () => ({ numUnread: 2 }) },
     errorReportingService: { reportException },
-    pushNotificationService: { isNotificationPermissionAuthorized: true, subscribe: () => () => {} },
+    pushNotificationService: {
+      isNotificationPermissionAuthorized: async () => true,
+      subscribe: () => () => {},
+    },
   })
   return { badge, reportException }
 }

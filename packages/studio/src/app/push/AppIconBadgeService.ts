@@ -21,8 +21,8 @@ export class AppIconBadgeService {
   }
 
   async update(): Promise<void> {
-    if (!this.canShow) return
     try {
+      if (!(await this.canShow())) return
       const { numUnread } = await this.needs.conversationClient.getStatus1()
       // 0 would show a badge without a number.
       await (numUnread < 1 ? navigator.clearAppBadge() : navigator.setAppBadge(numUnread))
@@ -32,12 +32,13 @@ export class AppIconBadgeService {
   }
 
   async reset(): Promise<void> {
-    if (this.canShow) await navigator.clearAppBadge()
+    if (await this.canShow()) await navigator.clearAppBadge()
   }
 
   /** Phones may mark the icon by themselves, and their browsers then offer no badge. */
-  private get canShow(): boolean {
-    const { isNotificationPermissionAuthorized } = this.needs.pushNotificationService
-    return isNotificationPermissionAuthorized && 'setAppBadge' in navigator
+  private async canShow(): Promise<boolean> {
+    return (
+      'setAppBadge' in navigator && this.needs.pushNotificationService.isNotificationPermissionAuthorized()
+    )
   }
 }

@@ -47,8 +47,13 @@ export class PushNotificationService {
     await this.openPressed()
   }
 
-  get isNotificationPermissionAuthorized(): boolean {
-    return Notification.permission === 'granted'
+  async isNotificationPermissionAuthorized(): Promise<boolean> {
+    return (await this.notificationStatus()) === 'granted'
+  }
+
+  /** `Notification.permission` would tell the same, but may halt the page for 100 ms while the app starts. */
+  private async notificationStatus(): Promise<PermissionState> {
+    return (await navigator.permissions.query({ name: 'notifications' })).state
   }
 
   /** The browser asks the user, if nobody has answered yet. */
@@ -58,9 +63,9 @@ export class PushNotificationService {
 
   /** Registers the device for the user who is signed in, if notifications are allowed. */
   async enable(): Promise<void> {
-    if (!this.isNotificationPermissionAuthorized) return
     const { deviceService, errorReportingService, pushNotificationClient } = this.needs
     try {
+      if (!(await this.isNotificationPermissionAuthorized())) return
       const uuid = await this.getInstallationUuid()
       const deviceType = deviceService.isTablet ? 'tablet' : 'phone'
       await pushNotificationClient.createMobilePushSubscription1({ token: uuid, uuid, deviceType })
@@ -78,9 +83,9 @@ export class PushNotificationService {
 
   /** Whether to ask the user for notifications. A browser that has been told no does not ask again. */
   async shouldShowPushPrimer(): Promise<boolean> {
-    if (Notification.permission !== 'default') return false
     const delayedOn = await this.needs.preferences.read(delayedKey)
-    return delayedOn === undefined || Date.now() - Date.parse(delayedOn) > week
+    const isDue = delayedOn === undefined || Date.now() - Date.parse(delayedOn) > week
+    return isDue && (await this.notificationStatus()) === 'prompt'
   }
 
   async markPushPrimerDelayed(): Promise<void> {
