@@ -90,6 +90,7 @@ export class NoteHistory {
       this.entries.set(entry.id, entry)
       this.addEdits(entry, index, before, after)
       if (!undone.has(entry.id)) this.addRemovals(entry, index, before, after)
+      this.addLateEdits(entry, index, after, undone.has(entry.id))
     }
     this.snapshots = snapshots
     return this
@@ -129,10 +130,16 @@ export class NoteHistory {
       const { regionId, data } = place
       if (notesOf(after, place)) this.add(this.settlements.of(data.id), { index, regionId })
     }
+  }
+
+  /** To regions that are gone. */
+  private addLateEdits(entry: JournalEntry, index: number, project: Project, isUndone: boolean): void {
     for (const change of findNoteChanges(entry.ops)) {
-      const edits = notesOf(after, change) ? undefined : this.removals.get(change.regionId)?.at(-1)?.edits
+      const edits = notesOf(project, change) ? undefined : this.removals.get(change.regionId)?.at(-1)?.edits
       const last = edits?.at(-1)
-      if (edits && last) this.add(edits, { ...change, entry, index, before: last.after, after: change.data })
+      if (!edits || !last) continue
+      const after = isUndone ? last.after : change.data
+      this.add(edits, { ...change, entry, index, before: last.after, after })
     }
   }
 }

@@ -24,7 +24,7 @@ import { bringBack, findHeirs } from './bringBack.ts'
 import { carryNotes } from './carryNotes.ts'
 import { NoteHistory } from './NoteHistory.ts'
 import { findOverwritten, follow, type NoteSource, type Overwritten } from './overwrittenNotes.ts'
-import { findStrayNotes, type StrayNotes } from './strayNotes.ts'
+import { findStrayNotes, keepUnlessErased, type StrayNotes } from './strayNotes.ts'
 
 /** Changes that come together are looked at together, after so many milliseconds. */
 const gathering = 10
@@ -159,7 +159,8 @@ export class NoteMerger implements Service, NoteSource {
     }
     // Of content that is lost nothing can be kept.
     if (!from?.isLoaded || !to?.isLoaded) return undefined
-    return { present, entryId, mend: bringBack({ ...stray, from, to }) }
+    const loaded = { ...stray, from, to }
+    return { present, entryId, mend: bringBack({ ...loaded, to: keepUnlessErased(loaded, this) }) }
   }
 
   /** Whether others have written over notes there. */

@@ -23,6 +23,7 @@ import { projectOf } from '../testing/projectStore.ts'
 import { awaitsMerge } from './awaitsMerge.ts'
 import { type Edit, NoteHistory, type Removal } from './NoteHistory.ts'
 import { findOverwritten } from './overwrittenNotes.ts'
+import { findStrayNotes, keepUnlessErased } from './strayNotes.ts'
 
 const place = { trackId: 'keys', regionId: 'hook' }
 const window = { startBeat: 0, length: 4, dataStartBeat: 0, dataEndBeat: 4 }
@@ -152,6 +153,22 @@ test.each<[string, string, ...(readonly Entry[])]>([
   const root = rootStateStream.value
   const [found] = findOverwritten(root, new NoteHistory().follow(root), { load, find })
   expect(found?.wanted.notes.map(({ beat }) => beat).join('')).toBe(expected)
+})
+
+const removeKnown: Entry = ['Remove', name(notes('123')), new RemoveNoteRegion({ regionId: 'hook' })]
+
+// People write to what they still see. The note at 2 was on its way here from a region that somebody had split.
+test.each<[string, string, ...(readonly Entry[])]>([
+  ['somebody had seen and kept stays', '123'],
+  ['somebody erased meanwhile goes', '13', write('123', '13')],
+  ['came by an edit that was undone since goes', '12', undo('2')],
+])('of a region that went, a note that %s', async (_, expected, ...late) => {
+  const { rootStateStream } = await play(write('12', '123'), removeKnown, ...late)
+  const root = rootStateStream.value
+  const [stray] = findStrayNotes(root, new NoteHistory().follow(root), { load, find })
+  const [from, to] = load(stray ? [stray.from, stray.to] : [])
+  const wanted = stray && from && to && keepUnlessErased({ ...stray, from, to }, { load, find })
+  expect(wanted?.notes.map(({ beat }) => beat).join('')).toBe(expected)
 })
 
 test.each([

@@ -1,4 +1,3 @@
-import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { Note } from '@quavella/qproject/content/Note'
 import type { NoteData } from '@quavella/qproject/content/NoteData'
@@ -78,7 +77,7 @@ function judge(edit: Edit, last: Edit | undefined, source: NoteSource): Outcome 
   const earlier = known && followsSwitch ? undefined : previous
   const { wanted: onto } = previous
   if (after.id === before.id) return { wanted: onto, earlier }
-  if (onto.id === base.id && !(known && isCorrection(edit.entry))) return { wanted: after, earlier }
+  if (onto.id === base.id && !(known && isCorrection(edit))) return { wanted: after, earlier }
   const wanted = bringTogether(edit, [base, after, onto], earlier, source)
   return wanted && { wanted, earlier }
 }
@@ -93,7 +92,7 @@ function bringTogether(
   if (!from || !to || !onto) return undefined
   // Of content that is lost nothing can be kept.
   if (![from, to, onto].every(({ isLoaded }) => isLoaded)) return edit.after
-  if (isCorrection(edit.entry)) return carryNotes({ from: to, to, onto }, to)
+  if (isCorrection(edit)) return carryNotes({ from: to, to, onto }, to)
   const change = { from, to, onto }
   // Without a name it brings notes here from a region that is gone. Whoever has removed one since meant it.
   const wasThere = (note: Note) => hadNote(earlier, note, (content) => source.find(content, edit))
@@ -103,9 +102,11 @@ function bringTogether(
 
 /**
  * The app makes it by itself, from the same history that is followed here. So it changes nothing, and what its author
- * didn't know yet stays.
+ * didn't know yet stays. The notes of a jam have no name either while one plays, and concern this device alone: they
+ * don't say what they were made from.
  */
-const isCorrection = (entry: JournalEntry) => !entry.name && findSettled(entry).length === 0
+const isCorrection = ({ entry, base }: Edit) =>
+  !entry.name && base !== undefined && findSettled(entry).length === 0
 
 /** As far as the notes of that time are here: whoever has written and removed one has them, and mends what others miss. */
 function hadNote(outcome: Outcome | undefined, note: Note, find: (content: NoteData) => NoteData): boolean {

@@ -1,8 +1,10 @@
 import type { RootState } from '@quavella/freedux/RootState'
+import type { Note } from '@quavella/qproject/content/Note'
 import type { NoteData } from '@quavella/qproject/content/NoteData'
 import { HistoryState } from '../history/HistoryState.ts'
 import { committedProject } from '../history/projectsOfHistory.ts'
 import { notesOf } from '../project_management/noteEdits.ts'
+import { hasNote } from './carryNotes.ts'
 import type { Edit, NoteHistory, Removal } from './NoteHistory.ts'
 import { follow, type NoteSource } from './overwrittenNotes.ts'
 
@@ -19,6 +21,8 @@ export interface StrayNotes extends Pick<Removal, 'region' | 'track'> {
   readonly isBack: boolean
   /** The service has numbered all that was done to the region: nothing that is still unknown comes before any of it. */
   readonly isComplete: boolean
+  /** All that was done to the region's notes. */
+  readonly edits: readonly Edit[]
 }
 
 export function findStrayNotes(
@@ -45,6 +49,27 @@ export function findStrayNotes(
     // None while content is missing.
     if (!from || !to || from.id === to.id) return []
     const isComplete = edits.every(({ entry }) => !unnumbered.has(entry.id))
-    return [{ region, track, from, to, latest: last.after, entryId: last.entry.id, isBack, isComplete }]
+    return [
+      { region, track, from, to, latest: last.after, entryId: last.entry.id, isBack, isComplete, edits },
+    ]
   })
+}
+
+/**
+ * What the region should have become, with the notes that nobody has taken away. People write to what they still see,
+ * and keep in their region what was on its way there from another one.
+ */
+export function keepUnlessErased({ from, to, edits }: StrayNotes, source: NoteSource): NoteData {
+  const isErased = (note: Note) => edits.some((edit) => erases(edit, note, source))
+  const gone = from.notes.filter((note) => !hasNote(to, note))
+  const kept = gone.filter((note) => !isErased(note))
+  return kept.length > 0 ? to.addAll(kept) : to
+}
+
+/** Also when somebody has undone the edit that had brought it. */
+function erases(edit: Edit, note: Note, source: NoteSource): boolean {
+  const { entry, before, after, base = before, data } = edit
+  if (!entry.name) return false
+  const has = (content: NoteData) => hasNote(source.find(content, edit), note)
+  return after.id === data.id ? has(base) && !has(data) : has(data) && !has(base)
 }

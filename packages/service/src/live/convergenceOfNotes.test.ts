@@ -1,17 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
-import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
-import {
-  AddNoteRegion,
-  RemoveNoteRegion,
-  SetRegionData,
-} from '@quavella/acp/project_management/commands/regionCommands'
+import { AddNoteRegion, SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
-import { type Command, program, traverseCommand } from '@quavella/freedux/Command'
 import { Origins } from '@quavella/qapirequest/Origins'
-import { Pitch } from '@quavella/qpitch/Pitch'
-import { Note } from '@quavella/qproject/content/Note'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
@@ -23,6 +15,7 @@ import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { afterAll, beforeAll, type ExpectStatic, expect, test } from 'vitest'
 import { cutAfterRequest, cutBeforeRequest, type Fault, FaultProxy, passOn } from '../testing/FaultProxy.ts'
 import type { Member } from '../testing/Member.ts'
+import { erase, exchange, heard, noteAt, place, write } from '../testing/noteWork.ts'
 import { Phone } from '../testing/Phone.ts'
 import { createRandom, seconds, seed } from '../testing/random.ts'
 import { TestProcess } from '../testing/TestProcess.ts'
@@ -47,8 +40,6 @@ afterAll(async () => {
 
 const buyPhones = () => people.map((person) => new Phone(person, service.port)) as Phones
 
-const place = { trackId: 'keys', regionId: 'hook' }
-
 /** A song with one region of notes, open before all of them. */
 const open = (...beats: readonly number[]) => openOn(phones, ...beats)
 async function openOn(phones: Phones, ...beats: readonly number[]) {
@@ -67,34 +58,8 @@ async function openOn(phones: Phones, ...beats: readonly number[]) {
   return { song, members, ada, ben, eve }
 }
 
-const noteAt = (beat: number) => new Note({ beat, pitch: Pitch.fromMidi(60), velocity: 1 })
 const notesOf = ({ committed }: Member) => committed.tracks.get('keys')?.noteRegions.get('hook')?.noteData
 const beatsOf = (member: Member) => notesOf(member)?.notes.map(({ beat }) => beat)
-
-/** As the step sequencer does: with whatever lies there at that moment. Answers whether anything changed. */
-const edit = (
-  member: Member,
-  change: (data: NoteData) => NoteData | undefined,
-  { regionId } = place,
-): Promise<boolean> =>
-  member.store.perform(
-    program(function* () {
-      const { tracks } = yield* new GetProject()
-      const present = tracks.get(place.trackId)?.noteRegions.get(regionId)?.noteData
-      const data = present?.isLoaded ? change(present) : undefined
-      if (data) yield* new SetRegionData({ ...place, regionId, data, ignoreOnClientIdMismatch: false })
-      return data !== undefined
-    }),
-    'persist',
-    'Note',
-  )
-const write = (member: Member, beat: number, region = place) =>
-  edit(member, (data) => data.addAll([noteAt(beat)]), region)
-const erase = (member: Member, beat: number) =>
-  edit(member, (data) => {
-    const note = data.notes.find((note) => note.beat === beat)
-    return note && data.removeNotes(new Set([note.id]))
-  })
 
 /** They all get these notes, and keep them. Tests that run side by side have an `expect` each. */
 const haveAllBy =
@@ -207,31 +172,10 @@ async function meet(early: () => Promise<unknown>, late: () => Promise<unknown>,
   proxy.faults = []
 }
 
-/** When which notes sound, whatever regions they are in. */
-const heard = ({ committed }: Member) =>
-  committed.tracks.values
-    .flatMap((track) => track.noteRegions.values)
-    .flatMap(({ startBeat, dataStartBeat, dataEndBeat, noteData }) =>
-      noteData.copyNotes(dataStartBeat, dataEndBeat).map(({ beat }) => startBeat + beat),
-    )
-    .sort((a, b) => a - b)
-
 const present = ({ committed }: Member) =>
   committed.tracks.get(place.trackId)?.noteRegions.get(place.regionId) as NoteRegion
 const replace = (member: Member, ...regions: readonly NoteRegion[]) =>
   exchange(member, place.regionId, regions)
-function exchange(member: Member, removedId: string, regions: readonly NoteRegion[]) {
-  const added = regions.map(
-    ({ id: regionId, tempo, ...fields }) =>
-      new AddNoteRegion({ ...fields, trackId: place.trackId, regionId }),
-  )
-  const commands = [new RemoveNoteRegion({ regionId: removedId }), ...added]
-  return member.store.perform(
-    traverseCommand(commands, (command: Command<unknown>) => command),
-    'persist',
-    'Replace',
-  )
-}
 const changes: Readonly<
   Record<string, readonly [change: (member: Member) => Promise<unknown>, further: readonly number[]]>
 > = {
