@@ -101,13 +101,13 @@ export class KorvaneStorageManager implements StorageManager {
 
   private async bringMissing(samples: readonly SampleAddress[], worker: Deliveries): Promise<void> {
     const storage = this.getFileStorage('instrument')
-    const deliveries = samples.map(({ key, format, addresses }) => ({
-      key: key.addFileExtension(format),
-      addresses,
-    }))
-    const present = await Promise.all(deliveries.map(({ key }) => storage.has(key)))
-    const missing = deliveries.filter((_, index) => !present[index])
-    if (missing.length > 0) await worker.bringLater(missing)
+    const present = await Promise.all(samples.map((sample) => storage.has(toDelivery(sample).key)))
+    const missing = samples.filter((_, index) => !present[index])
+    if (missing.length === 0) return
+    await worker.bringLater(missing.map(toDelivery), (index, shape) => {
+      const sample = missing[index]
+      if (sample) void this.setMetadata(sample.key, { shape: { ...shape } }, 'instrument')
+    })
   }
 
   async readAudioBytes(
@@ -169,6 +169,11 @@ export class KorvaneStorageManager implements StorageManager {
     return blob
   }
 }
+
+const toDelivery = ({ key, format, addresses }: SampleAddress) => ({
+  key: key.addFileExtension(format),
+  addresses,
+})
 
 /** In seconds: converters pad, and measure a little differently. */
 const durationTolerance = 0.5

@@ -19,6 +19,8 @@ export type AudioShape = Pick<AudioFileHeader, 'duration' | 'frames' | 'sampleRa
 export interface DeliveryAnswer {
   readonly id: number
   readonly shape?: AudioShape | undefined
+  /** Which file of a list that is, as long as the list goes on. */
+  readonly index?: number
 }
 
 const longestRequest = 60_000
@@ -34,7 +36,7 @@ addEventListener('message', async ({ data }: MessageEvent<DeliveryRequest>) => {
     urgent.get(id)?.abort()
     return
   }
-  const shape = 'file' in data ? await bringUrgently(id, data.file) : await bringList(data.list)
+  const shape = 'file' in data ? await bringUrgently(id, data.file) : await bringList(id, data.list)
   postMessage({ id, shape } satisfies DeliveryAnswer)
 })
 
@@ -42,8 +44,7 @@ async function bringUrgently(id: number, file: Delivery): Promise<AudioShape | u
   const stop = new AbortController()
   urgent.set(id, stop)
   try {
-    const { duration, frames, sampleRate, numberOfChannels } = await bring(file, stop.signal)
-    return { duration, frames, sampleRate, numberOfChannels }
+    return await bring(file, stop.signal)
   } catch {
     // Whoever needs it tries by themselves, and learns the reason.
     return undefined
@@ -52,30 +53,37 @@ async function bringUrgently(id: number, file: Delivery): Promise<AudioShape | u
   }
 }
 
-async function bringList(list: readonly Delivery[]): Promise<undefined> {
+async function bringList(id: number, list: readonly Delivery[]): Promise<undefined> {
   latestList.abort()
   latestList = new AbortController()
   const { signal } = latestList
-  for (const file of list) {
+  for (const [index, file] of list.entries()) {
     while (urgent.size > 0) await new Promise((resolve) => setTimeout(resolve, 100))
     if (signal.aborted) return
     if (await files.has(new StorageKey(...file.key.split('/')))) continue
+    const shape = await bring(file, signal).catch(() => undefined)
+    if (shape) postMessage({ id, index, shape } satisfies DeliveryAnswer)
     // There may be no connection, and then there is no use in the others either.
-    if (!(await bring(file, signal).catch(() => undefined)) && !navigator.onLine) return
+    else if (!navigator.onLine) return
   }
 }
 
-async function bring({ key: name, addresses }: Delivery, signal: AbortSignal): Promise<AudioFileHeader> {
+async function bring({ key: name, addresses }: Delivery, signal: AbortSignal): Promise<AudioShape> {
   const key = new StorageKey(...name.split('/'))
   const present = (await files.has(key)) ? await files.read(key) : undefined
-  if (present) return AudioFileHeader.read(present)
+  if (present) return readShape(present)
   for (const address of addresses) {
     const found = await fetchAudio(address, signal).catch(() => undefined)
     if (!found) continue
     await files.write(key, found.file)
-    return found.header
+    return found.shape
   }
   throw new Error(`Nobody has ${name}`)
+}
+
+async function readShape(file: Blob): Promise<AudioShape> {
+  const { duration, frames, sampleRate, numberOfChannels } = await AudioFileHeader.read(file)
+  return { duration, frames, sampleRate, numberOfChannels }
 }
 
 /** Anything may answer there. */
@@ -85,5 +93,5 @@ async function fetchAudio(address: string, signal: AbortSignal) {
   })
   if (!response.ok) throw new Error(`${address} answers ${response.status}`)
   const file = await response.blob()
-  return { file, header: await AudioFileHeader.read(file) }
+  return { file, shape: await readShape(file) }
 }

@@ -249,6 +249,8 @@ test('recordings of instruments come beside the page, and need no connection fro
   expect(frames).toBe(shape.frames)
   expect(await storage.readPlatformAudioBlob(drum, 'instrument')).toBeUndefined()
   await storage.bringSamplesLater([at(piano), at(drum)])
+  // Nobody has to look into the files for that.
+  for (const key of [piano, drum]) expect(await storage.getMetadata(key, 'instrument')).toEqual({ shape })
 
   const unwanted = new StorageKey(createUuid(), 'c4')
   const change = new AbortController()

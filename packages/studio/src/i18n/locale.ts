@@ -8,6 +8,14 @@ export const getCountryCode = (): string | undefined => new Intl.Locale(navigato
 export const localizeDate = (date: Date): string =>
   date.toLocaleDateString(LocaleSettings.getLocale(), { year: 'numeric', month: 'numeric', day: 'numeric' })
 
+/** With at most so many digits after the sign that the app's language has for that: 1.86. */
+export const localizeNumber = (value: number, decimals: number): string =>
+  value.toLocaleString(LocaleSettings.getLocale(), {
+    maximumFractionDigits: decimals,
+    useGrouping: false,
+    signDisplay: 'negative',
+  })
+
 /** Countries as the app's language calls them, in its order. */
 export function localizeCountries(countries: readonly Country[]): readonly Country[] {
   const locale = LocaleSettings.getLocale()

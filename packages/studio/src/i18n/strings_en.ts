@@ -187,7 +187,7 @@ export const strings_en = {
     extendNote: 'Extend note',
     extendNoteRegion: 'Extend note region',
     steps: 'Steps',
-    stepLabel: ({ pitch, bar, beat }: { pitch: string; bar: number; beat: number }) =>
+    stepLabel: ({ pitch, bar, beat }: { pitch: string; bar: number; beat: string }) =>
       `${pitch}, bar ${bar}, beat ${beat}`,
     /** Of the drums from the lowest key to the highest, for screen readers. */
     drumNames:

@@ -5,6 +5,7 @@ import { type Command, program } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
+import { ignored } from '@quavella/qutils/promises'
 import { t } from '../../i18n/strings.ts'
 import { clearTrackSpace, copyRegions, removeRegion, splitRegions } from '../../song/edit/track_util.ts'
 import { SetNoteScale } from '../../song/note_entry/NoteState.ts'
@@ -15,6 +16,7 @@ import { PushStudioEditor, SetStudioSheet } from '../../song/workspace/StudioSta
 import { selectedRegion, selectedTrack } from '../../song/workspace/scale.ts'
 import type { StudioSheet } from '../../song/workspace/sheets.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
+import type { Timeline } from '../arranger/timeline/Timeline.ts'
 import type { CopyPasteService } from './CopyPasteService.ts'
 
 interface Parts {
@@ -23,6 +25,7 @@ interface Parts {
   readonly copyPasteService: CopyPasteService
   readonly snackBarService: Pick<SnackBarService, 'showSnackBarWithUndo'>
   readonly transportService: TransportService
+  readonly timeline: Pick<Timeline, 'arrival'>
 }
 
 const backToTrack: Command = new SetSelectedRegion(undefined).andThen(new SetStudioSheet('trackInspector'))
@@ -72,8 +75,12 @@ export class RegionActions {
   async duplicate(): Promise<void> {
     const { region } = this.selection
     if (!region) return
-    await this.parts.store.perform(copyBehind(region.id), 'persist', t.studio.repeatRegion)
-    await this.parts.audioController.setTimelinePosition(region.endPosition)
+    const { store, audioController, timeline } = this.parts
+    const duplication = store
+      .perform(copyBehind(region.id), 'persist', t.studio.repeatRegion)
+      .then(() => audioController.setTimelinePosition(region.endPosition))
+    timeline.arrival = ignored(duplication)
+    await duplication
   }
 
   async delete(): Promise<void> {

@@ -8,6 +8,7 @@ import { ControlsToggle } from '../controls/ControlsToggle.tsx'
 import { Pressable } from '../controls/Pressable.tsx'
 import { Switch } from '../controls/Switch.tsx'
 import { Tooltip } from '../controls/Tooltip.tsx'
+import { PageFrame } from '../router/PageFrame.tsx'
 import { connectPresses } from './connectPresses.ts'
 import type { GestureHandlers } from './Gestures.ts'
 import { HorizontalZoomListener } from './HorizontalZoomListener.tsx'
@@ -96,6 +97,53 @@ test('of two quick taps the second one presses nothing that has come under the f
   await pause(400)
   await tap('Volume')
   expect(presses.at(-1)).toBe('Volume')
+})
+
+test('a second quick tap presses nothing on a page that has just come, wherever it lands', async () => {
+  const presses: string[] = []
+  const Pages = () => {
+    const [isSongOpen, setSongOpen] = useState(true)
+    const button = (name: string, onPress = () => {}) => (
+      <button
+        type="button"
+        style={{ height: 60, width: 90 }}
+        onClick={() => {
+          presses.push(name)
+          onPress()
+        }}
+      >
+        {name}
+      </button>
+    )
+    return (
+      <>
+        <PageFrame isOnTop={!isSongOpen}>
+          <div style={{ height: 60 }} />
+          {button('Record')}
+        </PageFrame>
+        {isSongOpen && (
+          <PageFrame isOnTop>
+            {button('Go back', () => setSongOpen(false))}
+            {button('Mute')}
+          </PageFrame>
+        )}
+      </>
+    )
+  }
+  const screen = await render(<Pages />)
+  const tap = async (name: string) => {
+    await fingers(middleOf(screen.getByText(name).element()))
+    await fingers()
+  }
+  await pause(300)
+  // What was in sight is pressed as quickly as fingers are.
+  for (const name of ['Mute', 'Mute', 'Go back']) await tap(name)
+  await expect.element(screen.getByText('Record')).toBeVisible()
+  await tap('Record')
+  expect(presses).toEqual(['Mute', 'Mute', 'Go back'])
+  await pause(500)
+  await tap('Record')
+  await expect.poll(() => presses.at(-1)).toBe('Record')
 })
 
 test('a tap presses nothing that it has brought under the finger itself', async () => {

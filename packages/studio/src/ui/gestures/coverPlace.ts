@@ -1,15 +1,19 @@
 import { reaction } from './BlindPresses.ts'
 
 /**
- * For something that goes by itself while people touch it: their next presses must not hit what lies below. They count
+ * For something that goes while people touch it: their next presses must not hit what comes in its place. They count
  * again a moment after it is gone.
  */
-export async function coverPlace(element: HTMLElement, gone: Promise<unknown>): Promise<void> {
+export async function coverPlace(
+  element: HTMLElement,
+  gone: Promise<unknown>,
+  moment = reaction,
+): Promise<void> {
   const { left, top, width, height } = element.getBoundingClientRect()
   const cover = document.createElement('div')
   const place = { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` }
   Object.assign(cover.style, { position: 'fixed', zIndex: '1', touchAction: 'none', ...place })
   document.body.append(cover)
   await gone
-  setTimeout(() => cover.remove(), reaction)
+  setTimeout(() => cover.remove(), moment)
 }

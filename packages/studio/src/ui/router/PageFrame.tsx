@@ -1,9 +1,13 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { coverPlace } from '../gestures/coverPlace.ts'
 import { keepFocus } from './keepFocus.ts'
 import styles from './PageFrame.module.css'
 import { OnTopContext } from './useRouter.ts'
 
 const appName = document.title
+
+/** Milliseconds in which nobody can have found a control on a page that they have just begun to see. */
+const glance = 250
 
 /**
  * Names the window after the page's heading, whatever that says just now. Until there is one the page holds the focus,
@@ -38,6 +42,8 @@ export function PageFrame({ isOnTop, children }: { isOnTop: boolean; children: R
     if (!hasFocus() && !lastFocused.current?.matches('input, textarea'))
       lastFocused.current?.focus({ preventScroll: true })
     if (!hasFocus()) page.focus({ preventScroll: true })
+    // The next one of quick taps is still meant for the page before.
+    if (navigator.userActivation.isActive) void coverPlace(page, new Promise(requestAnimationFrame), glance)
     const stops = [followHeading(page), keepFocus(page)]
     return () => {
       for (const stop of stops) stop()

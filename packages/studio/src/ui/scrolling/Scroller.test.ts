@@ -51,6 +51,23 @@ test('an animation scrolls until something takes over', async () => {
   expect(events).toHaveLength(3)
 })
 
+test('says where it is going', () => {
+  const { clock, scroller } = setUp()
+  scroller.snapTarget = gridSnap(100)
+  fling(scroller, 600)
+  clock.advance(50)
+  const { destination } = scroller
+  expect(destination % 100).toBe(0)
+  expect(scroller.offset).toBeLessThan(destination)
+  clock.advance(3000)
+  expect([scroller.offset, scroller.destination]).toEqual([destination, destination])
+  void scroller.animateTo(0, 200, linear)
+  clock.advance(100)
+  expect(scroller.destination).toBe(0)
+  scroller.hold()
+  expect(scroller.destination).toBe(scroller.offset)
+})
+
 test('a finger catches a fling and lets it go again', () => {
   const { clock, scroller, events } = setUp()
   fling(scroller, 1000)

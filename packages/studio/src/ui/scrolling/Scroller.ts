@@ -28,6 +28,7 @@ export class Scroller {
   private scrolling = false
   private dragged = false
   private finish: ((hasArrived: boolean) => void) | undefined
+  private target: number | undefined
   min = 0
   max = 0
   viewport = 0
@@ -43,6 +44,11 @@ export class Scroller {
 
   get offset(): number {
     return this.place
+  }
+
+  /** Where it comes to rest by itself. */
+  get destination(): number {
+    return this.target ?? this.place
   }
 
   /** True during drags, flings and animations, false for a jump. */
@@ -142,9 +148,10 @@ export class Scroller {
     }
     const { promise, resolve } = Promise.withResolvers<boolean>()
     this.finish = resolve
+    this.target = target
     this.loop.run((elapsed) => {
       const isDone = motion.isDone(elapsed / 1000)
-      if (isDone) this.finish = undefined
+      if (isDone) this.finish = this.target = undefined
       this.scrollTo(isDone ? target : motion.position(elapsed / 1000))
       if (!isDone) return true
       this.end()
@@ -158,7 +165,7 @@ export class Scroller {
     this.dragged = false
     this.loop.stop()
     const { finish } = this
-    this.finish = undefined
+    this.finish = this.target = undefined
     finish?.(false)
   }
 

@@ -197,6 +197,25 @@ test('keys scroll through time by steps of the grid, say where that leads, and z
   await expect.poll(() => timeline.horizontal.isScrolling).toBe(false)
 })
 
+test('keys count from where the timeline is going', async () => {
+  const { timeline, screen } = await openTimeline()
+  const slider = screen.getByRole('slider', { name: 'Timeline' })
+  slider.element().focus()
+  // Beats lie 20 px apart.
+  void timeline.horizontal.animateTo(200, 60_000, (share) => share)
+  await userEvent.keyboard('{ArrowRight}')
+  await expect.poll(() => timeline.horizontal.offset).toBe(220)
+
+  const arrival = Promise.withResolvers<void>()
+  timeline.arrival = arrival.promise
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}')
+  await expect.poll(() => timeline.horizontal.isScrolling).toBe(false)
+  expect(timeline.horizontal.offset).toBe(220)
+  timeline.horizontal.jumpTo(400)
+  arrival.resolve()
+  await expect.poll(() => timeline.horizontal.offset).toBe(440)
+})
+
 test('the regions of the selected track are buttons, which show while one has the focus', async () => {
   const { store, screen, selection } = await openTimeline()
   await store.perform(new SetTrackMute({ trackId: 'a', mute: true }))

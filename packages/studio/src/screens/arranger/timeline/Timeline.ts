@@ -49,6 +49,8 @@ export class Timeline implements Parts {
   readonly changes = new Listeners()
   /** The tracks are painted: what lies above them is to be placed, so that both are shown together. */
   readonly frames = new Listeners()
+  /** Is done once what is at work has brought another time under the playhead: keys count from there. */
+  arrival: Promise<void> = Promise.resolve()
   /** How wide it is, in both measures. */
   viewport: Viewport
   private content: TimelineContent

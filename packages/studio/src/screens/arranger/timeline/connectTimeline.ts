@@ -72,23 +72,20 @@ const stepsOfKeys: Record<string, number> = {
   ArrowDown: -1,
   PageUp: 8,
   PageDown: -8,
+  Home: Number.NEGATIVE_INFINITY,
+  End: Number.POSITIVE_INFINITY,
 }
 
-/** How far a key scrolls through time, in pixels: by steps of the tools, or to one end of the song. */
-function distanceOf(
-  key: string,
-  { horizontal, viewport, shown, pixelsPerBeat }: Timeline,
-): number | undefined {
+/** What lies so many steps of the tools further on, in pixels, or at one end of the song. */
+function placeAfter(steps: number, { horizontal, viewport, shown, pixelsPerBeat }: Timeline): number {
   const { tempo, trackRegions } = shown.project
-  if (key === 'Home') return -horizontal.offset
-  if (key === 'End') {
+  if (steps === Number.POSITIVE_INFINITY) {
     const end = Math.max(tempo.startBeat, ...trackRegions.map(({ endBeat }) => endBeat))
-    return (end - tempo.startBeat) * pixelsPerBeat - horizontal.offset
+    return (end - tempo.startBeat) * pixelsPerBeat
   }
-  const steps = stepsOfKeys[key]
   // Where a step is less than what scrolling rests on, it would go back again.
   const step = Math.max(toolSnapResolution(viewport, tempo), snapResolution(viewport, tempo))
-  return steps && steps * step * pixelsPerBeat
+  return horizontal.destination + steps * step * pixelsPerBeat
 }
 
 /** Lets fingers, wheels and the keys of a slider in it scroll the timeline freely, or only through time while an editor is open. */
@@ -153,12 +150,14 @@ export function connectTimeline(element: HTMLElement, timeline: Timeline, input:
     if (!timeline.isEditorOpen && !isTurned) tracks.turn(event.deltaY * scale)
   }
   element.addEventListener('wheel', turn, { passive: false })
-  const press = (event: KeyboardEvent) => {
-    if ((event.target as Element).getAttribute('role') !== 'slider' || gestures.isDown) return
-    const distance = distanceOf(event.key, timeline)
-    if (distance === undefined || event.ctrlKey || event.metaKey || event.altKey) return
+  const press = async (event: KeyboardEvent) => {
+    const { key, target, ctrlKey, metaKey, altKey } = event
+    if ((target as Element).getAttribute('role') !== 'slider' || ctrlKey || metaKey || altKey) return
+    const steps = stepsOfKeys[key]
+    if (steps === undefined) return
     event.preventDefault()
-    time.turn(distance)
+    await timeline.arrival
+    if (horizontal.isAttached && !gestures.isDown) time.turn(placeAfter(steps, timeline) - horizontal.offset)
   }
   element.addEventListener('keydown', press)
   horizontal.isAttached = vertical.isAttached = true

@@ -3,6 +3,7 @@ import type { Note } from '@quavella/qproject/content/Note'
 import { roundToPrecision } from '@quavella/qutils/numbers'
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { localizeNumber } from '../../../i18n/locale.ts'
 import { t } from '../../../i18n/strings.ts'
 import { spokenName } from '../KeyButton.tsx'
 import styles from './StepGrid.module.css'
@@ -63,11 +64,12 @@ export function StepCursor({ layout, drumNames, home, onLength }: Props) {
   }
 
   const { beatsPerBar } = region.tempo.timeSignature
-  const songBeat = roundToPrecision(region.startBeat + column.start)
+  // As exactly as one says it: the end of a bar may round to the next one.
+  const songBeat = roundToPrecision(region.startBeat + column.start, 100)
   const label = t.contributor.stepLabel({
     pitch: spokenName(pitch, drumNames),
     bar: Math.floor(songBeat / beatsPerBar) + 1,
-    beat: roundToPrecision(songBeat % beatsPerBar) + 1,
+    beat: localizeNumber((songBeat % beatsPerBar) + 1, 2),
   })
   // biome-ignore-start lint/a11y: a table of one cell can't lie over the others
   return (

@@ -5,9 +5,10 @@ import { Note } from '@quavella/qproject/content/Note'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { BehaviorSubject } from 'rxjs'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { LocaleSettings } from '../../../i18n/strings.ts'
 import { SetNoteScale, SetSequencerTemplate } from '../../../song/note_entry/NoteState.ts'
 import {
   eightSequencerTemplate,
@@ -32,6 +33,7 @@ async function openSequencer() {
       r: notes().copy({ noteData: NoteData.create('d', undefined, [held]) }),
       low: notes({ startBeat: 8 }).copy({ noteData: NoteData.create('l', undefined, [low]) }),
       sharp: notes({ startBeat: 16 }).copy({ noteData: NoteData.create('s', undefined, [sharp]) }),
+      split: notes({ startBeat: 24.8575944444 }),
     },
   })
   const { store } = song
@@ -240,6 +242,22 @@ test('arrows lead to each step, and Space writes and erases there', async () => 
   // Not below the keys of the lanes.
   expect(cell().getBoundingClientRect().left).toBe(76)
   expect(grid.scrollLeft).toBe(0)
+})
+
+test('steps off the grid are called as one would say it', async () => {
+  const { screen, regionId } = await openSequencer()
+  onTestFinished(() => LocaleSettings.setLocale('en'))
+  regionId.next('split')
+  const cell = screen.getByRole('gridcell')
+  await expect.element(cell).toHaveAccessibleName('G4, bar 7, beat 1.86')
+  await LocaleSettings.setLocale('de')
+  cell.element().focus()
+  await userEvent.keyboard('{ArrowRight}')
+  expect(cell.element().ariaLabel).toBe('G4, Takt 7, Schlag 2')
+  await userEvent.keyboard('{ArrowRight}')
+  expect(cell.element().ariaLabel).toBe('G4, Takt 7, Schlag 2,25')
+  await userEvent.keyboard('{End}')
+  expect(cell.element().ariaLabel).toBe('G4, Takt 8, Schlag 1,75')
 })
 
 test('a bar in eighths and the tools fit beside each other on a phone', async () => {
