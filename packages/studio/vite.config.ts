@@ -69,6 +69,11 @@ const listFiles = (): Plugin => ({
 
 // Error texts name classes.
 const minify = { mangle: { keepNames: { class: true, function: false } } }
+/**
+ * Compressed as well, a function that has only one caller is made anew with each call. In the audio thread that leaves ten
+ * times as much waste behind, and to collect it holds sound up.
+ */
+const minifyWorker = { ...minify, compress: false }
 
 /**
  * What one place of the app needs comes in one piece, with all that it imports and no earlier piece has. Left to
@@ -78,6 +83,9 @@ const chunks = [
   // The service worker has to be a file of its own.
   { name: 'index', tags: ['$initial' as const], test: /^(?!.*serviceWorker)/ },
   { name: 'ModalHost', test: /ModalHost/ },
+  // Each of these runs by itself as soon as it is there: all at once, they would hold up the page.
+  { name: 'project', test: /qproject.src.project.Project\./ },
+  { name: 'platform', test: /AudioCreationPlatform/ },
   {
     name: 'song',
     test: /KorvaneStorageManagerFactory|studio.src.(services|song).(?!import|loops|previews|timestretch)/,
@@ -91,7 +99,11 @@ export default defineConfig({
   // Only a worker imports this. Found as late as that, it would reload the page.
   optimizeDeps: { include: ['wasm-media-encoders'] },
   plugins: [react(), notePackages(), listLicenses(), preload(), comingHome(), listFiles()],
-  worker: { format: 'es', plugins: () => [notePackages()], rolldownOptions: { output: { minify } } },
+  worker: {
+    format: 'es',
+    plugins: () => [notePackages()],
+    rolldownOptions: { output: { minify: minifyWorker } },
+  },
   build: {
     assetsDir: 'immutable',
     // Colours that follow the theme of the app, and not only that of the device.

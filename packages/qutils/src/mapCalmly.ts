@@ -1,5 +1,4 @@
-/** Milliseconds of work after which the page may draw. */
-const spell = 5
+import { breathe } from './breathe.ts'
 
 /** As `map`, for more items than fit between two frames. */
 export async function mapCalmly<Item, Outcome>(
@@ -7,12 +6,9 @@ export async function mapCalmly<Item, Outcome>(
   change: (item: Item) => Outcome,
 ): Promise<Outcome[]> {
   const outcomes: Outcome[] = []
-  let since = performance.now()
   for (const item of items) {
     outcomes.push(change(item))
-    if (performance.now() - since < spell) continue
-    await new Promise<void>((resolve) => setTimeout(resolve, 0))
-    since = performance.now()
+    await breathe()
   }
   return outcomes
 }

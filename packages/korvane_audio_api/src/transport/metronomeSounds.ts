@@ -43,20 +43,37 @@ const sounds: readonly Sound[] = [
 export const makeMetronomeSounds = (): readonly BufferAudioBlob[] =>
   sounds.map((sound) => new BufferAudioBlob([makeSamples(sound)], sampleRate))
 
+/** The values of a sine, one by one. Each follows from the two before it: the app makes these sounds as it starts. */
+function openWave(frequency: number, level: number): () => number {
+  const step = (2 * Math.PI * frequency) / sampleRate
+  const turn = 2 * Math.cos(step)
+  let before = -level * Math.sin(step)
+  let next = 0
+  return () => {
+    const value = next
+    next = turn * value - before
+    before = value
+    return value
+  }
+}
+
 function makeSamples({ partials, noise, decay }: Sound): Float32Array {
   const samples = new Float32Array(Math.ceil(decay * sampleRate))
+  const waves = partials.map(([frequency, level]) => openWave(frequency, level))
+  const fall = 10 ** (-3 / (decay * sampleRate))
+  let loudness = 1
   let seed = 1
   let last = 0
   for (let frame = 0; frame < samples.length; frame++) {
-    const time = frame / sampleRate
     seed = (seed * 48271) % 2147483647
     const white = seed / 1073741823.5 - 1
     let sum = (noise * (white - last)) / 2
     last = white
-    for (const [frequency, level] of partials) sum += level * Math.sin(2 * Math.PI * frequency * time)
+    for (const wave of waves) sum += wave()
     // The last samples lead to silence, so that the end doesn't click.
     const end = Math.min(1, (samples.length - frame) / 48)
-    samples[frame] = sum * 10 ** ((-3 * time) / decay) * end
+    samples[frame] = sum * loudness * end
+    loudness *= fall
   }
   return samples
 }

@@ -1,3 +1,4 @@
+import { Sequencer } from '@quavella/qutils/Sequencer'
 import type { Catalogues, JsonParser } from './JsonParser.ts'
 
 /** Browsers have it, in windows and in workers. */
@@ -22,23 +23,50 @@ export type ParseAnswer =
   | { readonly isComplete: true }
   | { readonly error: unknown }
 
-/** Works on a thread of its own for each document, so that no screen stands still. */
+/** Milliseconds after which a thread without work ends: the catalogues come soon after each other. */
+const patience = 5000
+
+/** Works on a thread of its own, so that no screen stands still. */
 export class BackgroundJsonParser implements JsonParser {
+  private readonly documents = new Sequencer()
+  private worker: InstanceType<typeof Worker> | undefined
+  private rest: ReturnType<typeof setTimeout> | undefined
+
   parse<Name extends keyof Catalogues>(
     json: Uint8Array<ArrayBuffer>,
     converter: Name,
   ): Promise<Catalogues[Name]> {
-    const worker = new Worker(new URL('./catalogueWorker.ts', import.meta.url), { type: 'module' })
+    return this.documents.run(() => {
+      clearTimeout(this.rest)
+      return this.read(json, converter).finally(() => {
+        this.rest = setTimeout(() => this.end(), patience)
+      })
+    })
+  }
+
+  private read<Name extends keyof Catalogues>(
+    json: Uint8Array<ArrayBuffer>,
+    converter: Name,
+  ): Promise<Catalogues[Name]> {
+    this.worker ??= new Worker(new URL('./catalogueWorker.ts', import.meta.url), { type: 'module' })
     const { promise, resolve, reject } = Promise.withResolvers<Catalogues[Name]>()
     const lists: Record<string, unknown[]> = {}
-    worker.onmessage = ({ data }) => {
+    this.worker.onmessage = ({ data }) => {
       if ('error' in data) return reject(data.error)
       if ('isComplete' in data) return resolve(lists as never)
       lists[data.list] ??= []
       lists[data.list]?.push(...data.piece)
     }
-    worker.onerror = ({ message }) => reject(new Error(`The catalogue worker failed: ${message}`))
-    worker.postMessage({ json, converter }, [json.buffer])
-    return promise.finally(() => worker.terminate())
+    this.worker.onerror = ({ message }) => {
+      this.end()
+      reject(new Error(`The catalogue worker failed: ${message}`))
+    }
+    this.worker.postMessage({ json, converter }, [json.buffer])
+    return promise
+  }
+
+  private end(): void {
+    this.worker?.terminate()
+    this.worker = undefined
   }
 }

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import { useDeferredValue, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import type { ErrorReportingService } from '../app/error_reporting/ErrorReportingService.ts'
 import { t } from '../i18n/strings.ts'
 import { Button } from '../ui/controls/Button.tsx'
@@ -28,7 +28,8 @@ export function StudioApp({ app, errorReporting, themeService }: Props) {
     const subscription = themeService.stream.subscribe(showThemeMode)
     return () => subscription.unsubscribe()
   }, [themeService])
-  const loaded = useSyncExternalStore(app.subscribe, app.read)
+  // To show the first page takes a while. Touches get their turn meanwhile.
+  const loaded = useDeferredValue(useSyncExternalStore(app.subscribe, app.read))
   const isFirst = !loaded.answer
   useLayoutEffect(() => {
     if (!isFirst) document.getElementById('coming-home')?.remove()

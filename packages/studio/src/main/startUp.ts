@@ -20,8 +20,6 @@ export async function startUp(entry: EntryServices): Promise<StartedApp> {
     await start(get, entry)
     followPage(await get('TrackingService'))
     followSession(await getNamed(get, ['AuthenticatedClient', 'Router', 'SnackBarService']))
-    // To show the first page takes a while. Touches get their turn before that.
-    await new Promise((resolve) => setTimeout(resolve))
     return await getNamed(get, ['Router', 'SnackBarMessenger'])
   } catch (error) {
     // Another start makes services of its own: two sound engines, or two routers, would be in each other's way.
@@ -61,7 +59,9 @@ async function applySettings(get: GetService, entry: EntryServices): Promise<voi
 
 /** Begins with what takes long, while the service still looks for the session. */
 async function loadForUser(get: GetService): Promise<void> {
-  // All pages of users share most of its code.
+  // All pages of users share most of this code. It comes in pieces, between which the page draws and answers touches.
+  void ignored(import('@quavella/qproject/project/Project'))
+  void ignored(import('@quavella/acp/AudioCreationPlatform'))
   void ignored(import('../screens/organizer/home/HomeContainer.tsx'))
   void ignored((await get('UserService')).currentUser())
   if (!(await get('StudioToggleService')).isNativeStudio) return

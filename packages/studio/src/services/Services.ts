@@ -1,4 +1,5 @@
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { breathe } from '@quavella/qutils/breathe'
 import type { AccountServices } from './accountServices.ts'
 import type { AppServices } from './appServices.ts'
 import type { OrganizerServices } from './organizerServices.ts'
@@ -57,6 +58,8 @@ export const service =
   ) =>
   async (get: GetService): Promise<Type> => {
     const [Class, services] = await Promise.all([load(), getNamed(get, needs)])
+    // The start makes dozens of them.
+    await breathe()
     const made = new Class(services)
     await made.init?.()
     return made

@@ -1,7 +1,7 @@
 import { pause } from '@quavella/acp/sync/pause'
 import { ignored } from '@quavella/qutils/promises'
 import { simpleBackoff } from '@quavella/qutils/TaskRetry'
-import { useCallback, useEffect, useState } from 'react'
+import { startTransition, useCallback, useEffect, useState } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import { isPlayable } from '../../../song/playlist/PlaylistPlaybackService.ts'
 import type { ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
@@ -50,7 +50,8 @@ function useItemData(projectId: string, refreshes: number, service: Props['proje
           // Without a connection the row makes do with its title.
           const found = await service.fetchProjectListItemData(projectId).catch(() => undefined)
           if (signal.aborted) return
-          if (found) setItem(found)
+          // All rows in view get theirs at about the same time. Touches go first.
+          if (found) startTransition(() => setItem(found))
           if (found && isMixed(found)) return
           await pause(delay, signal)
           delay = found?.mixStatus === 'rendering' ? firstPause : simpleBackoff(delay, longestPause)
