@@ -41,9 +41,10 @@ async function findLost(random: (end: number) => number): Promise<readonly numbe
         if (await erase(member, written - toData, { ...place, regionId })) left.delete(written)
       } else {
         const beat = startBeat + random(length * 1024) / 1024
-        if (left.has(beat) || !(await write(member, beat - toData, { ...place, regionId }))) continue
-        own.push(beat)
-        left.add(beat)
+        if (!left.has(beat) && (await write(member, beat - toData, { ...place, regionId }))) {
+          own.push(beat)
+          left.add(beat)
+        }
       }
       await pause(random(3) * random(pace))
     }

@@ -2,6 +2,7 @@ import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { SetTrackColor } from '@quavella/acp/project_management/commands/trackCommands'
+import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import { AskAgain, SyncState } from '@quavella/acp/sync/SyncState'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { Preset } from '@quavella/qproject/presets/Preset'
@@ -49,8 +50,18 @@ test('two people edit one project, and see and undo their own work', async () =>
   await first.store.perform(new Redo(), 'persist', 'Redo')
   await second.until(() => second.project.tracks.get('a')?.color === 'predefined:1')
   expect(second.history.undoStack.map(({ name }) => name)).toEqual(['Colour'])
+
+  const isSeen = () => seenBy(second).has(String(ada.user.id))
+  const leave = first.platform.getController(SyncController).enter()
+  leave()
+  await second.until(() => !isSeen())
+  // What the others do still comes.
+  await second.store.perform(new SetTrackColor({ trackId: 'a', color: 'predefined:2' }), 'persist', 'Colour')
+  await first.until(() => first.project.tracks.get('a')?.color === 'predefined:2')
+  first.platform.getController(SyncController).enter()
+  await second.until(isSeen)
   await first.close()
-  await second.until(() => !seenBy(second).has(String(ada.user.id)))
+  await second.until(() => !isSeen())
   await second.close()
   // One line for every message that comes would leave no room in the log for what matters.
   expect(log.mock.calls.join()).not.toContain('Received Ably message')
