@@ -14,6 +14,7 @@ export type StartedApp = Named<'Router' | 'SnackBarMessenger'>
 
 /** Begins from scratch each time, whatever has come of an earlier start. */
 export async function startUp(entry: EntryServices): Promise<StartedApp> {
+  await letPageDraw()
   const container = createContainer(entry, createRouter)
   const { get } = container
   try {
@@ -27,6 +28,13 @@ export async function startUp(entry: EntryServices): Promise<StartedApp> {
     throw error
   }
 }
+
+/** What the page shows by itself comes first, however quickly the scripts do. A page in the background draws nothing. */
+const letPageDraw = () =>
+  new Promise<void>((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve))
+    setTimeout(resolve, 100)
+  })
 
 async function start(get: GetService, entry: EntryServices): Promise<void> {
   const client = await get('AuthenticatedClient')
