@@ -7,13 +7,11 @@ const logger = new Logger('BrowserEngineHost')
 export function openWorkshop({ context, port: engine }: AudioWorkletNode): () => void {
   const worker = new Worker(workshopUrl, { type: 'module' })
   const { port1, port2 } = new MessageChannel()
-  const { port1: drain, port2: end } = new MessageChannel()
-  end.close()
   worker.addEventListener('error', ({ message }) => {
     logger.error('Effects are made in the audio thread from now on', message)
     engine.postMessage({ type: 'Workshop' })
   })
   worker.postMessage({ sampleRate: context.sampleRate, port: port1 }, [port1])
-  engine.postMessage({ type: 'Workshop', port: port2, drain }, [port2, drain])
+  engine.postMessage({ type: 'Workshop', port: port2 }, [port2])
   return () => worker.terminate()
 }

@@ -1,5 +1,5 @@
 /** A port whose other end is closed: what is sent there is gone. */
-export interface Drain {
+interface Drain {
   postMessage(message: undefined, transfer: readonly ArrayBuffer[]): void
 }
 
@@ -7,16 +7,12 @@ declare const MessageChannel:
   | (new () => { readonly port1: Drain; readonly port2: { close(): void } })
   | undefined
 
-/** Audio worklets can't open one, and are given it. */
-let drain = typeof MessageChannel === 'undefined' ? undefined : openDrain(new MessageChannel())
+/** Audio worklets can't open one. They have their memory freed elsewhere, since that takes long. */
+const drain = typeof MessageChannel === 'undefined' ? undefined : openDrain(new MessageChannel())
 
 function openDrain({ port1, port2 }: InstanceType<NonNullable<typeof MessageChannel>>): Drain {
   port2.close()
   return port1
-}
-
-export function discardThrough(given: Drain): void {
-  drain = given
 }
 
 /**

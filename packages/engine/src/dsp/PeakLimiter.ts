@@ -1,6 +1,6 @@
 import { gainToDecibels } from './decibels.ts'
 import { Reduction } from './Reduction.ts'
-import { peakReach, truePeak } from './truePeak.ts'
+import { findTruePeak, peakReach } from './truePeak.ts'
 
 /** The gain is found once for so many frames, and goes straight in between. */
 const stepFrames = 16
@@ -25,6 +25,8 @@ export class PeakLimiter {
   private readonly right = new Float32Array(limiterLatency + 128)
   private framesUntilStep = stepFrames
   private step = 0
+  /** Of the latest step. */
+  private readonly peak = new Float64Array(1)
   /** Decibels by which the latest steps have to be turned down. */
   private readonly needs = new Float64Array(stepsAhead)
   private readonly gains = new Float64Array(firstWindow).fill(1)
@@ -83,7 +85,8 @@ export class PeakLimiter {
   /** Finds where the gain has to be at the end of the step that comes out next. The latest one ends at index `end`. */
   private finishStep(end: number): void {
     const { needs, gains, evenGains, ceiling, step } = this
-    const peak = this.peakBefore(end)
+    this.findPeak(end)
+    const peak = this.peak[0] as number
     needs[step % stepsAhead] = peak > ceiling ? gainToDecibels(peak / ceiling) : 0
     gains[step % firstWindow] = this.reduction.next(highestOf(needs))
     evenGains[step % secondWindow] = meanOf(gains)
@@ -92,8 +95,8 @@ export class PeakLimiter {
     this.framesUntilStep = stepFrames
   }
 
-  private peakBefore(end: number): number {
-    const { left, right, ceiling } = this
+  private findPeak(end: number): void {
+    const { left, right, ceiling, peak } = this
     const from = end - stepFrames
     let loudest = 0
     for (let i = from; i <= end; i++) {
@@ -103,12 +106,14 @@ export class PeakLimiter {
       if (r > loudest) loudest = r
     }
     // No wave is twice as high between its samples.
-    if (loudest * 2 <= ceiling) return loudest
+    const isQuiet = loudest * 2 <= ceiling
+    peak[0] = isQuiet ? loudest : ceiling
+    if (isQuiet) return
     const middle = from + stepFrames / 2
-    let peak = truePeak(left, from, middle, ceiling)
-    peak = truePeak(left, middle, end, peak)
-    peak = truePeak(right, from, middle, peak)
-    return truePeak(right, middle, end, peak)
+    findTruePeak(left, from, middle, peak)
+    findTruePeak(left, middle, end, peak)
+    findTruePeak(right, from, middle, peak)
+    findTruePeak(right, middle, end, peak)
   }
 }
 

@@ -15,11 +15,12 @@ const weights = (() => {
 const guessError = 1.3
 
 /**
- * How far the sound itself goes on a short stretch of samples, if that is beyond `least`: a wave may be higher between its
- * samples than at any. A rough guess tells where, a closer look how high.
+ * Raises the first number of `peak` to how far the sound itself goes on a short stretch of samples, if that is beyond it: a
+ * wave may be higher between its samples than at any. A rough guess tells where, a closer look how high. To hand numbers
+ * back and forth would leave waste behind with every block that anybody hears.
  */
-export function truePeak(samples: Float32Array, from: number, to: number, least: number): number {
-  let highest = least
+export function findTruePeak(samples: Float32Array, from: number, to: number, peak: Float64Array): void {
+  let highest = peak[0] as number
   let highestGuess = 0
   let place = from
   let before = samples[from - 1] as number
@@ -38,16 +39,18 @@ export function truePeak(samples: Float32Array, from: number, to: number, least:
     a = b
     b = after
   }
-  return highestGuess * guessError > highest ? Math.max(highest, peakBehind(samples, place)) : highest
+  peak[0] = highest
+  if (highestGuess * guessError > highest) lookBehind(samples, place, peak)
 }
 
 /** The top of the parabola through a sample, the sound half-way to the next one, and that, if it lies there. */
-function peakBehind(samples: Float32Array, index: number): number {
+function lookBehind(samples: Float32Array, index: number, peak: Float64Array): void {
   const a = samples[index] as number
   const b = samples[index + 1] as number
   let middle = 0
   for (let i = 0; i < peakReach; i++)
     middle += (weights[i] as number) * ((samples[index - i] as number) + (samples[index + 1 + i] as number))
   const bend = 2 * middle - a - b
-  return Math.abs(Math.abs(b - a) < 2 * Math.abs(bend) ? middle + (b - a) ** 2 / (8 * bend) : middle)
+  const top = Math.abs(Math.abs(b - a) < 2 * Math.abs(bend) ? middle + (b - a) ** 2 / (8 * bend) : middle)
+  if (top > (peak[0] as number)) peak[0] = top
 }

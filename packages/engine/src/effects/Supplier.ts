@@ -1,4 +1,3 @@
-import { discard } from '../audio/discard.ts'
 import { freshStock, type Stock, type Table } from '../dsp/Stock.ts'
 import type { ControlValues } from './Effect.ts'
 
@@ -9,6 +8,7 @@ import type { ControlValues } from './Effect.ts'
  * 2. The `WorkshopSupplier` sends the order to another thread. The `Workshop` there builds the effect once to see which
  *    memory and tables it takes, and sends them back.
  * 3. Out of them the supplier hands the insert its `Stock`, from which the effect is built between two blocks.
+ * 4. Once nobody will hear the effect again, its memory goes back to the workshop: to free it takes long, too.
  *
  * As soon as there is a workshop, `rehearse` goes the same way with each effect, so that its code is fast by then.
  * Whoever renders for nobody to hear has the time, and is supplied `atOnce`.
@@ -30,6 +30,13 @@ export interface EffectOrder {
   readonly values: ControlValues
 }
 
+/** What an engine has for its workshop. */
+export interface Errand {
+  readonly orders: readonly EffectOrder[]
+  /** Memory that nobody needs any more. */
+  readonly spare: readonly Float32Array<ArrayBuffer>[]
+}
+
 interface Waiting extends EffectOrder {
   readonly take: (stock: Stock) => void
 }
@@ -46,18 +53,19 @@ export interface EffectParts {
 /** To where the next piece of memory may begin. */
 export const roundUp = (length: number): number => 16 * Math.ceil(length / 16)
 
+type Send = (errand: Errand, transfer: ArrayBuffer[]) => void
+
 /** Has everything made by a `Workshop` in another thread, or makes it here as long as there is none. */
 export class WorkshopSupplier implements Supplier {
-  private send: ((order: EffectOrder) => void) | undefined
-  /** The first of them is in the workshop. */
+  private send: Send | undefined
   private readonly waiting: Waiting[] = []
   private readonly tables = new Map<string, Table>()
   private lastOrder = 0
-  /** The order that the workshop has. */
-  private begun = 0
+  private orders: EffectOrder[] = []
+  private spare: Float32Array<ArrayBuffer>[] = []
 
   /** Without a way to send, what was ordered before is made here too. */
-  connect(send: ((order: EffectOrder) => void) | undefined): void {
+  connect(send: Send | undefined): void {
     this.send = send
     if (send) return
     for (const { take } of this.waiting.splice(0)) take(freshStock)
@@ -70,26 +78,32 @@ export class WorkshopSupplier implements Supplier {
     }
     const order = ++this.lastOrder
     this.waiting.push({ order, effect, values, take })
-    this.sendNext()
+    this.orders.push({ order, effect, values })
+    this.sendSoon()
   }
 
   /** Call it between blocks. */
   receive({ order, memory, tables }: EffectParts): void {
     for (const [name, table] of tables) this.tables.set(name, table)
     if (this.waiting[0]?.order === order) this.waiting.shift()?.take(this.unpack(memory))
-    this.sendNext()
   }
 
-  /** One after the other: to build all effects of a preset between the same two blocks would take too long. */
-  private sendNext(): void {
-    const [next] = this.waiting
-    if (!next || next.order === this.begun) return
-    const { order, effect, values } = next
-    this.begun = order
-    this.send?.({ order, effect, values })
+  /** In one message for all effects of a preset: each takes the audio thread as long as a whole effect does. */
+  private sendSoon(): void {
+    if (this.orders.length + this.spare.length === 1) void Promise.resolve().then(() => this.sendAll())
   }
 
-  private unpack(memory: Float32Array): Stock {
+  private sendAll(): void {
+    const { orders, spare } = this
+    this.orders = []
+    this.spare = []
+    this.send?.(
+      { orders, spare },
+      spare.map(({ buffer }) => buffer),
+    )
+  }
+
+  private unpack(memory: Float32Array<ArrayBuffer>): Stock {
     let at = 0
     return {
       memory(length) {
@@ -97,7 +111,11 @@ export class WorkshopSupplier implements Supplier {
         at += roundUp(length)
         return piece.length === length ? piece : freshStock.memory(length)
       },
-      release: () => discard(memory),
+      release: () => {
+        if (memory.length === 0) return
+        this.spare.push(memory)
+        this.sendSoon()
+      },
       table: <Kind extends Table>(name: string, make: () => Kind) =>
         (this.tables.get(name) as Kind | undefined) ?? freshStock.table(name, make),
     }

@@ -1,24 +1,43 @@
 import { expect, test, vi } from 'vitest'
-import { freshStock } from '../dsp/Stock.ts'
+import { freshStock, type Stock } from '../dsp/Stock.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
 import { sampleRate, sine } from '../testing/EngineRun.ts'
 import { effectTypes } from './effectTypes.ts'
-import { WorkshopSupplier } from './Supplier.ts'
+import { type Errand, WorkshopSupplier } from './Supplier.ts'
 import { Workshop } from './Workshop.ts'
 
 const workshop = new Workshop(sampleRate)
 const supplier = new WorkshopSupplier()
 const madeThere = [vi.spyOn(freshStock, 'memory'), vi.spyOn(freshStock, 'table')]
-supplier.connect((order) => {
-  const parts = structuredClone(workshop.prepare(order))
+supplier.connect(({ orders }) => {
+  const parts = orders.map((order) => structuredClone(workshop.prepare(order)))
   for (const made of madeThere) made.mockClear()
-  supplier.receive(parts)
+  for (const part of parts) supplier.receive(part)
 })
 
-test.each([...effectTypes.keys()])('%s finds all that takes long in its parts', (name) => {
+test.each([...effectTypes.keys()])('%s finds all that takes long in its parts', async (name) => {
   const type = { type: 1 }
   const prepared = new EffectRun(name, type, supplier)
+  await vi.waitFor(() => expect(prepared.effect).toBeDefined())
   for (const made of madeThere) expect(made).not.toHaveBeenCalled()
   const sound = sine(300, 9600)
   expect(prepared.hear(sound)).toEqual(new EffectRun(name, type).hear(sound))
+})
+
+test('what a change of presets orders and gives back goes to the workshop in one message', async () => {
+  const errands: Errand[] = []
+  const stocks: Stock[] = []
+  const supplier = new WorkshopSupplier()
+  supplier.connect((errand) => void errands.push(errand))
+  const order = (name: string) => supplier.order(name, {}, (stock) => void stocks.push(stock))
+  for (const name of ['slapbackfx', 'roomfx', 'volumefx']) order(name)
+  await Promise.resolve()
+  const parts = errands[0]?.orders.map((order) => workshop.prepare(order)) ?? []
+  for (const part of parts) supplier.receive(part)
+  order('delayfx')
+  for (const stock of stocks) stock.release?.()
+  await Promise.resolve()
+  expect(errands).toHaveLength(2)
+  expect(errands[1]?.orders).toHaveLength(1)
+  expect(errands[1]?.spare).toEqual(parts.map(({ memory }) => memory).filter(({ length }) => length > 0))
 })

@@ -1,7 +1,7 @@
 import { discard } from '../audio/discard.ts'
 import { freshStock, type Stock, type Table } from '../dsp/Stock.ts'
 import { effectTypes } from './effectTypes.ts'
-import { type EffectOrder, type EffectParts, roundUp } from './Supplier.ts'
+import { type EffectOrder, type EffectParts, type Errand, roundUp } from './Supplier.ts'
 
 /** Finds out what effects of another thread are made of, by building each once, and makes that ready. */
 export class Workshop {
@@ -44,18 +44,31 @@ const transferOf = ({ memory, tables }: EffectParts): ArrayBuffer[] => [
 ]
 
 interface Port {
-  onmessage: ((message: { readonly data: EffectOrder }) => void) | null
+  onmessage: ((message: { readonly data: Errand }) => void) | null
   postMessage(parts: EffectParts, transfer: ArrayBuffer[]): void
 }
 
 /** Milliseconds between two answers: an engine that builds an effect from each has a block of its own for it. */
 const pause = 3
 
-/** Does the work that engines order through their ports. */
+/** Does the work that an engine orders through its port. */
 export function runWorkshop(sampleRate: number, port: Port): void {
   const workshop = new Workshop(sampleRate)
-  port.onmessage = ({ data }) => {
-    const parts = workshop.prepare(data)
-    setTimeout(() => port.postMessage(parts, transferOf(parts)), pause)
+  const waiting: EffectOrder[] = []
+  const prepareNext = () => {
+    const [next] = waiting
+    if (!next) return
+    const parts = workshop.prepare(next)
+    setTimeout(() => {
+      port.postMessage(parts, transferOf(parts))
+      waiting.shift()
+      prepareNext()
+    }, pause)
+  }
+  port.onmessage = ({ data: { orders, spare } }) => {
+    spare.forEach(discard)
+    const rests = waiting.length === 0
+    waiting.push(...orders)
+    if (rests) prepareNext()
   }
 }

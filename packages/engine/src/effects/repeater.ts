@@ -10,10 +10,10 @@ import { withDry } from './withDry.ts'
 const shortestRepeat = 1 / 8
 const shortestCapture = 1 / 2
 
-/** In place of a slice while the sound goes through as it is. */
-const endless = Number.POSITIVE_INFINITY
+/** In place of a slice while the sound goes through as it is. Any larger number would leave waste with each sample. */
+const endless = 2 ** 30 - 1
 /** Frames since a capture whose fade is over, however long fades become. */
-const longAgo = Number.MAX_SAFE_INTEGER / 2
+const longAgo = 2 ** 29
 
 /** At each capture a slice of the sound is kept, and repeated until the next one. */
 class SliceLoop implements Processor {

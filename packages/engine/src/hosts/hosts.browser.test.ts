@@ -1,11 +1,8 @@
-import type { AudioWanted } from '@quavella/korvane_flat/FlatAudio'
-import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
-import type { CommandResult, FlatEvent } from '@quavella/korvane_flat/FlatEvent'
 import type { FlatProject } from '@quavella/korvane_flat/FlatProject'
 import { expect, test } from 'vitest'
 import { limiterLatency } from '../dsp/PeakLimiter.ts'
+import { asking, keepSounds } from '../testing/askEngine.ts'
 import {
-  type Asked,
   audioRegion,
   channel,
   EngineRun,
@@ -21,34 +18,6 @@ const marks = () => impulses(sampleRate, 100, 30000).map((sample) => sample * 0.
 const song = (volume = 0) =>
   project([{ audioRegions: [audioRegion({ startBeat: 0.5 })] }], { master: channel({ volume }) })
 
-/** Asks an engine behind a port and waits for each answer. */
-function asking(port: {
-  postMessage(message: unknown, transfer: Transferable[]): void
-  addEventListener(type: 'message', listener: (event: MessageEvent<FlatEvent>) => void): void
-}) {
-  const waiting = new Map<number, (result: CommandResult) => void>()
-  port.addEventListener('message', ({ data }) => {
-    if (data.type === 'CommandResult') waiting.get(data.transaction)?.(data)
-  })
-  let transaction = 0
-  return (command: Asked<FlatCommand>, transfer: Transferable[] = []) =>
-    new Promise<CommandResult>((resolve) => {
-      waiting.set(++transaction, resolve)
-      port.postMessage({ ...command, transaction }, transfer)
-    })
-}
-
-/** Hands the audio over as soon as the engine wants it. */
-function keepSounds(engine: MessagePort | Worker): void {
-  const { port1, port2 } = new MessageChannel()
-  engine.postMessage({ type: 'Sounds', sampleRate, port: port1 }, [port1])
-  port2.onmessage = ({ data: { blocks } }: MessageEvent<AudioWanted>) => {
-    for (const block of blocks) port2.postMessage({ type: 'AudioBlock', ...block, channels: [marks()] })
-  }
-  const shape = { channels: 1, frames: sampleRate, blockFrames: sampleRate }
-  port2.postMessage({ type: 'AudioAnnounce', audio: 1, ...shape })
-}
-
 async function open(ask: ReturnType<typeof asking>, project: FlatProject): Promise<void> {
   await ask({ type: 'RuntimeCreate', runtime: 1 })
   await ask({ type: 'ProjectLoad', runtime: 1, project })
@@ -62,7 +31,7 @@ async function playLive(project: FlatProject): Promise<Float32Array> {
   node.connect(context.destination)
   node.port.start()
   const ask = asking(node.port)
-  keepSounds(node.port)
+  keepSounds(node.port, marks())
   await open(ask, project)
   await ask({ type: 'TransportPlay', runtime: 1 })
   return (await context.startRendering()).getChannelData(0)
@@ -75,7 +44,7 @@ test('worklet, worker and plain call give the same sound', async () => {
 
   const worker = new Worker(workerUrl, { type: 'module' })
   const ask = asking(worker)
-  keepSounds(worker)
+  keepSounds(worker, marks())
   await open(ask, song())
   await ask({ type: 'RenderStart', runtime: 1, start: 0, end: 1, blockFrames: sampleRate })
   const { block } = await ask({ type: 'RenderNext', runtime: 1 })

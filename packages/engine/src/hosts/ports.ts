@@ -1,6 +1,5 @@
 import type { AudioSupply, AudioWanted } from '@quavella/korvane_flat/FlatAudio'
-import type { Drain } from '../audio/discard.ts'
-import type { EffectOrder, EffectParts } from '../effects/Supplier.ts'
+import type { EffectParts, Errand } from '../effects/Supplier.ts'
 
 /** What engines in threads of their own know of message ports. */
 export interface Port<In, Out> {
@@ -17,7 +16,5 @@ export interface SoundsAddress {
 /** Tells a live engine who prepares its effects; none when that thread has broken down. */
 export interface WorkshopAddress {
   readonly type: 'Workshop'
-  readonly port: Port<EffectParts, EffectOrder> | undefined
-  /** For the memory of effects that are gone. */
-  readonly drain?: Drain
+  readonly port: Port<EffectParts, Errand> | undefined
 }

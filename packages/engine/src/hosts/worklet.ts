@@ -1,6 +1,5 @@
 import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
-import { discardThrough } from '../audio/discard.ts'
 import { OutputGuard } from '../dsp/OutputGuard.ts'
 import { limiterLatency } from '../dsp/PeakLimiter.ts'
 import { peak } from '../dsp/sound.ts'
@@ -18,6 +17,8 @@ declare class AudioWorkletProcessor {
 
 /** 64 MB: what plays within some seconds, also with many tracks, and what was played last. */
 const mostSamples = 2 ** 24
+
+const noInput: readonly Float32Array[] = []
 
 /**
  * The engine as the node "engine" of an audio context: commands come and events go through the node's port, live
@@ -52,8 +53,11 @@ class EngineProcessor extends AudioWorkletProcessor {
     }
   }
 
-  process([input = []]: readonly Float32Array[][], [output = []]: readonly Float32Array[][]): boolean {
-    const [left, right] = output
+  /** Taken apart in the usual way, its arguments would leave waste behind with every block. */
+  process(inputs: readonly Float32Array[][], outputs: readonly Float32Array[][]): boolean {
+    const input = inputs[0] ?? noInput
+    const left = outputs[0]?.[0]
+    const right = outputs[0]?.[1]
     if (!left || !right) return true
     const { length } = left
     this.engine.render(input, left, right, length, currentTime + limiterLatency / sampleRate)
@@ -82,10 +86,9 @@ class EngineProcessor extends AudioWorkletProcessor {
     port.onmessage = ({ data }) => this.engine.supply(data)
   }
 
-  private openWorkshop({ port, drain }: WorkshopAddress): void {
-    if (drain) discardThrough(drain)
+  private openWorkshop({ port }: WorkshopAddress): void {
     if (port) port.onmessage = ({ data }) => this.effects.receive(data)
-    this.effects.connect(port && ((order) => port.postMessage(order)))
+    this.effects.connect(port && ((errand, transfer) => port.postMessage(errand, transfer)))
     if (port) rehearse(sampleRate, this.effects, (play) => this.playWhenQuiet(play))
   }
 }

@@ -6,7 +6,7 @@ import { instrumentTypes } from '../instruments/instrumentTypes.ts'
 import { Engine } from './Engine.ts'
 
 /** After so many blocks most of the work has been compiled for speed. */
-const blocks = 16
+const blocks = 64
 /**
  * What is compiled for the only effect of its kind has to be compiled anew for the next one. Until then it leaves waste
  * behind with every sample, and to collect that takes a third of a block.
