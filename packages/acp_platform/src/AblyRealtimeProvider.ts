@@ -96,6 +96,10 @@ export class AblyRealtimeProvider implements RealtimeProvider {
     await this.channel?.presence.enter(data)
   }
 
+  async leaveChannel(): Promise<void> {
+    await this.channel?.presence.leave()
+  }
+
   async channelHasMultipleConnections(channelName: string): Promise<boolean> {
     try {
       const token = await this.fetchToken(channelName, {})

@@ -27,6 +27,8 @@ export interface RealtimeProvider {
   unsubscribe(): Promise<void>
   /** Shows the user to the others. */
   enterChannel(data: string): Promise<void>
+  /** Hides the user again, and stays connected. */
+  leaveChannel(): Promise<void>
   /** Whether anybody else is connected. */
   channelHasMultipleConnections(channelName: string): Promise<boolean>
   /** @public For whoever comes later than the last change of the stream. */

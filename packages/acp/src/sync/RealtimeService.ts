@@ -32,6 +32,8 @@ export class RealtimeService implements Presence {
   private projectId = ''
   private opened = new AbortController()
   private hasEntered = false
+  /** The user has the project before them. */
+  private isAtWork = true
   private left = Promise.resolve()
   isPresent = false
 
@@ -62,6 +64,16 @@ export class RealtimeService implements Presence {
     if (projectId === '' || signal.aborted) return
     this.projectId = projectId
     await persevere(signal, () => this.subscribe(projectId, signal))
+  }
+
+  /** Only who is at work is shown to the others. The project stays in step all the same. */
+  async setAtWork(isAtWork: boolean): Promise<void> {
+    if (isAtWork === this.isAtWork) return
+    this.isAtWork = isAtWork
+    if (isAtWork) return this.notice(true)
+    if (!this.hasEntered) return
+    this.hasEntered = false
+    await ignored(this.options.provider.leaveChannel())
   }
 
   async dispose(): Promise<void> {
@@ -121,7 +133,7 @@ export class RealtimeService implements Presence {
     const hasOthers = await provider.channelHasMultipleConnections(this.projectId)
     if (signal.aborted) return
     this.isPresent = hasOthers
-    if (!hasOthers || this.hasEntered) return
+    if (!hasOthers || this.hasEntered || !this.isAtWork) return
     this.hasEntered = true
     try {
       await provider.enterChannel(JSON.stringify({ senderName: getSenderName(), isGuest: false }))

@@ -75,6 +75,13 @@ export class SyncController implements Controller {
     return this.running?.uploader.isAnythingAtRisk ?? false
   }
 
+  /** Shows the user to the others in the open project. Answers how to end that, as when they go back to their songs. */
+  enter(): () => void {
+    const setAtWork = (isAtWork: boolean) => void this.running?.realtime.setAtWork(isAtWork)
+    setAtWork(true)
+    return () => setAtWork(false)
+  }
+
   /** Completes when the service has, or refuses, all that the user did to the project before. */
   async settle(projectId: string): Promise<void> {
     await this.running?.uploader.settle(projectId)

@@ -28,6 +28,7 @@ const page = `
     window.search = (query) => setLists({ results: find(query), recommendations: [] })
     return createElement(LoopBrowser, {
       lists,
+      isLoaded: true,
       searchQuery: '',
       selectedTagNames: [],
       isTablet: false,

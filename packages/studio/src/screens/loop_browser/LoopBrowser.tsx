@@ -37,6 +37,8 @@ function rowsOf({ results, recommendations }: LoopLists): readonly Row[] {
 
 interface Props {
   lists: LoopLists
+  /** Whether the catalogue is here. */
+  isLoaded: boolean
   searchQuery: string
   selectedTagNames: readonly string[]
   isTablet: boolean
@@ -54,6 +56,7 @@ const keyOf = ({ key }: Row) => key
 
 export function LoopBrowser({
   lists,
+  isLoaded,
   searchQuery,
   selectedTagNames,
   isTablet,
@@ -72,7 +75,7 @@ export function LoopBrowser({
     ({ height = (isTablet ? 24 : 16) + 40 * textScale }: Row) => height,
     [isTablet],
   )
-  const hasFound = searchQuery === '' || found.results.length > 0
+  const hasFound = !isLoaded || found.results.length > 0
   return (
     <div className={styles.browser}>
       <div className={styles.search}>

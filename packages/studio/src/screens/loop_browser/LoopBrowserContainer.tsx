@@ -32,6 +32,7 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
   const results = useStream(browser.results, whole)
   const recommendations = useStream(browser.recommendations, whole)
   const { item: previewed, state: previewState } = useStream(browser.preview.previewed, whole)
+  const isLoaded = useStream(needs.loopSearchService.loops, (loops) => loops.length > 0)
   const favouriteIds = useStream(needs.favouriteLoopsService.favouriteIds, whole)
   const addingLoop = useStream(browser.addingLoop, whole)
   const lists = useMemo(() => ({ results, recommendations }), [results, recommendations])
@@ -73,6 +74,7 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
       body={
         <LoopBrowser
           lists={lists}
+          isLoaded={isLoaded}
           searchQuery={searchQuery}
           selectedTagNames={selectedTagNames}
           isTablet={isTablet}

@@ -47,7 +47,10 @@ function loopsOf(fetch: (loop: Loop1) => Promise<AudioData | undefined>) {
   } as unknown as LoopBrowserNeeds['loopsController']
 }
 
-async function openBrowser(tracks: Parameters<typeof openSong>[0] = {}) {
+async function openBrowser(
+  tracks: Parameters<typeof openSong>[0] = {},
+  { catalogue = [], picks = [] }: { catalogue?: readonly Loop1[]; picks?: readonly Loop1[] } = {},
+) {
   const song = await openSong(tracks)
   const { store, audioController } = song
   await audioController.resume()
@@ -67,8 +70,12 @@ async function openBrowser(tracks: Parameters<typeof openSong>[0] = {}) {
       favouriteIds: new BehaviorSubject(new Set()),
       refreshFavouriteLoops: async () => {},
     } as never,
-    loopRecommendationService: { getLoopRecommendations: async () => [] },
-    loopSearchService: { loops: new BehaviorSubject([]), search: () => [] } as never,
+    loopRecommendationService: { getLoopRecommendations: async () => picks },
+    loopSearchService: {
+      loops: new BehaviorSubject(catalogue),
+      search: (_: string, tags: readonly string[]) =>
+        catalogue.filter((loop) => tags.every((tag) => loop.tags.includes(tag))),
+    } as never,
     snackBarService: { showSnackBar },
     trackingService: { logEvent: vi.fn() },
     transportService,
@@ -184,6 +191,25 @@ test('one loop is heard at a time, the last one that was touched', async () => {
   void browser.preview.toggle(quick)
   await expect.poll(heard).toBeUndefined()
   expect(state()).toBe('notPlaying')
+})
+
+test('the loop that is heard stays in reach, and falls silent when it is no longer among those looked for', async () => {
+  const [beat, line, horns] = ['drums', 'bass', 'horns'].map((tag) =>
+    loopNamed(tag, { tags: [tag] }),
+  ) as Loop1[]
+  const { browser, hear, heard } = await openBrowser(
+    {},
+    { catalogue: [beat, line, horns] as Loop1[], picks: [line, horns] as Loop1[] },
+  )
+  const picks = () => browser.recommendations.value.map(({ name }) => name)
+  await expect.poll(picks).toEqual(['bass', 'horns'])
+  await hear(beat as Loop1)
+  browser.toggleTag('drums')
+  await expect.poll(picks).toEqual(['drums', 'bass'])
+  expect(heard()).toBe('drums')
+  browser.toggleTag('bass')
+  await expect.poll(heard).toBeUndefined()
+  await expect.poll(picks).toEqual(['bass', 'horns'])
 })
 
 test('a loop that can not be had changes nothing but what the user is told', async () => {

@@ -5,6 +5,7 @@ import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
 import { Button } from '../../ui/controls/Button.tsx'
 import { IconButton } from '../../ui/controls/IconButton.tsx'
 import { Input } from '../../ui/controls/Input.tsx'
+import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
 import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'
 import { OnTopContext, useBackButton } from '../../ui/router/useRouter.ts'
 import { useStream } from '../../ui/store/useStream.ts'
@@ -95,7 +96,14 @@ interface QuickRecordingProps {
 function QuickRecording({ session, onSave }: QuickRecordingProps) {
   const stage = useStream(session.state, (state) => state.stage)
   if (stage === 'naming' || stage === 'saving') {
-    return <QuickRecordingSave knownTitle={session.title} onSave={onSave} onClear={session.discard} />
+    return (
+      <QuickRecordingSave
+        knownTitle={session.title}
+        isSaving={stage === 'saving'}
+        onSave={onSave}
+        onClear={session.discard}
+      />
+    )
   }
   return (
     <div className={styles.content}>
@@ -121,11 +129,12 @@ function Levels({ session }: { session: QuickRecordingSession }) {
 
 interface SaveProps {
   knownTitle: string | undefined
+  isSaving: boolean
   onSave: (title: string) => Promise<void>
   onClear: () => Promise<void>
 }
 
-function QuickRecordingSave({ knownTitle, onSave, onClear }: SaveProps) {
+function QuickRecordingSave({ knownTitle, isSaving, onSave, onClear }: SaveProps) {
   const [defaultName] = useState(() => `Song idea - ${localizeDate(new Date())}`)
   const [title, setTitle] = useState(knownTitle ?? defaultName)
   const save = () => onSave(title || defaultName)
@@ -145,8 +154,11 @@ function QuickRecordingSave({ knownTitle, onSave, onClear }: SaveProps) {
           <TamaroIcon icon="undo" width={16} />
           {t.contributor.reRecord}
         </AsyncTextButton>
-        <Button primary onPress={save}>
-          {t.contributor.save}
+        <Button primary aria-label={t.contributor.save} aria-busy={isSaving} onPress={save}>
+          <span className={styles.save}>
+            {t.contributor.save}
+            {isSaving && <LoadIndicator strokeWidth={3} color="var(--text-base)" />}
+          </span>
         </Button>
       </div>
     </div>

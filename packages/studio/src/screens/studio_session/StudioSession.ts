@@ -1,6 +1,7 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Named } from '../../services/Services.ts'
 import { ResetLoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
@@ -104,6 +105,7 @@ export class StudioSession {
       this.editors.onCollapsed(() => void this.store.perform(new PopStudioEditor())),
       closeWithSelection(this.store, this.editors),
       followRedoneTakes(this.store),
+      this.needs.audioEngineService.getController(SyncController).enter(),
     ]
     const projects = this.store
       .stateStream(ProjectState)

@@ -36,6 +36,16 @@ interface BarProps {
   onGone: () => void
 }
 
+/** In pixels, with what parts it from its surroundings. */
+const barHeight = 72
+
+/** The margin above the sheet that the message would cover, where there is room for that. */
+function clearOfSheet(bottomMargin: number): number {
+  const sheet = [...document.querySelectorAll('[role="dialog"]')].at(-1)?.getBoundingClientRect()
+  const isCovered = sheet && sheet.bottom > innerHeight - bottomMargin - barHeight
+  return isCovered && sheet.top > barHeight ? innerHeight - sheet.top + 12 : bottomMargin
+}
+
 /** How far down a finger drags a bar to be rid of it, in pixels. */
 const dismissDistance = 16
 
@@ -48,6 +58,7 @@ function Bar({
   const frame = useRef<HTMLDivElement>(null)
   // What came of something in a modal shows above that; a modal that opens later lies over the bar.
   const [isAboveModals] = useState(isModalOpen)
+  const [margin] = useState(() => (isAboveModals ? clearOfSheet(bottomMargin) : bottomMargin))
   useEffect(() => {
     const leave = () => {
       // Whoever is about to press its button by keyboard has all the time.
@@ -78,7 +89,7 @@ function Bar({
     <div
       className={styles.bar}
       style={{
-        bottom: `calc(${bottomMargin}px + env(safe-area-inset-bottom))`,
+        bottom: `calc(${margin}px + env(safe-area-inset-bottom))`,
         zIndex: isAboveModals ? 1 : undefined,
       }}
       data-leaving={isLeaving || undefined}

@@ -83,8 +83,12 @@ test('a message shows above the sheet in which something failed, and below one t
     return bar.contains(document.elementFromPoint(x + 1, y + 1))
   }
   const { close } = sheet()
+  const edge = () => screen.getByRole('dialog').element().getBoundingClientRect().top
+  await expect.poll(edge).toBe(innerHeight - 300)
   await service.showSnackBar('Failed', { duration: 60_000, bottomMargin: 12 })
   await expect.poll(() => isOnTop('Failed')).toBe(true)
+  // What the sheet offers can still be pressed.
+  expect(screen.getByText('Failed').element().getBoundingClientRect().bottom).toBeLessThan(edge())
   close()
   await service.showSnackBar('Preparing', { duration: 60_000, bottomMargin: 12 })
   await expect.poll(() => isOnTop('Preparing')).toBe(true)

@@ -1,9 +1,7 @@
 import { NotePlaybackController } from '@quavella/acp/audio/notes/NotePlaybackController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import { MusicKey } from '@quavella/qpitch/MusicKey'
-import { type CSSProperties, useEffect, useMemo, useState } from 'react'
+import { type CSSProperties, useEffect, useState } from 'react'
 import { NoteState } from '../../../song/note_entry/NoteState.ts'
-import { pitchesOf } from '../../../song/note_entry/note_scale.ts'
 import { useStream } from '../../../ui/store/useStream.ts'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import { themedColor } from '../../../ui/themes/tamaroColor.ts'
@@ -16,8 +14,7 @@ import { JamSession } from './JamSession.ts'
 import { JamSettings } from './JamSettings.tsx'
 import { jamStageOf } from './jamStage.ts'
 import { PianoLayout } from './PianoLayout.tsx'
-
-const aMinor = MusicKey.getByShortName('Am')
+import { useJamPitches } from './useJamPitches.ts'
 
 /** Plays the selected track, and lets go on with what was played. */
 export function JamContainer({ session, editorController, trackId }: EditorProps) {
@@ -61,13 +58,9 @@ export function JamContainer({ session, editorController, trackId }: EditorProps
 /** Renders for each note, and what stands around it doesn't. */
 function Keys({ jam, trackId }: { jam: JamSession; trackId: string }) {
   const activePitches = useStream(jam.heldPitches)
-  const { scale, jamStartOctave: startOctave } = useSubState(NoteState)
-  const musicKey = useSubState(ProjectState, ({ project }) => project.key ?? aMinor)
+  const scale = useSubState(NoteState, (notes) => notes.scale)
+  const pitches = useJamPitches()
   const color = useSubState(ProjectState, ({ project }) => project.getTrack(trackId)?.predefinedColorIndex)
-  const pitches = useMemo(
-    () => pitchesOf(scale, { musicKey, startOctave, octaves: 2 }),
-    [scale, musicKey, startOctave],
-  )
   const themeSet = getTrackThemeSetByColorIndex(color) ?? 'base'
   const played = {
     display: 'contents',
