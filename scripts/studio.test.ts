@@ -191,6 +191,8 @@ test('what is sung lands where it was sung, and outlives a page that dies', asyn
   await expect.poll(takes, { timeout: 20_000 }).toHaveLength(1)
   expect((await takes())[0]).toMatchObject({ startBeat: 0 })
 
+  // Two taps at once count as one.
+  await page.waitForTimeout(300)
   await page.getByTestId('record-button').tap()
   await page.getByRole('button', { name: 'Stop recording' }).waitFor()
   await page.waitForTimeout(5000)

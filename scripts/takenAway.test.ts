@@ -53,6 +53,8 @@ async function openFromList(person: Person) {
   const page = await app.enter(person, 'home')
   await page.getByRole('button', { name: /^Project: / }).tap()
   await page.getByTestId('play-button').waitFor()
+  // On a page that has just come, no press counts.
+  await page.waitForTimeout(500)
   return page
 }
 

@@ -47,7 +47,9 @@ function merge(history: HistoryState, arrived: readonly JournalEntry[]) {
     const [firstOwn] = own.keys()
     const place = firstOwn === undefined ? entries.length : entries.findLastIndex(({ id }) => id === firstOwn)
     entries.splice(place, 0, entry)
-    changedFrom = Math.min(changedFrom, place, ...findTargets(entries, entry))
+    // What the user has undone may stay now that others have put something into it.
+    const switched = [entry, ...own.values()].flatMap((each) => findTargets(entries, each))
+    changedFrom = Math.min(changedFrom, place, ...switched)
   }
 
   const isRewind = changedFrom < played

@@ -17,7 +17,7 @@ import {
   SetProjectVersion,
 } from '../project_management/commands/projectCommands.ts'
 import { AddAudioRegion } from '../project_management/commands/regionCommands.ts'
-import { SetTrackName } from '../project_management/commands/trackCommands.ts'
+import { RemoveTrack, SetTrackName } from '../project_management/commands/trackCommands.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
 import { AcknowledgeEntries } from './AcknowledgeEntries.ts'
@@ -167,6 +167,64 @@ describe('entries of others', () => {
     await acknowledge(foreign('r', set('f', true)))
     expect(project().bpm).toBe(90)
   })
+})
+
+describe('what others have put into something that is undone', () => {
+  const data = new AudioData({ id: 'd', blob: BufferAudioBlob.create(1000, 1, 1000) })
+  const span = { startBeat: 0, length: 2, dataStart: 0, dataEnd: 1 }
+  const sing = (regionId: string, content = data) =>
+    new AddAudioRegion({ ...plainAudioRegion, ...span, trackId: 'a', regionId, data: content })
+  const regions = () => project().tracks.values.map((track) => track.regions.map(({ id }) => id))
+  const isSameFromStart = async () => {
+    const here = regions()
+    const entries = history().entries.map((entry, index) => entry.copy({ sequenceNumber: index + 1 }))
+    const { store: newcomer } = await createHistoryStore()
+    await newcomer.perform(new LoadProject('song'), 'persist')
+    await newcomer.perform(new AcknowledgeEntries('song', entries))
+    store = newcomer
+    expect(regions()).toEqual(here)
+  }
+  const takeBack = (id: string) => new SetJournalEntryEnabled({ journalEntryId: id, enabled: false })
+
+  test.each<[string, theirs: readonly JournalEntry[], expected: readonly string[][]]>([
+    ['stays with it', [foreign('f', sing('theirs'))], [['theirs']]],
+    ['goes when they have taken it back', [foreign('f', sing('theirs')), foreign('u', takeBack('f'))], []],
+    ['goes when they have only changed its name', [foreign('f', rename('a', 'Theirs'))], []],
+  ])('%s, also when one learns of it later', async (_, theirs, expected) => {
+    for (const isKnown of [true, false]) {
+      lastNumber = 0
+      ;({ store } = await createHistoryStore())
+      await store.perform(new LoadProject('song'), 'persist')
+      await persist(addTrack('a'))
+      await acknowledge(numbered(history().unacknowledged[0] as JournalEntry))
+      const hear = () => acknowledge(...theirs.map(numbered))
+      if (isKnown) await hear()
+      await undo()
+      if (!isKnown) {
+        expect(regions()).toEqual([])
+        await hear()
+      }
+      expect(regions()).toEqual(expected)
+      await isSameFromStart()
+    }
+  })
+
+  test('is not what they have cut out of it', async () => {
+    await persist(addTrack('a').andThen(sing('mine')))
+    await acknowledge(numbered(history().unacknowledged[0] as JournalEntry), foreign('f', sing('half')))
+    await undo()
+    expect(regions()).toEqual([])
+  })
+})
+
+test('what lies on a track on this device alone goes with it, and keeps it from nobody', async () => {
+  await persist(addTrack('a'))
+  const data = new AudioData({ id: 'd', blob: BufferAudioBlob.create(1000, 1, 1000) })
+  const place = { trackId: 'a', startBeat: 0, length: 2, dataStart: 0, dataEnd: 1, data }
+  await store.perform(new AddAudioRegion({ ...plainAudioRegion, ...place, regionId: 'r' }), 'local')
+  const remove = new RemoveTrack({ trackId: 'a', known: new Set() })
+  await acknowledge(numbered(history().unacknowledged[0] as JournalEntry), foreign('f', remove))
+  expect(names()).toEqual([])
 })
 
 test('another project has a history of its own', async () => {

@@ -322,6 +322,20 @@ describe('tracks', () => {
     ])
   })
 
+  test('stay with what others have put there when whoever removes them does not know it', async () => {
+    await addTrack('a')
+    await addAudio('a', 'known', 0)
+    const remove = track.removeSeenTrack(trackOf('a'))
+    await addAudio('a', 'cut from it', 8)
+    const data = tenSeconds.copy({ id: 'sung since' })
+    const place = { trackId: 'a', regionId: 'new', startBeat: 16, length: 4, dataStart: 0, dataEnd: 2 }
+    await perform(new region.AddAudioRegion({ ...plainAudioRegion, ...place, data }))
+    await perform(remove)
+    expect(trackOf('a').regions.map(({ id }) => id)).toEqual(['new'])
+    await perform(track.removeSeenTrack(trackOf('a')))
+    expect(current().tracks.size).toBe(0)
+  })
+
   test('leave their group when they go, and are in one group at most', async () => {
     await addTrack('a')
     for (const trackGroupId of ['g', 'h']) {

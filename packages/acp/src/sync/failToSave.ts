@@ -43,6 +43,7 @@ const withdraw = (projectId: string, entryId: string): Command<void> =>
       redoStack: others(redoStack),
       rewinds: history.rewinds + 1,
     })
-    const from = Math.min(place, ...findTargets(history.entries, entry))
+    const switched = history.unacknowledged.flatMap((each) => findTargets(history.entries, each))
+    const from = Math.min(place, ...switched)
     yield* replay(rest, root.get(HistorySnapshots), from)
   })

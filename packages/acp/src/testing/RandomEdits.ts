@@ -146,6 +146,7 @@ export class RandomEdits {
       [region, this.pick(track?.regions ?? []), this.pick(project.trackRegions)].flatMap(
         (some) => some?.id ?? [],
       ),
+    known: ({ track }) => track?.regions.filter(() => this.flag()).map(({ id }) => id) ?? [],
     data: (place, example) => this.content(place.region?.data, example),
     noteData: (place, example) => this.content(place.region?.data, example),
     videoData: (place, example) => this.content(place.region?.data, example),

@@ -2,13 +2,14 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { AddNoteRegion, SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
-import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { removeSeenTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
@@ -181,7 +182,15 @@ const changes: Readonly<
 > = {
   'split it': [(member) => replace(member, ...present(member).split(createUuid, 8)), []],
   'remove it': [(member) => replace(member), []],
-  'remove its track': [(member) => member.store.perform(new RemoveTrack(place), 'persist', 'Remove'), []],
+  'remove its track': [
+    (member) =>
+      member.store.perform(
+        removeSeenTrack(member.committed.getTrack(place.trackId) as Track),
+        'persist',
+        'Remove',
+      ),
+    [],
+  ],
   'play something else there': [
     (member) =>
       replace(

@@ -2,12 +2,20 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { removeSeenTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import { AskAgain, SyncState } from '@quavella/acp/sync/SyncState'
 import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
+import type { Command } from '@quavella/freedux/Command'
 import { Origins } from '@quavella/qapirequest/Origins'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { realtimeCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { journalCalls, type NewEntry, snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
@@ -75,6 +83,39 @@ test('what an app could not send before it ended is sent by the next one, howeve
   expect(tracks(next)).toEqual(names)
   await next.close()
   expect([...storage.texts.keys()]).toEqual([])
+})
+
+test.each<[string, edit: (member: Member) => Command<unknown>]>([
+  ['undone', () => new Undo()],
+  ['removed', ({ project }) => removeSeenTrack(project.getTrack('a') as Track)],
+])('what others sing on a track that was %s without knowing of it stays', async (change, edited) => {
+  const [ada, ben] = [await studio.signIn(`ada-${change}`), await studio.signIn(`ben-${change}`)]
+  await ada.post(projectCalls.create.path, { id: change, title: '', opData: '[]' })
+  projects.join(change, ben.user.id, '')
+  const storage = new MemoryStorage()
+  const [hers, his] = [await Member.signIn(ada, port, storage), await Member.signIn(ben, port)]
+  await Promise.all([hers.open(change), his.open(change)])
+  await edit(hers, 'a')
+  await his.until(() => tracks(his).length > 0)
+  goOffline()
+  await hers.store.perform(edited(hers), 'persist', 'Edit')
+  expect(tracks(hers)).toEqual([])
+  await hers.close()
+  goOnline()
+
+  const data = new AudioData({ id: createUuid(), blob: BufferAudioBlob.create(1000, 1, 1000) })
+  const span = { startBeat: 0, length: 2, dataStart: 0, dataEnd: 1 }
+  const sing = new AddAudioRegion({ ...plainAudioRegion, ...span, trackId: 'a', regionId: 'take', data })
+  await his.store.perform(sing, 'persist', 'Sing')
+  await his.until(() => his.history.unacknowledged.length === 0)
+  const { lastSequenceNumber } = his.history
+  const next = await Member.signIn(ada, port, storage)
+  await next.open(change)
+  await his.until(() => his.history.lastSequenceNumber > lastSequenceNumber)
+  for (const { project } of [his, next]) {
+    expect(project.getTrack('a')?.regions.map(({ id }) => id)).toEqual(['take'])
+  }
+  await Promise.all([his.close(), next.close()])
 })
 
 const delaySaves =

@@ -1,4 +1,6 @@
+import { roundToPrecision } from '@quavella/qutils/numbers'
 import type { Country } from '@quavella/qv_api_client/contract/account'
+import { AppLocale } from './AppLocale.ts'
 import { LocaleSettings } from './strings.ts'
 
 /** The country that the device's first language names: "SE". */
@@ -8,13 +10,14 @@ export const getCountryCode = (): string | undefined => new Intl.Locale(navigato
 export const localizeDate = (date: Date): string =>
   date.toLocaleDateString(LocaleSettings.getLocale(), { year: 'numeric', month: 'numeric', day: 'numeric' })
 
-/** With at most so many digits after the sign that the app's language has for that: 1.86. */
-export const localizeNumber = (value: number, decimals: number): string =>
-  value.toLocaleString(LocaleSettings.getLocale(), {
-    maximumFractionDigits: decimals,
-    useGrouping: false,
-    signDisplay: 'negative',
-  })
+/**
+ * A number that isn't negative, with at most so many digits after the sign that the app's language has for that: 1.86.
+ * Songs open with it, and the first use of the browser's own way takes a phone some tenths of a second.
+ */
+export function localizeNumber(value: number, decimals: number): string {
+  const text = String(roundToPrecision(value, 10 ** decimals))
+  return LocaleSettings.getLocale() === AppLocale.en ? text : text.replace('.', ',')
+}
 
 /** Countries as the app's language calls them, in its order. */
 export function localizeCountries(countries: readonly Country[]): readonly Country[] {

@@ -312,6 +312,7 @@ export const strings_de: Translations = {
     removedRegion: ({ name }) => `Region gelöscht: ${name}`,
     copyOf: ({ name }) => `Kopie von ${name}`,
     undoAction: ({ name }) => `Rückgängig gemacht: ${name}`,
+    undoKept: ({ name }) => `„${name}“ bleibt: Andere haben inzwischen daran weitergearbeitet.`,
     redoAction: ({ name }) => `Wiederhergestellt: ${name}`,
     undoName: ({ name }) => `${name} rückgängig machen`,
     redoName: ({ name }) => `${name} wiederherstellen`,

@@ -316,6 +316,7 @@ export const strings_en = {
     removedRegion: ({ name }: Named) => `Removed region: ${name}`,
     copyOf: ({ name }: Named) => `Copy of ${name}`,
     undoAction: ({ name }: Named) => `Undo: ${name}`,
+    undoKept: ({ name }: Named) => `Can't undo "${name}": others have worked on it since.`,
     redoAction: ({ name }: Named) => `Redo: ${name}`,
     undoName: ({ name }: Named) => `Undo ${name}`,
     redoName: ({ name }: Named) => `Redo ${name}`,

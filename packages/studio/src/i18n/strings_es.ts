@@ -311,6 +311,7 @@ export const strings_es: Translations = {
     removedRegion: ({ name }) => `Región eliminada: ${name}`,
     copyOf: ({ name }) => `Copia de ${name}`,
     undoAction: ({ name }) => `Deshecho: ${name}`,
+    undoKept: ({ name }) => `«${name}» no se puede deshacer: otras personas han seguido trabajando en ello.`,
     redoAction: ({ name }) => `Rehecho: ${name}`,
     undoName: ({ name }) => `Deshacer ${name}`,
     redoName: ({ name }) => `Rehacer ${name}`,

@@ -311,6 +311,7 @@ export const strings_fr: Translations = {
     removedRegion: ({ name }) => `Région supprimée : ${name}`,
     copyOf: ({ name }) => `Copie de ${name}`,
     undoAction: ({ name }) => `Annulé : ${name}`,
+    undoKept: ({ name }) => `Impossible d’annuler “${name}” : d’autres personnes y ont travaillé depuis.`,
     redoAction: ({ name }) => `Rétabli : ${name}`,
     undoName: ({ name }) => `Annuler ${name}`,
     redoName: ({ name }) => `Rétablir ${name}`,

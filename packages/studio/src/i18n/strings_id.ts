@@ -310,6 +310,7 @@ export const strings_id: Translations = {
     removedRegion: ({ name }) => `Region dihapus: ${name}`,
     copyOf: ({ name }) => `Salinan ${name}`,
     undoAction: ({ name }) => `Diurungkan: ${name}`,
+    undoKept: ({ name }) => `“${name}” tidak bisa diurungkan: orang lain sudah melanjutkannya.`,
     redoAction: ({ name }) => `Diulangi lagi: ${name}`,
     undoName: ({ name }) => `Urungkan ${name}`,
     redoName: ({ name }) => `Ulangi lagi ${name}`,

@@ -311,6 +311,7 @@ export const strings_it: Translations = {
     removedRegion: ({ name }) => `Sezione eliminata: ${name}`,
     copyOf: ({ name }) => `Copia di ${name}`,
     undoAction: ({ name }) => `Annullato: ${name}`,
+    undoKept: ({ name }) => `Impossibile annullare “${name}”: altre persone ci hanno lavorato nel frattempo.`,
     redoAction: ({ name }) => `Ripeti: ${name}`,
     undoName: ({ name }) => `Annulla ${name}`,
     redoName: ({ name }) => `Ripeti ${name}`,

@@ -311,6 +311,8 @@ export const strings_nl_NL: Translations = {
     removedRegion: ({ name }) => `Regio verwijderd: ${name}`,
     copyOf: ({ name }) => `Kopie van ${name}`,
     undoAction: ({ name }) => `Ongedaan gemaakt: ${name}`,
+    undoKept: ({ name }) =>
+      `‘${name}’ kan niet ongedaan worden gemaakt: anderen hebben eraan verder gewerkt.`,
     redoAction: ({ name }) => `Opnieuw uitgevoerd: ${name}`,
     undoName: ({ name }) => `${name} ongedaan maken`,
     redoName: ({ name }) => `${name} opnieuw uitvoeren`,

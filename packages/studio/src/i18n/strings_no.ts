@@ -310,6 +310,7 @@ export const strings_no: Translations = {
     removedRegion: ({ name }) => `Slettet region: ${name}`,
     copyOf: ({ name }) => `Kopi av ${name}`,
     undoAction: ({ name }) => `Angret: ${name}`,
+    undoKept: ({ name }) => `Kan ikke angre «${name}»: Andre har jobbet videre med det.`,
     redoAction: ({ name }) => `Gjort om: ${name}`,
     undoName: ({ name }) => `Angre ${name}`,
     redoName: ({ name }) => `Gjør om ${name}`,

@@ -310,6 +310,7 @@ export const strings_pl: Translations = {
     removedRegion: ({ name }) => `Usunięto region: ${name}`,
     copyOf: ({ name }) => `Kopia ${name}`,
     undoAction: ({ name }) => `Cofnięto: ${name}`,
+    undoKept: ({ name }) => `Nie można cofnąć „${name}”: inne osoby już nad tym pracowały.`,
     redoAction: ({ name }) => `Ponowiono: ${name}`,
     undoName: ({ name }) => `Cofnij ${name}`,
     redoName: ({ name }) => `Ponów ${name}`,

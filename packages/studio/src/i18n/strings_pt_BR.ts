@@ -310,6 +310,7 @@ export const strings_pt_BR: Translations = {
     removedRegion: ({ name }) => `Região excluída: ${name}`,
     copyOf: ({ name }) => `Cópia de ${name}`,
     undoAction: ({ name }) => `Desfeito: ${name}`,
+    undoKept: ({ name }) => `Não é possível desfazer “${name}”: outras pessoas já trabalharam nisso.`,
     redoAction: ({ name }) => `Refeito: ${name}`,
     undoName: ({ name }) => `Desfazer ${name}`,
     redoName: ({ name }) => `Refazer ${name}`,

@@ -310,6 +310,7 @@ export const strings_sv: Translations = {
     removedRegion: ({ name }) => `Tog bort region: ${name}`,
     copyOf: ({ name }) => `Kopia av ${name}`,
     undoAction: ({ name }) => `Ångrade: ${name}`,
+    undoKept: ({ name }) => `Det går inte att ångra ”${name}”: andra har arbetat vidare med det.`,
     redoAction: ({ name }) => `Gjorde om: ${name}`,
     undoName: ({ name }) => `Ångra ${name}`,
     redoName: ({ name }) => `Gör om ${name}`,

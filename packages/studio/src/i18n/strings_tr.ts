@@ -309,6 +309,7 @@ export const strings_tr: Translations = {
     removedRegion: ({ name }) => `Bölge silindi: ${name}`,
     copyOf: ({ name }) => `${name} kopyası`,
     undoAction: ({ name }) => `Geri alındı: ${name}`,
+    undoKept: ({ name }) => `“${name}” geri alınamıyor: başkaları o zamandan beri üzerinde çalıştı.`,
     redoAction: ({ name }) => `Tekrarlandı: ${name}`,
     undoName: ({ name }) => `${name} işlemini geri al`,
     redoName: ({ name }) => `${name} işlemini tekrarla`,

@@ -5,9 +5,9 @@ import type { Project } from '@quavella/qproject/project/Project'
 import { TrackType } from '@quavella/qproject/TrackType'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { readTrackMetadata, type TrackMetadataType } from '@quavella/qproject/tracks/TrackMetadata'
-import { type Codec, flag, integer, named, optional, text } from '@quavella/qutils/codecs'
+import { type Codec, flag, integer, type Members, named, optional, text } from '@quavella/qutils/codecs'
 import { edit, editTrack, requireTrack } from '../editing.ts'
-import { model } from '../journalCodecs.ts'
+import { ids, model } from '../journalCodecs.ts'
 import { ProjectState } from '../ProjectState.ts'
 import { noLocalOverride } from './projectCommands.ts'
 
@@ -34,8 +34,21 @@ export class AddTrackRaw extends journaled(
   },
   yields<Track>(),
 ) {}
-/** Yields the id, also when there was no such track. */
-export class RemoveTrack extends journaled('RemoveTrack', { trackId: text }, yields<string>()) {}
+/** Older entries lack it. */
+const known: Members<ReadonlySet<string> | undefined> = {
+  toMembers: (set) => (set ? { known: ids.write(set) } : {}),
+  fromMembers: (form) => optional(ids).read(form.known),
+}
+
+/**
+ * Yields the id, also when there was no such track. Who names the regions that they know on it, and what these hold,
+ * removes nothing else: what others have put there meanwhile stays, and so does the track.
+ */
+export class RemoveTrack extends journaled('RemoveTrack', { trackId: text, known }, yields<string>()) {
+  constructor(fields: { readonly trackId: string; readonly known?: ReadonlySet<string> | undefined }) {
+    super({ known: undefined, ...fields })
+  }
+}
 export class MoveTrack extends journaled('MoveTrack', { trackId: text, index: integer }) {}
 export class SetTrackName extends journaled('SetTrackName', { trackId: text, name: text }) {}
 export class SetTrackColor extends journaled('SetTrackColor', { trackId: text, color: text }) {}
@@ -89,11 +102,9 @@ export const trackInterpreter = new Interpreter(ProjectState.projectLens)
     run.modifySlice((project) => project.preserveOtherChannelSoloed())
     return track
   })
-  .on(RemoveTrack, ({ trackId }, run) => {
-    run.modifySlice((project) =>
-      withoutGroupMember(project.removeTrack(trackId).preserveOtherChannelSoloed(), trackId),
-    )
-    return trackId
+  .on(RemoveTrack, (command, run) => {
+    run.modifySlice((project) => removeTrack(project, command))
+    return command.trackId
   })
   .on(
     MoveTrack,
@@ -151,6 +162,20 @@ export const trackInterpreter = new Interpreter(ProjectState.projectLens)
     ClearTrackMetadata,
     editTrack((track) => track.copy({ trackMetadata: [] })),
   )
+
+/** Removes a track with all that somebody sees on it. */
+export const removeSeenTrack = ({ id: trackId, regions }: Track): RemoveTrack =>
+  new RemoveTrack({ trackId, known: new Set(regions.flatMap(({ id, data }) => [id, data.id])) })
+
+function removeTrack(project: Project, { trackId, known }: RemoveTrack): Project {
+  const track = project.tracks.get(trackId)
+  // A region that was cut into parts still holds the same.
+  const seen = track?.regions.filter(({ id, data }) => !known || known.has(id) || known.has(data.id)) ?? []
+  if (track && seen.length < track.regions.length) {
+    return project.modifyTrack(track.removeRegions(new Set(seen.map(({ id }) => id))))
+  }
+  return withoutGroupMember(project.removeTrack(trackId).preserveOtherChannelSoloed(), trackId)
+}
 
 const isMetadataType = (name: string): name is TrackMetadataType =>
   name === 'DrumLaneLayout' || name === 'Unknown'

@@ -1,7 +1,7 @@
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import {
-  RemoveTrack,
+  removeSeenTrack,
   SetTrackMute,
   SetTrackSolo,
 } from '@quavella/acp/project_management/commands/trackCommands'
@@ -119,10 +119,9 @@ export class TrackActions {
     const { track } = this
     if (!track) return
     if (this.project.tracks.size === 1) await this.parts.audioController.setTimelinePosition(0)
-    const { id: trackId } = track
     const name = track.name.trim()
     // What is selected must be there.
-    const remove = deselect.andThen(new RemoveTrack({ trackId }))
+    const remove = deselect.andThen(removeSeenTrack(track))
     await this.parts.store.perform(remove, 'persist', t.studio.deleteTrack)
     await this.parts.snackBarService.showSnackBarWithUndo(t.studio.removedTrack({ name }))
   }

@@ -66,6 +66,19 @@ test('a button that is pressed twice begins one take', async () => {
   await expect.poll(() => spans('voice').length).toBe(2)
 })
 
+test('a double tap on the button is one, whether it begins a take or ends it', async () => {
+  const { vocals, audio } = await openEditor()
+  vocals.arm('voice')
+  for (const isRecording of [true, false]) {
+    for (let tap = 0; tap < 2; tap++) {
+      await vocals.press()
+      expect(audio().recordingState.status === 'recording').toBe(isRecording)
+      await wait(130)
+    }
+    await wait(320)
+  }
+})
+
 test.each<[string, trackId: string, take: 'none' | 'kept' | 'undone', stays: boolean]>([
   ['that was added to sing on goes again without a take', 'latest', 'none', false],
   ['that was added to sing on stays with a take', 'latest', 'kept', true],

@@ -58,6 +58,8 @@ interface RunningTake {
 const previewRegionId = 'preview-recording-region-id'
 const peakDataId = 'recording-peak-data-id'
 const longestTake = 10_800
+/** In milliseconds: who taps again so soon means it once. */
+const doubleTap = 300
 /** In milliseconds, for the end of a take to come from the engine. */
 const patience = 5000
 /** It only has a shape: its waveform grows under its id. */
@@ -81,6 +83,7 @@ export class VocalSession {
   private trackId: string | undefined
   private armed: Promise<void> = Promise.resolve()
   private isOpen = false
+  private pressedAt = Number.NEGATIVE_INFINITY
   /** Done when the take runs that somebody has asked for. */
   private starting: Promise<unknown> | undefined
   private running: RunningTake | undefined
@@ -122,6 +125,14 @@ export class VocalSession {
       await this.route(trackId)
     }
     this.armed = this.armed.then(async () => void (await tellFailure(parts.snackBarService, route)))
+  }
+
+  /** A finger on the button. */
+  async press(): Promise<void> {
+    const now = performance.now()
+    const isSecondTap = now - this.pressedAt < doubleTap
+    this.pressedAt = now
+    if (!isSecondTap) await this.toggleRecording()
   }
 
   async toggleRecording(): Promise<void> {

@@ -2,7 +2,7 @@ import { pitchesToNoteMask, VocalTunerFxDefinition } from '@quavella/acp/fx_regi
 import { toFxInfo } from '@quavella/acp/fx_registry/FxStateUtil'
 import type { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { AddChannelFx2, SetParam } from '@quavella/acp/project_management/commands/channelCommands'
-import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { removeSeenTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { type Command, program } from '@quavella/freedux/Command'
 import { FxParamPath } from '@quavella/qparam/ParamPath'
 import type { MusicKey } from '@quavella/qpitch/MusicKey'
@@ -54,6 +54,6 @@ const ensureVocalsTrack = (presets: PresetsState, track: Track): Command<Track> 
     const options = { autogenerateName: false, newType: TrackType.vocals }
     const vocals = yield* duplicateTrack(track.name, presets, track, options)
     yield* selectTrack(vocals.id)
-    yield* new RemoveTrack({ trackId: track.id })
+    yield* removeSeenTrack(track)
     return vocals
   })

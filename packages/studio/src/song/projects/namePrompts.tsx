@@ -12,17 +12,21 @@ interface NamePromptProps {
   onClose: () => void
 }
 
+/** What is more than spaces and signs that show nothing. */
+const visible = /[^\s\p{C}]/u
+
 function NamePrompt({ title, name, onConfirm, onClose }: NamePromptProps) {
   const [text, setText] = useState(name)
   const confirm = async () => {
-    if (text === name || (await onConfirm(text))) onClose()
+    const next = text.trim()
+    if (next === name || (await onConfirm(next))) onClose()
   }
   return (
     <Prompt
       title={title}
       value={text}
       onChange={setText}
-      onConfirm={text === '' ? undefined : confirm}
+      onConfirm={visible.test(text) ? confirm : undefined}
       onCancel={onClose}
     />
   )

@@ -1,3 +1,4 @@
+import { longestLine } from '@quavella/qv_api_client/contract/fields'
 import { t } from '../../i18n/strings.ts'
 import { AppBar } from './AppBar.tsx'
 import { Button } from './Button.tsx'
@@ -43,6 +44,7 @@ export const Prompt = ({ title, value, onChange, onConfirm, onCancel }: Props) =
         <Input
           aria-label={title}
           value={value}
+          maxLength={longestLine}
           onChange={onChange}
           enterKeyHint="done"
           autoFocus

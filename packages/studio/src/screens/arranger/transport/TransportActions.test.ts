@@ -1,9 +1,15 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
+import { AcknowledgeEntries } from '@quavella/acp/history/AcknowledgeEntries'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
+import { SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
 import { SetTrackName } from '@quavella/acp/project_management/commands/trackCommands'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { INumRange } from '@quavella/qparam/INumRange'
+import { NoteData } from '@quavella/qproject/content/NoteData'
 import { expect, test } from 'vitest'
+import { addRegionByExample } from '../../../song/edit/region_editing.ts'
 import { setSelectedTrackAndRegion } from '../../../song/workspace/composition_area_commands.ts'
 import { notes, openSong } from '../../../testing/studioStore.ts'
 import { TransportActions } from './TransportActions.ts'
@@ -74,4 +80,20 @@ test('edits are undone and redone by their names', async () => {
   await actions.redo()
   expect(project().getTrack('keys')?.nameExplicit).toBe('Organ')
   expect(messages).toEqual(['Undo: Rename track', 'Redo: Rename track'])
+})
+
+test('who undoes a region into which others have written since is told why it stays', async () => {
+  const { store, actions, messages, region } = await openTransport()
+  const data = NoteData.create('theirs')
+  const place = { trackId: 'keys', regionId: 'riff' }
+  await store.perform(addRegionByExample(notes(), 'keys', 'riff'), 'persist', 'Add region')
+  const { unacknowledged } = store.rootStateStream.value.get(HistoryState)
+  const [mine] = unacknowledged.slice(-1) as [JournalEntry]
+  const write = new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: false })
+  const entries = [...unacknowledged, mine.copy({ id: 'theirs', ops: [write] })]
+  const numbered = entries.map((entry, index) => entry.copy({ sequenceNumber: index + 1 }))
+  await store.perform(new AcknowledgeEntries('', numbered))
+  await actions.undo()
+  expect(messages).toEqual([`Can't undo "Add region": others have worked on it since.`])
+  expect(region('riff')?.data.id).toBe('theirs')
 })

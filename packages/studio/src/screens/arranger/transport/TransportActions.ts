@@ -1,12 +1,14 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
 import {
   GetFirstRedoableJournalEntry,
   GetLastUndoableJournalEntry,
   Redo,
   Undo,
 } from '@quavella/acp/history/historyCommands'
+import { findDisabled } from '@quavella/acp/history/replay'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { INumRange } from '@quavella/qparam/INumRange'
@@ -64,7 +66,8 @@ export class TransportActions {
     if (!last) return
     const name = last.name ?? ''
     await store.perform(new Undo(), 'persist', t.studio.undoName({ name }))
-    showMessage(t.studio.undoAction({ name }))
+    const isUndone = findDisabled(this.root.get(HistoryState).entries).has(last.id)
+    showMessage(isUndone ? t.studio.undoAction({ name }) : t.studio.undoKept({ name }))
   }
 
   async redo(): Promise<void> {
