@@ -1,6 +1,7 @@
 import { gzipSync } from 'node:zlib'
+import { FirstSong } from '@quavella/service/FirstSong'
 import type { Visitor } from '@quavella/service/testing/TestStudio'
-import type { BrowserContextOptions, Page, Route } from 'playwright-core'
+import type { BrowserContextOptions, Locator, Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
 
@@ -85,11 +86,22 @@ test.each<[string, (page: Page) => Promise<unknown>, string]>([
 })
 
 /** Somebody who works in the studio, and is about to open the app. */
-const takePhoneOfAda = (device: BrowserContextOptions = {}, preferences: Record<string, string> = {}) =>
+const takePhoneOf = (
+  visitor: Visitor,
+  device: BrowserContextOptions = {},
+  preferences: Record<string, string> = {},
+) =>
   app.takePhone('about:blank', {
     ...device,
-    storageState: app.memoryOf(ada, { hasShownOptOutWelcome: 'true', native_studio: 'true', ...preferences }),
+    storageState: app.memoryOf(visitor, {
+      hasShownOptOutWelcome: 'true',
+      native_studio: 'true',
+      ...preferences,
+    }),
   })
+
+const takePhoneOfAda = (device?: BrowserContextOptions, preferences?: Record<string, string>) =>
+  takePhoneOf(ada, device, preferences)
 
 test('the list of songs waits for one answer about the user, and for nothing that it can do without', async () => {
   const page = await takePhoneOfAda()
@@ -111,38 +123,105 @@ test('the list of songs waits for one answer about the user, and for nothing tha
   expect(questions).toBe(1)
 })
 
+/** Lets no script of the app come until it is told to. */
+async function holdScripts(page: Page) {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  await page.route('**/immutable/index-*.js', async (route) => {
+    await promise
+    await route.continue()
+  })
+  return resolve
+}
+
+/** Expects each part to stand there before any script of the app, and to stay in its place. */
+async function expectFrame(page: Page, open: () => Promise<unknown>, parts: readonly Locator[]) {
+  const letScriptsCome = await holdScripts(page)
+  await open()
+  /** Where each part is, and in which colours. */
+  const look = () =>
+    Promise.all(
+      parts.map(async (part) => {
+        const { x, y, height } = (await part.boundingBox()) ?? {}
+        return [x, y, height, await part.evaluate((element) => getComputedStyle(element).color)]
+      }),
+    )
+  const early = await look()
+  expect(await heading(page).count()).toBe(0)
+  letScriptsCome()
+  await heading(page).waitFor()
+  expect(await look()).toEqual(early)
+}
+
+const swedishTablet = { locale: 'sv-SE', viewport: { width: 1024, height: 768 } }
+
 test.each<[string, string[], BrowserContextOptions, string]>([
   ['phone', ['Projects', 'Settings'], {}, 'system'],
-  [
-    'tablet, in another language and in the dark',
-    ['Projekt', 'Inställningar'],
-    { locale: 'sv-SE', viewport: { width: 1024, height: 768 } },
-    'dark',
-  ],
+  ['tablet, in another language and in the dark', ['Projekt', 'Inställningar'], swedishTablet, 'dark'],
 ])('on a %s, the frame of the list stands in its place before any script of the app', async (...row) => {
   const [, texts, device, theme_mode] = row
   const page = await takePhoneOfAda(device, { theme_mode })
-  const script = Promise.withResolvers<void>()
-  await page.route('**/immutable/index-*.js', async (route) => {
-    await script.promise
-    await route.continue()
-  })
-  await page.goto(`${app.origin}/app/home`, { waitUntil: 'commit' })
-  /** Where each text is, and in which colours. */
-  const look = async () => {
-    const found = texts.flatMap((text) => [page.getByText(text).first(), page.getByText(text).last()])
-    const places = found.map(async (text) => {
-      const { x, y, height } = (await text.boundingBox()) ?? {}
-      return [x, y, height, await text.evaluate((element) => getComputedStyle(element).color)]
-    })
-    return Promise.all(places)
-  }
-  const early = await look()
-  expect(await heading(page).count()).toBe(0)
-  script.resolve()
-  await heading(page).waitFor()
-  expect(await look()).toEqual(early)
+  const open = () => page.goto(`${app.origin}/app/home`, { waitUntil: 'commit' })
+  const parts = texts.flatMap((text) => [page.getByText(text).first(), page.getByText(text).last()])
+  await expectFrame(page, open, parts)
   expect(await page.getByText(texts[0] ?? '').count()).toBe(2)
+})
+
+/** A song that was opened from the list, which holds its place in the browser's history. */
+async function openSong(page: Page, button: string) {
+  await page.goto(`${app.origin}/app/home?disableExperiment=1`)
+  await page.getByRole('button', { name: button }).tap()
+  await page.getByTestId('studio-menu-button').waitFor()
+}
+
+test.each<[string, string, string[], string[], BrowserContextOptions, string]>([
+  [
+    'phone, the frame of a song',
+    'Project: Paper Boats',
+    ['Loops', 'Import'],
+    ['go-to-start-button', 'redo-button', 'cycle-button'],
+    {},
+    'system',
+  ],
+  [
+    'tablet, in another language and in the dark, the frame of an empty song',
+    'Ny',
+    ['Loops', 'Importera'],
+    ['start-creating-prompt'],
+    swedishTablet,
+    'dark',
+  ],
+])('on a %s stands in its place before any script of the app', async (...row) => {
+  const [name, button, texts, ids, device, theme_mode] = row
+  const visitor = await app.studio.signIn(name.replaceAll(/\W/g, ''))
+  new FirstSong(app.studio.database, app.studio.folder).give(visitor.user)
+  const page = await takePhoneOf(visitor, device, { theme_mode })
+  await openSong(page, button)
+  const title = '<b>Night</b> &amp; "Bus"'
+  await page.getByTestId('studio-menu-button').tap()
+  await page.getByRole('menuitem').first().tap()
+  await page.getByRole('textbox').fill(title)
+  await page.keyboard.press('Enter')
+  await expect.poll(() => heading(page).textContent()).toBe(title)
+  const parts = [
+    ...[title, ...texts].map((text) => page.getByText(text, { exact: true })),
+    ...['studio-menu-button', ...ids].map((id) => page.getByTestId(id)),
+  ]
+  await expectFrame(page, () => page.reload({ waitUntil: 'commit' }), parts)
+})
+
+test('the frame of a song tells its name to nobody else who signs in on the device', async () => {
+  const [owner, other] = [await app.studio.signIn('eve'), await app.studio.signIn('mallory')]
+  new FirstSong(app.studio.database, app.studio.folder).give(owner.user)
+  const page = await takePhoneOf(owner)
+  await openSong(page, 'Project: Paper Boats')
+  await holdScripts(page)
+  const title = async () => {
+    await page.reload({ waitUntil: 'commit' })
+    return page.locator('h1').textContent()
+  }
+  expect(await title()).toBe('Paper Boats')
+  await page.context().addCookies(app.memoryOf(other).cookies)
+  expect(await title()).toBe('')
 })
 
 test('the welcome stands still when its logo comes', async () => {

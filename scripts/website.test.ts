@@ -76,7 +76,7 @@ test('a song on the website opens in the studio', async () => {
   await page.getByText('Start creating').waitFor()
   expect(page.url()).toMatch(/app\/studio$/)
   await page.reload()
-  await page.getByText('Start creating').waitFor()
+  await page.getByRole('button', { name: 'Loops' }).waitFor()
   await page.goBack()
   await page.getByRole('heading', { name: 'Night Bus' }).waitFor()
 })

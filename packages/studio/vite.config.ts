@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig, normalizePath, type Plugin } from 'vite'
-import { comingHome } from './comingHome.ts'
+import { comingPages } from './comingPages.ts'
 
 const base = '/app/'
 // The drawings of icons.svg come from this one.
@@ -98,7 +98,7 @@ export default defineConfig({
   base,
   // Only a worker imports this. Found as late as that, it would reload the page.
   optimizeDeps: { include: ['wasm-media-encoders'] },
-  plugins: [react(), notePackages(), listLicenses(), preload(), comingHome(), listFiles()],
+  plugins: [react(), notePackages(), listLicenses(), preload(), comingPages(), listFiles()],
   worker: {
     format: 'es',
     plugins: () => [notePackages()],

@@ -32,7 +32,7 @@ export function StudioApp({ app, errorReporting, themeService }: Props) {
   const loaded = useDeferredValue(useSyncExternalStore(app.subscribe, app.read))
   const isFirst = !loaded.answer
   useLayoutEffect(() => {
-    if (!isFirst) document.getElementById('coming-home')?.remove()
+    if (!isFirst) document.getElementById('coming-page')?.remove()
   }, [isFirst])
   return (
     <ErrorBoundary errorReporting={errorReporting}>

@@ -6,7 +6,7 @@ import { createContainer } from '../services/createContainer.ts'
 import type { EntryServices } from '../services/rootServices.ts'
 import { type GetService, getNamed, type Named } from '../services/Services.ts'
 import { followSession } from './followSession.tsx'
-import { isAtEntrance } from './isHomeNext.ts'
+import { isAtEntrance } from './nextPage.ts'
 import { createRouter } from './routes/createRouter.ts'
 
 /** What the root screen shows once the app has started. */

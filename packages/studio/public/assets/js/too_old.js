@@ -2,6 +2,6 @@
 const sentence = document.getElementById('too-old')
 if (sentence) {
   sentence.hidden = false
-  const frame = document.getElementById('coming-home')
+  const frame = document.getElementById('coming-page')
   if (frame) frame.remove()
 }

@@ -37,7 +37,7 @@ interface Errand {
 /** Once it has been prevented from going back, WebKit never does so again. */
 const losesItsWay = () => navigator.vendor.startsWith('Apple')
 
-const keptWith = (entry: NavigationHistoryEntry | NavigationDestination | null): Kept => {
+export const keptWith = (entry: NavigationHistoryEntry | NavigationDestination | null): Kept => {
   // Some browsers know the state of an entry, but not that of the way there.
   const known =
     entry?.getState() ??

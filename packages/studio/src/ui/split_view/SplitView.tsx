@@ -29,7 +29,7 @@ export function SplitView({ top, bottom, controller }: Props) {
     }
     // Only at rest: a new height lays out the whole top half, which the moving bottom covers anyway.
     const layOut = () => {
-      upper.style.height = controller.status === 'completed' ? `${keptHeight + overlap}px` : '100%'
+      upper.style.height = controller.status === 'completed' ? `${keptHeight + overlap}px` : ''
       lower.style.visibility = controller.status === 'dismissed' ? 'hidden' : 'visible'
     }
     const size = new ResizeObserver(() => {
@@ -50,7 +50,9 @@ export function SplitView({ top, bottom, controller }: Props) {
 
   return (
     <div ref={view} className={styles.view}>
-      <div ref={topHalf}>{top}</div>
+      <div ref={topHalf} className={styles.top}>
+        {top}
+      </div>
       <div ref={bottomHalf} className={styles.bottom} style={{ top: keptHeight }}>
         {bottom}
       </div>

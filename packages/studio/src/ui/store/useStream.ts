@@ -17,5 +17,6 @@ export function useStream<Value, Selected = Value>(
     },
     [stream],
   )
-  return useSyncExternalStoreWithSelector(subscribe, () => stream.value, undefined, select, equals)
+  const read = () => stream.value
+  return useSyncExternalStoreWithSelector(subscribe, read, read, select, equals)
 }

@@ -5,7 +5,7 @@ import styles from './Studio.module.css'
 /** What the studio shows of the song itself. */
 export type SongTitle = Pick<Project, 'title' | 'bpm' | 'key'>
 
-const describe = ({ bpm, key }: SongTitle) =>
+export const describeSong = ({ bpm, key }: SongTitle) =>
   key ? t.studio.bpmInKey({ bpm, key: key.shortName }) : t.studio.bpm({ bpm })
 
 export const StudioHeader = ({ project }: { project: SongTitle }) => (
@@ -13,6 +13,6 @@ export const StudioHeader = ({ project }: { project: SongTitle }) => (
     <h1 className={styles.title} dir="auto">
       {project.title}
     </h1>
-    <div className={styles.subtitle}>{describe(project)}</div>
+    <div className={styles.subtitle}>{describeSong(project)}</div>
   </div>
 )

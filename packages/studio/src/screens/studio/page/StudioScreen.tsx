@@ -2,6 +2,7 @@ import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { useEffect } from 'react'
 import { ExportState } from '../../../song/mixes/ExportState.ts'
 import { trackIcon } from '../../../song/presets/trackIcon.ts'
 import { PushStudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
@@ -26,6 +27,8 @@ import { sheetScreens } from '../sheets/sheetScreens.tsx'
 import { ProjectMenu } from './ProjectMenu.tsx'
 import styles from './Studio.module.css'
 import { Studio } from './Studio.tsx'
+import { describeSong } from './StudioHeader.tsx'
+import { keepSketch } from './songSketch.ts'
 
 export function StudioScreen({ session }: { session: StudioSession }) {
   const { timeline, timelineActions, transport, editors, audioController, projectActions, trackCreation } =
@@ -51,6 +54,12 @@ export function StudioScreen({ session }: { session: StudioSession }) {
   const isImporting = useStream(imports.stream, (running) => running.length > 0)
   const editorController = new StudioEditorController(editors, studioEditors)
   useBackButton(studioEditors.length > 0 ? () => void editorController.collapseEditorView() : undefined)
+
+  const subtitle = describeSong({ title, bpm, key })
+  useEffect(
+    () => keepSketch(projectId, { title, subtitle, isEmpty: !hasTracks }),
+    [projectId, title, subtitle, hasTracks],
+  )
 
   return (
     <main className={styles.page}>

@@ -1,7 +1,7 @@
 import { build, createServer, type HtmlTagDescriptor, type Plugin, type ResolvedConfig } from 'vite'
 
 /** What users see before the scripts of the app are there, in each language. */
-async function writeComingHome({ root }: ResolvedConfig): Promise<HtmlTagDescriptor[]> {
+async function writeComingPages({ root }: ResolvedConfig): Promise<HtmlTagDescriptor[]> {
   const server = await createServer({
     root,
     configFile: false,
@@ -11,15 +11,14 @@ async function writeComingHome({ root }: ResolvedConfig): Promise<HtmlTagDescrip
     optimizeDeps: { noDiscovery: true },
   })
   try {
-    const { writeComingHome } = await server.ssrLoadModule('/src/main/writeComingHome.tsx')
-    const written: Record<string, string> = await writeComingHome()
-    return Object.entries(written).map(([lang, children]) => ({ tag: 'template', attrs: { lang }, children }))
+    const { writeComingPages } = await server.ssrLoadModule('/src/main/writeComingPages.tsx')
+    return await writeComingPages()
   } finally {
     await server.close()
   }
 }
 
-/** The script that shows it, and nothing else of what that imports. */
+/** The script that shows one of them, and nothing else of what that imports. */
 async function bundleScript({ root, base }: ResolvedConfig): Promise<HtmlTagDescriptor> {
   const built = await build({
     root,
@@ -31,7 +30,7 @@ async function bundleScript({ root, base }: ResolvedConfig): Promise<HtmlTagDesc
       write: false,
       rolldownOptions: {
         checks: { bundlerTimings: false },
-        input: 'src/main/showComingHome.ts',
+        input: 'src/main/showComingPage.ts',
         treeshake: { moduleSideEffects: (id) => id.endsWith('/textScale.ts') },
         output: { format: 'iife' },
       },
@@ -42,17 +41,17 @@ async function bundleScript({ root, base }: ResolvedConfig): Promise<HtmlTagDesc
   return { tag: 'script', children: script.code }
 }
 
-/** Writes the frame of the user's projects into the page, where it shows before any other file has come. */
-export function comingHome(): Plugin {
+/** Writes the frames of the projects and of the studio into the page, where they show before any other file has come. */
+export function comingPages(): Plugin {
   let config: ResolvedConfig
   return {
-    name: 'coming-home',
+    name: 'coming-pages',
     apply: 'build',
     configResolved(resolved) {
       config = resolved
     },
     async transformIndexHtml() {
-      const tags = [...(await writeComingHome(config)), await bundleScript(config)]
+      const tags = [...(await writeComingPages(config)), await bundleScript(config)]
       return tags.map((tag) => ({ ...tag, injectTo: 'body-prepend' }))
     },
   }

@@ -1,0 +1,28 @@
+import { browserSessionCookies } from '../app/client/SessionCookies.ts'
+import { hasShownOptOutWelcome } from '../app/navigation/NavigationService.ts'
+import { nativeStudio } from '../app/navigation/StudioToggleService.ts'
+import { readSketch, type SongSketch } from '../screens/studio/page/songSketch.ts'
+import type { RouteExtras } from '../ui/router/RouteExtras.ts'
+import { keptWith } from '../ui/router/Router.ts'
+
+const isAt = (...places: string[]) =>
+  places.some((place) => location.pathname === import.meta.env.BASE_URL + place)
+
+/** Whoever is signed in still goes on from there at once. */
+export const isAtEntrance = (): boolean => isAt('', 'login')
+
+/** Whose frame the build writes into the page. */
+export type NextPage = 'home' | 'studio' | 'emptyStudio'
+
+/** Which of them shows first, as far as this device can tell, and what it knows of the song. */
+export function findNextPage(): { name: NextPage; sketch?: SongSketch | undefined } | undefined {
+  const isAtWork =
+    browserSessionCookies.userId !== undefined &&
+    [hasShownOptOutWelcome, nativeStudio].every((key) => localStorage.getItem(String(key)) === 'true')
+  if (!isAtWork) return undefined
+  if (isAt('home') || isAtEntrance()) return { name: 'home' }
+  const { projectId } = { ...keptWith(navigation.currentEntry).extra } as Partial<RouteExtras['/studio']>
+  if (!isAt('studio') || projectId === undefined) return undefined
+  const sketch = readSketch(projectId)
+  return { name: sketch?.isEmpty ? 'emptyStudio' : 'studio', sketch }
+}
