@@ -26,6 +26,8 @@ async function findLost(random: (end: number) => number): Promise<readonly numbe
   const end = Date.now() + 3000 + random(3000)
   const pace = [50, 150, 400][random(3)] as number
   const left = new Set<number>()
+  /** Of two equal notes, whoever erases the one would take the other too. */
+  const used = new Set<number>()
   const work = async (member: VirtualMember) => {
     const own: number[] = []
     while (Date.now() < end) {
@@ -41,7 +43,9 @@ async function findLost(random: (end: number) => number): Promise<readonly numbe
         if (await erase(member, written - toData, { ...place, regionId })) left.delete(written)
       } else {
         const beat = startBeat + random(length * 1024) / 1024
-        if (!left.has(beat) && (await write(member, beat - toData, { ...place, regionId }))) {
+        if (used.has(beat)) continue
+        used.add(beat)
+        if (await write(member, beat - toData, { ...place, regionId })) {
           own.push(beat)
           left.add(beat)
         }
