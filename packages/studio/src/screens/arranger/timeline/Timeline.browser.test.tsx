@@ -9,6 +9,8 @@ import { TrackType } from '@quavella/qproject/TrackType'
 import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { PeakData } from '../../../song/peaks/PeakData.ts'
+import { SetPeakData } from '../../../song/peaks/PeakDataState.ts'
 import {
   CompositionAreaState,
   SetJamRegionId,
@@ -22,7 +24,7 @@ import {
   StudioState,
 } from '../../../song/workspace/StudioState.ts'
 import { fingers, swipe } from '../../../testing/fingers.ts'
-import { notes, openSong } from '../../../testing/studioStore.ts'
+import { notes, openSong, recording } from '../../../testing/studioStore.ts'
 import { followInputMethod } from '../../../ui/gestures/followInputMethod.ts'
 import { easeInQuad, easeOutQuad } from '../../../ui/motion/curves.ts'
 import { SplitView } from '../../../ui/split_view/SplitView.tsx'
@@ -443,23 +445,48 @@ test('a track that was selected before is still in sight when the device is turn
   expect(top + height).toBe(300 - 60)
 })
 
-test('a loop that is heard shimmers where it would lie, also while the song stands still', async () => {
-  const { store, timeline, screen } = await openTimeline({
+/** Where lights sweep, from side to side, from the top. */
+const litPlaces = () =>
+  [...document.querySelectorAll('[data-testid=region-light]')].map((light) => {
+    const [sweep] = light.getAnimations({ subtree: true })
+    const { left, right, top } = light.getBoundingClientRect()
+    return sweep?.playState === 'running' ? [left, right, top].map(Math.round) : []
+  })
+
+test('recordings shimmer until their waves are here, without a frame of the timeline', async () => {
+  const { store, timeline, region } = await openTimeline({
+    a: { a1: recording(), a2: recording({ startBeat: 6 }) },
+    b: { b1: notes() },
+  })
+  const top = Math.round(timeline.tracks.rows[0]?.top ?? 0)
+  const [first, second] = [
+    [200, 279, top],
+    [320, 399, top],
+  ]
+  await expect.poll(litPlaces).toEqual([first, second])
+  const countFrames = async () => {
+    let frames = 0
+    const stop = timeline.frames.add(() => frames++)
+    await new Promise((resolve) => setTimeout(resolve, 200))
+    stop()
+    return frames
+  }
+  await expect.poll(countFrames).toBe(0)
+  const peaks = PeakData.create().append([Float32Array.of(1, 0.5)], 0, 8000)
+  await store.perform(new SetPeakData(region('a1')?.data.id ?? '', peaks))
+  await expect.poll(litPlaces).toEqual([second])
+  timeline.horizontal.jumpTo(20)
+  await expect.poll(litPlaces).toEqual([[300, 379, top]])
+})
+
+test('a loop that is heard shimmers where it would lie', async () => {
+  const { store, timeline } = await openTimeline({
     'preview-loop-track': { 'preview-loop-region': notes() },
   })
   await store.perform(new PushStudioEditor('loopBrowser'))
   timeline.editor.set(1)
-  const canvas = screen.container.querySelector('canvas') as HTMLCanvasElement
-  const scale = canvas.width / timeline.width
-  const [x, y] = [timeline.xOf(3) + 5, (timeline.tracks.rows[0]?.top ?? 0) + 12]
-  const colorThere = () => canvas.getContext('2d')?.getImageData(x * scale, y * scale, 1, 1).data ?? []
-  await expect.poll(() => colorThere()[3]).toBe(255)
-  const shades = new Set<number>()
-  const range = () => {
-    shades.add(colorThere()[0] ?? 0)
-    return Math.max(...shades) - Math.min(...shades)
-  }
-  await expect.poll(range, { timeout: 7000, interval: 20 }).toBeGreaterThan(20)
+  const top = Math.round(timeline.tracks.rows[0]?.top ?? 0) + 1
+  await expect.poll(litPlaces).toEqual([[200, 279, top]])
 })
 
 test('a jam that goes on on the next track stays in its place', async () => {

@@ -1,24 +1,32 @@
-import { useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import { Canvas } from '../../../ui/canvas/Canvas.tsx'
 import type { Painter } from '../../../ui/canvas/connectPainter.ts'
+import { Lights } from './paint/Lights.ts'
 import { TimelinePainter } from './paint/paintTimeline.ts'
 import { Transitions } from './paint/Transitions.ts'
+import styles from './Timeline.module.css'
 import type { Timeline } from './Timeline.ts'
 
-const paintTimeline = (timeline: Timeline): Painter => {
+const paintTimeline = (timeline: Timeline, layer: RefObject<HTMLElement | null>): Painter => {
   const transitions = new Transitions()
+  const lights = new Lights(layer)
   return (context, width, height, colors) => {
     if (width !== timeline.width || height !== timeline.height) timeline.resize(width, height)
-    const now = performance.now()
-    transitions.beginFrame(now)
-    new TimelinePainter(timeline, transitions, context, colors, now).paint()
+    transitions.beginFrame(performance.now())
+    new TimelinePainter(timeline, transitions, lights, context, colors).paint()
     timeline.frames.call()
     if (transitions.isMoving) timeline.changes.call()
   }
 }
 
-/** The tracks, their regions and the playhead, in one picture that needs no elements. */
+/** The tracks, their regions and the playhead, in one picture. Only what is on its way has elements, which light it. */
 export function TimelineCanvas({ timeline }: { timeline: Timeline }) {
-  const [paint] = useState(() => paintTimeline(timeline))
-  return <Canvas paint={paint} changes={timeline.changes} aria-hidden="true" />
+  const lights = useRef<HTMLDivElement>(null)
+  const [paint] = useState(() => paintTimeline(timeline, lights))
+  return (
+    <>
+      <Canvas paint={paint} changes={timeline.changes} aria-hidden="true" />
+      <div ref={lights} className={styles.lights} />
+    </>
+  )
 }

@@ -7,9 +7,9 @@ import type { ThemeColors } from '../../../../ui/themes/themeColors.ts'
 import { getTrackThemeSetByColorIndex } from '../../../../ui/themes/track_colors.ts'
 import { regionsOn, type Timeline } from '../Timeline.ts'
 import { isSilent, rulerHeight, type TrackRow } from '../trackRows.ts'
+import type { Lights } from './Lights.ts'
 import { paintPreviewLane } from './paintPreviewLane.ts'
 import { type Box, paintPlainRegion, paintRegion, type RegionLook } from './paintRegion.ts'
-import { paintShimmer } from './paintShimmer.ts'
 import type { Transitions } from './Transitions.ts'
 
 const ink = 'rgb(0 0 0 / 50%)'
@@ -22,22 +22,22 @@ const lift = 4
 export class TimelinePainter {
   private readonly timeline: Timeline
   private readonly transitions: Transitions
+  private readonly lights: Lights
   private readonly context: CanvasRenderingContext2D
   private readonly colors: ThemeColors
-  private readonly now: number
 
   constructor(
     timeline: Timeline,
     transitions: Transitions,
+    lights: Lights,
     context: CanvasRenderingContext2D,
     colors: ThemeColors,
-    now: number,
   ) {
     this.timeline = timeline
     this.transitions = transitions
+    this.lights = lights
     this.context = context
     this.colors = colors
-    this.now = now
   }
 
   paint(): void {
@@ -53,12 +53,14 @@ export class TimelinePainter {
     this.paintRegions(visible)
     this.paintPlayhead(rows)
     context.restore()
+    this.lights.endFrame(end)
   }
 
   private paintLane({ track, top, height }: TrackRow): void {
     const { context, timeline, colors } = this
     if (track.id === previewTrackId) {
-      const shimmer = (box: Box) => this.shimmer(box, 1, colors.base.essentialSubdued)
+      const shimmer = (box: Box) =>
+        this.lights.shine(track.id, box, context.globalAlpha, colors.base.essentialSubdued)
       paintPreviewLane(context, timeline, colors, { top, height }, shimmer)
     } else if (track.id === timeline.shown.area.selectedTrackId) {
       context.fillStyle = colors.base.backgroundHighlight
@@ -128,7 +130,9 @@ export class TimelinePainter {
     } else {
       const look = this.lookOf(region, fill)
       paintRegion(context, region, placed, look, [0, timeline.width])
-      if (look.content < 1) this.shimmer(placed, 1 - look.content)
+      if (look.content < 1) {
+        this.lights.shine(region.id, placed, context.globalAlpha * (1 - look.content))
+      }
     }
     context.globalAlpha = 1
     return placed
@@ -193,10 +197,5 @@ export class TimelinePainter {
     const look = { fill: backgroundHighlight, ink: essentialSubdued, outline: essentialSubdued, content: 1 }
     paintRegion(context, moved, box, { ...look, peaks: undefined }, [0, this.timeline.width])
     context.globalAlpha = 1
-  }
-
-  private shimmer(box: Box, strength: number, color?: string): void {
-    this.transitions.isMoving = true
-    paintShimmer(this.context, box, this.now, strength, color)
   }
 }
