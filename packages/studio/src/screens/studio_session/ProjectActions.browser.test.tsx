@@ -1,4 +1,3 @@
-import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { longestLine } from '@quavella/qv_api_client/contract/fields'
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
@@ -8,7 +7,7 @@ import { ProjectActions } from './ProjectActions.tsx'
 
 test('a song has one name for all, which one can see', async () => {
   const { store, audioController, project } = await openSong()
-  const renameProject = vi.fn().mockRejectedValueOnce(new Error('Refused'))
+  const renameProject = vi.fn().mockRejectedValueOnce(new Error('Offline'))
   const showSnackBarAndReportError = vi.fn()
   const actions = new ProjectActions({
     store,
@@ -27,7 +26,8 @@ test('a song has one name for all, which one can see', async () => {
   await field.fill(` ${'y'.repeat(3 * longestLine)}`)
   await done.click()
   await expect.poll(() => showSnackBarAndReportError.mock.calls.length).toBe(1)
-  expect(store.rootStateStream.value.get(HistoryState).unacknowledged).toEqual([])
+  // It is safe on the device, though the service doesn't know it yet.
+  expect(project().title).toBe('y'.repeat(longestLine - 1))
 
   await done.click()
   await expect.element(field).not.toBeInTheDocument()

@@ -8,7 +8,6 @@ import type { Project } from '@quavella/qproject/project/Project'
 import type { ReactNode } from 'react'
 import type { DeviceService } from '../../app/device/DeviceService.ts'
 import { t } from '../../i18n/strings.ts'
-import { onlyIn } from '../../song/edit/onlyIn.ts'
 import { renameProject } from '../../song/projects/namePrompts.tsx'
 import type { ProjectListService } from '../../song/projects/ProjectListService.ts'
 import type { StretchOptions, TimestretchService } from '../../song/timestretch/TimestretchService.ts'
@@ -47,9 +46,9 @@ export class ProjectActions {
     const { id, title } = this.project
     return renameProject(title, deviceService.isTablet, (name) =>
       tellFailure(snackBarService, async () => {
-        // The service may refuse it.
+        // The app keeps this until the service can be reached.
+        await store.perform(new SetProjectTitle({ title: name }), 'persist')
         await projectListService.renameProject(id, name)
-        await store.perform(onlyIn(id, new SetProjectTitle({ title: name })), 'persist')
         await projectListService.refreshFolderSearchSkeletons()
       }),
     )

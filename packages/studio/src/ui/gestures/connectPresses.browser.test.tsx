@@ -1,6 +1,6 @@
 import { Menu } from '@base-ui/react/menu'
 import { type CSSProperties, type ReactElement, type ReactNode, useState } from 'react'
-import { afterEach, beforeEach, expect, type Mock, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, type Mock, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { type Finger, fingers, middleOf } from '../../testing/fingers.ts'
 import { Button } from '../controls/Button.tsx'
@@ -136,11 +136,16 @@ test('a second quick tap presses nothing on a page that has just come, wherever 
     await fingers()
   }
   await pause(300)
+  // However slowly this runs, the moment in which nobody has seen the new page yet ends only below.
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   // What was in sight is pressed as quickly as fingers are.
   for (const name of ['Mute', 'Mute', 'Go back']) await tap(name)
   await expect.element(screen.getByText('Record')).toBeVisible()
   await tap('Record')
   expect(presses).toEqual(['Mute', 'Mute', 'Go back'])
+  await vi.advanceTimersByTimeAsync(250)
+  vi.useRealTimers()
   await pause(500)
   await tap('Record')
   await expect.poll(() => presses.at(-1)).toBe('Record')
