@@ -43,8 +43,12 @@ test('a newcomer is led to a first song of three loops, and hears it', async () 
 test('whoever goes another way than to loops is not held up', async () => {
   const page = await enter('bob', 'home')
   await page.getByRole('status').getByText('Start your first song with a loop').waitFor()
-  await page.touchscreen.tap(200, 300)
-  await expect.poll(() => page.getByRole('status').getByText('Start your first').count()).toBe(0)
+  // A page that has just come takes no touches for a moment.
+  const touch = async () => {
+    await page.touchscreen.tap(200, 300)
+    return page.getByRole('status').getByText('Start your first').count()
+  }
+  await expect.poll(touch, { interval: 500 }).toBe(0)
   await page.getByRole('button', { name: 'Project menu' }).tap()
   await page.getByRole('menuitem').first().waitFor()
 })
