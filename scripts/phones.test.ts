@@ -132,7 +132,12 @@ test('a phone learns to trust the studio, and somebody new makes music on it wit
   await page.getByTestId('record-button').tap()
   await friends.getByText('Vocals', { exact: true }).waitFor()
   await friends.getByTestId('play-button').tap()
-  await expect.poll(() => hear(friends)).toBeGreaterThan(0.02)
+  const hearTake = async () => {
+    // The take may arrive when its place is over.
+    await friends.getByTestId('go-to-start-button').tap()
+    return Math.max(await hear(friends), await hear(friends), await hear(friends))
+  }
+  await expect.poll(hearTake).toBeGreaterThan(0.02)
 })
 
 test('a page that isn’t secure says so, and what to do', async () => {
