@@ -8,7 +8,7 @@ import { ComingHome } from '../screens/organizer/home/ComingHome.tsx'
 import home from '../screens/organizer/home/Home.module.css?inline'
 import projects from '../screens/organizer/projects/Projects.module.css?inline'
 import navigation from '../screens/studio/navigation/Navigation.module.css?inline'
-import { ComingStudio, untouchedStore } from '../screens/studio/page/ComingStudio.tsx'
+import { ComingStudio } from '../screens/studio/page/ComingStudio.tsx'
 import studio from '../screens/studio/page/Studio.module.css?inline'
 import iconButton from '../ui/controls/IconButton.module.css?inline'
 import scrollIndicator from '../ui/controls/ScrollIndicator.module.css?inline'
@@ -31,14 +31,13 @@ const studioStyles = [studio, transport, navigation, iconButton, scrollIndicator
 
 /** What the page shows before its scripts are there, in each language. As data, of which the browser reads only one. */
 export async function writeComingPages(): Promise<HtmlTagDescriptor[]> {
-  const store = await untouchedStore()
   const written: HtmlTagDescriptor[] = []
   for (const lang of supportedAppLocales) {
     await LocaleSettings.setLocale(lang)
     const pages: Record<NextPage, string> = {
       home: write(homeStyles, <ComingHome />),
-      studio: write(studioStyles, <ComingStudio store={store} isEmpty={false} />),
-      emptyStudio: write(studioStyles, <ComingStudio store={store} isEmpty />),
+      studio: write(studioStyles, <ComingStudio isEmpty={false} />),
+      emptyStudio: write(studioStyles, <ComingStudio isEmpty />),
     }
     for (const [name, children] of Object.entries(pages)) {
       written.push({ tag: 'script', attrs: { type: 'text/html', 'data-page': name, lang }, children })

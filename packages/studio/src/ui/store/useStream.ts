@@ -17,6 +17,5 @@ export function useStream<Value, Selected = Value>(
     },
     [stream],
   )
-  const read = () => stream.value
-  return useSyncExternalStoreWithSelector(subscribe, read, read, select, equals)
+  return useSyncExternalStoreWithSelector(subscribe, () => stream.value, undefined, select, equals)
 }

@@ -31,7 +31,7 @@ function useFocusOnOther(button: RefObject<HTMLElement | null>, other: RefObject
   })
 }
 
-function TransportControls({ isPlaying, isCycling, ...actions }: Props) {
+export function TransportControls({ isPlaying, isCycling, ...actions }: Props) {
   const undo = useRef<HTMLButtonElement>(null)
   const redo = useRef<HTMLButtonElement>(null)
   useFocusOnOther(undo, redo)

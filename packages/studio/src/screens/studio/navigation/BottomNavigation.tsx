@@ -8,7 +8,7 @@ import { ScrollingBottomNavigationBar } from './ScrollingBottomNavigationBar.tsx
 
 interface Props {
   /** Comes before each of the others. */
-  onPressItem: () => void
+  onPressItem?: () => void
   onLoops: () => void
   onInstrument: (instrument: Instrument) => void
   onVoice: () => void

@@ -7,7 +7,7 @@ import styles from './Navigation.module.css'
 
 interface Props {
   /** Comes before what an item does. */
-  onPressItem: () => void
+  onPressItem?: (() => void) | undefined
   /** Leads the row with a button that closes it. */
   onClose?: () => void
   children: ReactNode

@@ -1,13 +1,12 @@
 import { t } from '../../../i18n/strings.ts'
-import { MenuButton } from '../../../ui/menu/Menu.tsx'
 import { MenuItem, MenuSwitch } from '../../../ui/menu/MenuItem.tsx'
 
 interface ProjectActions {
   readonly rename: () => void
-  readonly changeTempo: (() => void) | undefined
-  readonly changeKey: (() => void) | undefined
+  readonly changeTempo: () => void
+  readonly changeKey: () => void
   readonly toggleMetronome: () => void
-  readonly export: (() => void) | undefined
+  readonly export: () => void
 }
 
 interface Props {
@@ -17,7 +16,7 @@ interface Props {
 }
 
 export const ProjectMenu = ({ actions, isMetronomeOn, isExporting }: Props) => (
-  <MenuButton icon="menuDots" aria-label={t.studio.projectMenu} data-testid="studio-menu-button">
+  <>
     <MenuItem icon="name" onPress={actions.rename}>
       {t.studio.renameProject}
     </MenuItem>
@@ -38,5 +37,5 @@ export const ProjectMenu = ({ actions, isMetronomeOn, isExporting }: Props) => (
     <MenuItem icon="download" onPress={isExporting ? undefined : actions.export}>
       {isExporting ? t.studio.exporting : t.studio.export}
     </MenuItem>
-  </MenuButton>
+  </>
 )

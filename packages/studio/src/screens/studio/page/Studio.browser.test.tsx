@@ -1,5 +1,5 @@
 import { Project } from '@quavella/qproject/project/Project'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { StudioSheet } from '../../../song/workspace/sheets.ts'
 import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
@@ -7,29 +7,17 @@ import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
 import { Studio } from './Studio.tsx'
 
 async function renderStudio(width: number, splitView = new AnimationValue(), openSheet?: StudioSheet) {
-  const ignore = vi.fn()
+  const ignore = () => {}
   const screen = await render(
     <div style={{ position: 'fixed', inset: '0 auto auto 0', width, height: 700 }}>
       <Studio
         project={Project.empty}
         splitView={splitView}
         onBack={ignore}
-        actions={undefined}
-        contextualTitle={undefined}
-        timeline={undefined}
-        transportBar={undefined}
-        editors={undefined}
         bottomNavigation={
-          <BottomNavigation
-            onPressItem={ignore}
-            onLoops={ignore}
-            onInstrument={ignore}
-            onVoice={ignore}
-            onImport={ignore}
-          />
+          <BottomNavigation onLoops={ignore} onInstrument={ignore} onVoice={ignore} onImport={ignore} />
         }
         isEmpty
-        isRecording={false}
         openSheet={openSheet}
       />
     </div>,

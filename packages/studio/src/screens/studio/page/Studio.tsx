@@ -2,6 +2,7 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import { isTool, type StudioSheet } from '../../../song/workspace/sheets.ts'
 import { IconButton } from '../../../ui/controls/IconButton.tsx'
+import { MenuButton } from '../../../ui/menu/Menu.tsx'
 import type { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
 import { SplitView } from '../../../ui/split_view/SplitView.tsx'
 import { keptHeight } from '../../../ui/split_view/splitHeights.ts'
@@ -13,26 +14,28 @@ interface Props {
   /** How far an editor is open: the bar at the top folds away. */
   splitView: AnimationValue
   onBack: () => void
-  /** Who works on the song, and the project's menu. */
-  actions: ReactNode
+  collaborators?: ReactNode
+  /** The items of the project's menu. */
+  menu?: ReactNode
   /** What the open tool asks the user to do; it takes the place of the bar. */
-  contextualTitle: string | undefined
-  timeline: ReactNode
-  transportBar: ReactNode
-  editors: ReactNode
+  contextualTitle?: string | undefined
+  timeline?: ReactNode
+  transportBar?: ReactNode
+  editors?: ReactNode
   bottomNavigation: ReactNode
   /** Nothing has been made yet. */
   isEmpty: boolean
-  isRecording: boolean
+  isRecording?: boolean
   /** Lies over the foot of the studio, and a tool also over the transport. */
-  openSheet: StudioSheet | undefined
+  openSheet?: StudioSheet | undefined
 }
 
 export function Studio({
   project,
   splitView,
   onBack,
-  actions,
+  collaborators,
+  menu,
   contextualTitle,
   timeline,
   transportBar,
@@ -71,7 +74,10 @@ export function Studio({
         <div className={styles.barContent} inert={contextualTitle !== undefined}>
           <IconButton icon="chevronLeft" aria-label={t.organizer.goBack} onPress={onBack} />
           <StudioHeader project={project} />
-          {actions}
+          {collaborators}
+          <MenuButton icon="menuDots" aria-label={t.studio.projectMenu} data-testid="studio-menu-button">
+            {menu}
+          </MenuButton>
         </div>
         {contextualTitle && (
           <div key={contextualTitle} className={styles.pill} data-theme-set="inverted" role="status">

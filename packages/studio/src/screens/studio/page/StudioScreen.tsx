@@ -67,21 +67,19 @@ export function StudioScreen({ session }: { session: StudioSession }) {
         project={{ title, bpm, key }}
         splitView={editors.splitView}
         onBack={() => void pop()}
-        actions={
-          <>
-            <Collaborators actions={session.collaboration} />
-            <ProjectMenu
-              isMetronomeOn={isMetronomeOn}
-              isExporting={isExporting}
-              actions={{
-                rename: () => void projectActions.rename(),
-                changeTempo: () => void projectActions.changeTempo(),
-                changeKey: () => void projectActions.changeKey(),
-                toggleMetronome: () => void projectActions.toggleMetronome(),
-                export: () => void exportService.showExportSheet(projectId),
-              }}
-            />
-          </>
+        collaborators={<Collaborators actions={session.collaboration} />}
+        menu={
+          <ProjectMenu
+            isMetronomeOn={isMetronomeOn}
+            isExporting={isExporting}
+            actions={{
+              rename: () => void projectActions.rename(),
+              changeTempo: () => void projectActions.changeTempo(),
+              changeKey: () => void projectActions.changeKey(),
+              toggleMetronome: () => void projectActions.toggleMetronome(),
+              export: () => void exportService.showExportSheet(projectId),
+            }}
+          />
         }
         contextualTitle={traitsOf(studioSheet).help?.()}
         timeline={
