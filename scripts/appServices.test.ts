@@ -82,6 +82,15 @@ test('a notification tells of an invite, and leads there, also when it has to op
     storageState: app.memoryOf(bob),
   })
   await page.waitForFunction(() => navigator.serviceWorker.controller)
+  // Chromium forgets a notification that somebody asks for in the moment in which it appears.
+  await page.evaluate(() => {
+    const { prototype } = ServiceWorkerRegistration
+    const { showNotification } = prototype
+    prototype.showNotification = async function (title, options) {
+      await showNotification.call(this, title, options)
+      document.body.dataset.shown = title
+    }
+  })
   const listNotifications = () =>
     page.evaluate(async () => {
       const shown = await (await navigator.serviceWorker.ready).getNotifications()
@@ -93,6 +102,7 @@ test('a notification tells of an invite, and leads there, also when it has to op
     await ada.post(projectCalls.create.path, { id, title, opData: '[]' })
     const recipients = JSON.stringify([bob.user.username])
     await ada.post(collaborationCalls.inviteGroup.path, { id, recipients, roles: '' })
+    await page.locator(`[data-shown=${title}]`).waitFor({ state: 'attached' })
     await expect.poll(listNotifications).toEqual([expect.stringContaining(title)])
   }
   await invite('First')
@@ -104,6 +114,14 @@ test('a notification tells of an invite, and leads there, also when it has to op
   await tapNotification(page)
   await page.goto(`${app.origin}/app/`)
   await expect.poll(() => page.url()).toBe(`${app.origin}/app/invites`)
+})
+
+test('nobody is asked for notifications where there are none, as on an iPhone outside the home screen', async () => {
+  const dora = await app.studio.signIn('dora')
+  const page = await app.takePhone('about:blank', { storageState: app.memoryOf(dora) })
+  await page.addInitScript('delete globalThis.Notification')
+  await page.goto(`${app.origin}/app/`)
+  await expect.poll(() => page.url()).toMatch(/app\/(home|native_welcome)$/)
 })
 
 test.each(['Turn on notifications', 'Not now'])(

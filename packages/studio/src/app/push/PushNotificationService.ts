@@ -53,6 +53,8 @@ export class PushNotificationService {
 
   /** `Notification.permission` would tell the same, but may halt the page for 100 ms while the app starts. */
   private async notificationStatus(): Promise<PermissionState> {
+    // iPhones have them for apps on the home screen alone.
+    if (!('Notification' in globalThis)) return 'denied'
     return (await navigator.permissions.query({ name: 'notifications' })).state
   }
 
