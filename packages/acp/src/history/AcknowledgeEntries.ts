@@ -2,8 +2,9 @@ import { Program, program } from '@quavella/freedux/Command'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { GetRootState } from '@quavella/freedux/meta_commands'
 import { ProjectState } from '../project_management/ProjectState.ts'
+import { findChange } from './fates.ts'
 import { HistorySnapshots, HistoryState } from './HistoryState.ts'
-import { findSwitches, SetHistory } from './historyCommands.ts'
+import { SetHistory } from './historyCommands.ts'
 import { replay } from './replay.ts'
 
 /**
@@ -31,8 +32,6 @@ export class AcknowledgeEntries extends Program {
 function merge(history: HistoryState, arrived: readonly JournalEntry[]) {
   const entries = [...history.entries]
   const own = new Map(history.unacknowledged.map((entry) => [entry.id, entry]))
-  const played = entries.length
-  let changedFrom = Number.POSITIVE_INFINITY
   let { lastSequenceNumber } = history
 
   for (const entry of arrived) {
@@ -47,23 +46,15 @@ function merge(history: HistoryState, arrived: readonly JournalEntry[]) {
     const [firstOwn] = own.keys()
     const place = firstOwn === undefined ? entries.length : entries.findLastIndex(({ id }) => id === firstOwn)
     entries.splice(place, 0, entry)
-    // What the user has undone may stay now that others have put something into it.
-    const switched = [entry, ...own.values()].flatMap((each) => findTargets(entries, each))
-    changedFrom = Math.min(changedFrom, place, ...switched)
   }
 
-  const isRewind = changedFrom < played
+  const changedFrom = findChange(history.entries, entries)
+  const isRewind = changedFrom < history.entries.length
   const merged = history.copy({
     entries,
     unacknowledged: [...own.values()],
     lastSequenceNumber,
     rewinds: history.rewinds + Number(isRewind),
   })
-  return { merged, changedFrom: Math.min(changedFrom, entries.length) }
+  return { merged, changedFrom }
 }
-
-/** Where the entries stand that this one undoes or brings back. */
-export const findTargets = (entries: readonly JournalEntry[], entry: JournalEntry): number[] =>
-  findSwitches([entry])
-    .map(({ journalEntryId }) => entries.findIndex(({ id }) => id === journalEntryId))
-    .filter((place) => place !== -1)

@@ -16,7 +16,7 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { nameBases } from '../project_management/noteEdits.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { UserState } from '../user/UserState.ts'
-import { findTargets } from './AcknowledgeEntries.ts'
+import { findChange } from './fates.ts'
 import { HistorySnapshots, HistoryState, LastCommittedUndoableState } from './HistoryState.ts'
 import { commit, findSwitches, SetHistoryFreeze, type SetJournalEntryEnabled } from './historyCommands.ts'
 import { committedProject } from './projectsOfHistory.ts'
@@ -68,11 +68,11 @@ export class HistoryManager implements StoreHistoryManager {
     // What the others could not read must not happen here either.
     this.marshaller.proofread(marshallable)
     const recorded = record(isChanged ? commit(visible) : visible, committed, performed)
-    const { entries } = recorded.get(HistoryState)
-    const targets = findTargets(entries, entries.at(-1) as JournalEntry)
-    if (targets.length === 0)
+    const history = recorded.get(HistoryState)
+    if (findSwitches(history.entries.slice(-1)).length === 0)
       return { state: recorded, result: CommandResult.EMPTY, isHistoryOperation: false }
-    const played = replay(recorded.get(HistoryState), recorded.get(HistorySnapshots), Math.min(...targets))
+    const from = findChange(history.entries.slice(0, -1), history.entries)
+    const played = replay(history, recorded.get(HistorySnapshots), from)
     const { state, result } = await this.interpreter.transitionState(played, recorded, performed.context)
     return { state, result, isHistoryOperation: true }
   }

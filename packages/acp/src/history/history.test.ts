@@ -7,6 +7,7 @@ import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { AddTrack } from '../project_management/commands/AddTrack.ts'
 import { SetParam } from '../project_management/commands/channelCommands.ts'
@@ -17,7 +18,7 @@ import {
   SetProjectVersion,
 } from '../project_management/commands/projectCommands.ts'
 import { AddAudioRegion } from '../project_management/commands/regionCommands.ts'
-import { RemoveTrack, SetTrackName } from '../project_management/commands/trackCommands.ts'
+import { RemoveTrack, removeSeenTrack, SetTrackName } from '../project_management/commands/trackCommands.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
 import { AcknowledgeEntries } from './AcknowledgeEntries.ts'
@@ -207,6 +208,44 @@ describe('what others have put into something that is undone', () => {
       expect(regions()).toEqual(expected)
       await isSameFromStart()
     }
+  })
+
+  test.each<[string, change: () => Promise<unknown>]>([
+    ['removed', () => persist(removeSeenTrack(project().getTrack('a') as Track))],
+    ['undone', undo],
+  ])('stays on its track also when they have not heard yet that it was %s', async (_, change) => {
+    await persist(addTrack('a').andThen(sing('mine')))
+    await acknowledge(numbered(history().unacknowledged[0] as JournalEntry))
+    await persist(rename('a', 'Lead'))
+    await acknowledge(numbered(history().unacknowledged[0] as JournalEntry))
+    if (change === undo) await undo()
+    await change()
+    await acknowledge(...history().unacknowledged.map(numbered))
+    expect(regions()).toEqual([])
+    await acknowledge(foreign('half', sing('half')))
+    expect(regions()).toEqual([])
+    await acknowledge(foreign('f', sing('theirs', data.copy({ id: 'e' }))))
+    expect(regions().flat()).toContain('theirs')
+    expect(names()).toEqual([change === undo ? 'a' : 'Lead'])
+    await isSameFromStart()
+  })
+
+  test('goes with the track after all once they have taken it back', async () => {
+    await persist(addTrack('a').andThen(sing('mine')))
+    await persist(removeSeenTrack(project().getTrack('a') as Track))
+    await acknowledge(...history().unacknowledged.map(numbered))
+    await acknowledge(foreign('f', sing('theirs', data.copy({ id: 'e' }))))
+    expect(regions()).toEqual([['theirs']])
+    await acknowledge(foreign('u', takeBack('f')))
+    expect(regions()).toEqual([])
+    await isSameFromStart()
+  })
+
+  test('can not be redone', async () => {
+    await persist(addTrack('a'))
+    await acknowledge(numbered(history().unacknowledged[0] as JournalEntry), foreign('f', sing('theirs')))
+    await undo()
+    expect([regions(), history().redoStack]).toEqual([[['theirs']], []])
   })
 
   test('is not what they have cut out of it', async () => {

@@ -9,7 +9,7 @@ import type { RegionRef } from './editing.ts'
 export const notesOf = (project: Project, { trackId, regionId }: RegionRef): NoteData | undefined =>
   project.tracks.get(trackId)?.noteRegions.get(regionId)?.noteData
 
-const setsNotes = (op: Command<unknown>): op is SetRegionData & { readonly data: NoteData } =>
+export const setsNotes = (op: Command<unknown>): op is SetRegionData & { readonly data: NoteData } =>
   op instanceof SetRegionData && op.data instanceof NoteData
 
 /** Says what somebody knew of a region's notes, and changes nothing. */

@@ -7,6 +7,7 @@ import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnap
 import type { JournalEntryDto } from '@quavella/qv_api_client/journals/JournalEntryDto'
 import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
 import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
+import { lacksTracks } from '../history/additions.ts'
 import { findSwitches } from '../history/historyCommands.ts'
 import { AddNoteRegion } from '../project_management/commands/regionCommands.ts'
 import { findBases, findNoteChanges } from '../project_management/noteEdits.ts'
@@ -70,12 +71,16 @@ export class ProjectJournal {
       const stored = encodeJson(snapshot)
       for (const regionId of goneRegions) if (stored.includes(regionId)) goneRegions.delete(regionId)
     }
-    if (unknown.size + goneRegions.size === 0) return { snapshot, entries }
+    const startHere = () =>
+      lacksTracks(snapshot, [...entries, ...getOwn()])
+        ? this.findStart(id, last, getOwn, number - 1)
+        : { snapshot, entries }
+    if (unknown.size + goneRegions.size === 0) return startHere()
     // Something in the snapshot may have been undone since, or brought back, or would be played twice. Or somebody has
     // removed a region into which others were writing: their notes have to find their way back.
     const before = await this.fetchEntries(id, 1, number)
     const earliest = before.findIndex((entry) => unknown.has(entry.id) || removesAny(entry, goneRegions))
-    return earliest === -1 ? { snapshot, entries } : this.findStart(id, last, getOwn, earliest)
+    return earliest === -1 ? startHere() : this.findStart(id, last, getOwn, earliest)
   }
 
   /** The entries with these numbers, in order. */

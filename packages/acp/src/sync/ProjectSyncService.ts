@@ -5,7 +5,9 @@ import { RemoteException } from '@quavella/qapirequest/RemoteException'
 import { Logger } from '@quavella/qlogger/Logger'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { AcknowledgeEntries } from '../history/AcknowledgeEntries.ts'
+import { concernsTrack, findTracksWorkedOn } from '../history/additions.ts'
 import { HistoryState } from '../history/HistoryState.ts'
+import { committedProject } from '../history/projectsOfHistory.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { failToSave } from './failToSave.ts'
 import { judgeRefusal } from './judgeRefusal.ts'
@@ -82,10 +84,17 @@ export class ProjectSyncService {
     return this.store.rootStateStream.value.get(ProjectState).project.id === projectId
   }
 
-  /** Others may undo what lies before the snapshot from which the history here began. */
+  /** Others may undo what lies before the snapshot from which the history here began, or bring back a track from there. */
   private covers(news: readonly JournalEntry[]): boolean {
-    const { entries } = this.history
-    return [...findUnknownTargets(news)].every((target) => entries.some(({ id }) => id === target))
+    const { entries, lastSequenceNumber } = this.history
+    const { tracks } = committedProject(this.store.rootStateStream.value)
+    const isWhole = lastSequenceNumber === 0 || entries.some(({ sequenceNumber }) => sequenceNumber === 1)
+    const isKnown = (trackId: string) =>
+      tracks.has(trackId) || isWhole || entries.some((entry) => concernsTrack(entry, trackId))
+    return (
+      [...findUnknownTargets(news)].every((target) => entries.some(({ id }) => id === target)) &&
+      [...findTracksWorkedOn(news)].every(isKnown)
+    )
   }
 
   private async load(projectId: string, signal: AbortSignal, start: number): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { type Command, program } from '@quavella/freedux/Command'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { GetRootState } from '@quavella/freedux/meta_commands'
-import { findTargets } from '../history/AcknowledgeEntries.ts'
+import { findChange } from '../history/fates.ts'
 import { switchStacks } from '../history/HistoryManager.ts'
 import { HistorySnapshots, HistoryState } from '../history/HistoryState.ts'
 import { findSwitches, SetJournalEntryEnabled } from '../history/historyCommands.ts'
@@ -28,8 +28,7 @@ const withdraw = (projectId: string, entryId: string): Command<void> =>
     const root = yield* new GetRootState()
     if (root.get(ProjectState).project.id !== projectId) return
     const history = root.get(HistoryState)
-    const place = history.entries.findIndex(({ id }) => id === entryId)
-    const entry = history.entries[place]
+    const entry = history.entries.find(({ id }) => id === entryId)
     if (!entry) return
     const others = (entries: readonly JournalEntry[]) => entries.filter(({ id }) => id !== entryId)
     const switchedBack = findSwitches([entry]).map(
@@ -43,7 +42,5 @@ const withdraw = (projectId: string, entryId: string): Command<void> =>
       redoStack: others(redoStack),
       rewinds: history.rewinds + 1,
     })
-    const switched = history.unacknowledged.flatMap((each) => findTargets(history.entries, each))
-    const from = Math.min(place, ...switched)
-    yield* replay(rest, root.get(HistorySnapshots), from)
+    yield* replay(rest, root.get(HistorySnapshots), findChange(history.entries, rest.entries))
   })

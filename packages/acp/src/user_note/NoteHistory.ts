@@ -4,10 +4,10 @@ import type { NoteData } from '@quavella/qproject/content/NoteData'
 import type { Project } from '@quavella/qproject/project/Project'
 import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
+import { findDisabled } from '../history/fates.ts'
 import { HistorySnapshots, HistoryState } from '../history/HistoryState.ts'
 import { findSwitches } from '../history/historyCommands.ts'
 import { projectBefore } from '../history/projectsOfHistory.ts'
-import { findDisabled } from '../history/replay.ts'
 import {
   findBases,
   findNoteChanges,

@@ -1,7 +1,7 @@
 import type { RootState } from '@quavella/freedux/RootState'
+import { findDisabled } from '../history/fates.ts'
 import { HistoryState } from '../history/HistoryState.ts'
 import { projectBefore } from '../history/projectsOfHistory.ts'
-import { findDisabled } from '../history/replay.ts'
 import { findNoteChanges, findSettled, notesOf } from '../project_management/noteEdits.ts'
 
 /** Of longer histories the rest counts as settled: now and then there is nothing to bring together. */

@@ -6,7 +6,9 @@ import { compareRegions } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { PresetsState } from '../presets/PresetsState.ts'
+import { fromMixerChannelState } from '../project_management/channelSettings.ts'
 import { AddTrack } from '../project_management/commands/AddTrack.ts'
+import { SetAutomation } from '../project_management/commands/channelCommands.ts'
 import { GetProject } from '../project_management/commands/projectCommands.ts'
 import { AddNoteRegion, SetRegionData } from '../project_management/commands/regionCommands.ts'
 import { carryNotes } from './carryNotes.ts'
@@ -57,13 +59,17 @@ function carryInto(heir: NoteRegion, { region, from, to }: StrayNotes): NoteData
   return carryNotes({ from: cut(from), to: cut(to), onto: noteData }, noteData)
 }
 
+/** With its place in the mix. */
 const addAgain = (track: Track): Command<Track> =>
-  new AddTrack(track.name, PresetsState.empty.createPresetFromTrack(track), track.type, {
-    trackId: track.id,
-    index: track.index,
-    color: track.color,
-    instrumentData: track.softwareInstrumentState?.instrumentData,
-    trackMetadata: track.trackMetadata,
+  program(function* () {
+    const { id: trackId, index, color, trackMetadata, mixerChannelState, softwareInstrumentState } = track
+    const preset = PresetsState.empty.createPresetFromTrack(track)
+    const channelSettings = fromMixerChannelState(mixerChannelState)
+    const { instrumentData } = softwareInstrumentState ?? {}
+    const options = { trackId, index, color, trackMetadata, instrumentData }
+    const added = yield* new AddTrack(track.name, preset.copy({ channelSettings }), track.type, options)
+    for (const automation of track.automations.values) yield* new SetAutomation({ trackId, automation })
+    return added
   })
 
 /** The notes of a region that sound during another one, at the beats that they have there. */

@@ -1,3 +1,4 @@
+import { lacksTracks } from '@quavella/acp/history/additions'
 import { findSwitches } from '@quavella/acp/history/historyCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
@@ -26,7 +27,7 @@ export async function takeSnapshot(database: Database, projectId: string) {
 /** Once stored, a project has a tempo of its own, and no longer takes that of its first loop. */
 const isBlank = (project: Project): boolean => project.tracks.size === 0 && project.isBpmDefault
 
-/** The newest snapshot of which later entries neither undo nor bring back anything, and the entries after it. */
+/** The newest snapshot of which later entries neither undo nor bring back anything, with all they need, and these entries. */
 function findStart(journal: Journal, snapshots: Snapshots, projectId: string, last: number) {
   for (let limit = last; ; ) {
     const snapshot = snapshots.newestToOpen(projectId, limit)
@@ -36,7 +37,8 @@ function findStart(journal: Journal, snapshots: Snapshots, projectId: string, la
       ({ journalEntryId }) => journal.find(projectId, journalEntryId)?.number ?? last,
     )
     const earliest = Math.min(...switched, last)
-    if (earliest > number) return { snapshot, entries }
-    limit = earliest - 1
+    const isWhole = !snapshot || !lacksTracks(JSON.parse(snapshot.data), entries)
+    if (earliest > number && isWhole) return { snapshot, entries }
+    limit = Math.min(earliest, number) - 1
   }
 }

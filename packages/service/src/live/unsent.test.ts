@@ -1,8 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
-import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
-import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { LoadProject, SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddAudioRegion, AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { removeSeenTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import { AskAgain, SyncState } from '@quavella/acp/sync/SyncState'
@@ -11,8 +11,9 @@ import type { Command } from '@quavella/freedux/Command'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
+import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
-import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
+import { plainAudioRegion, plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
@@ -117,6 +118,52 @@ test.each<[string, edit: (member: Member) => Command<unknown>]>([
   }
   await Promise.all([his.close(), next.close()])
 })
+
+test.each<[string, edit: (member: Member) => Command<unknown>]>([
+  ['undone', () => new Undo()],
+  ['removed', ({ project }) => removeSeenTrack(project.getTrack('a') as Track)],
+])(
+  'what somebody plays without a connection stays on a track that was %s, and the song stored, meanwhile',
+  async (change, edited) => {
+    const projectId = `${change}-before`
+    const [ada, ben] = [await studio.signIn(`ida-${change}`), await studio.signIn(`jon-${change}`)]
+    await ada.post(projectCalls.create.path, { id: projectId, title: '', opData: '[]' })
+    projects.join(projectId, ben.user.id, '')
+    const storage = new MemoryStorage()
+    const [hers, his] = [await Member.signIn(ada, port), await Member.signIn(ben, port, storage)]
+    await Promise.all([hers.open(projectId), his.open(projectId)])
+    const keys = new AddTrack('Keys', Preset.empty, TrackType.keyboard, { trackId: 'a' })
+    await hers.store.perform(keys, 'persist', 'Add')
+    await his.until(() => tracks(his).length > 0)
+    goOffline()
+    const window = { startBeat: 0, length: 4, dataStartBeat: 0, dataEndBeat: 4 }
+    const noteData = NoteData.create(createUuid())
+    const play = new AddNoteRegion({ ...plainRegion, ...window, trackId: 'a', regionId: 'jam', noteData })
+    await his.store.perform(play, 'persist', 'Play')
+    await his.close()
+    goOnline()
+
+    await hers.store.perform(edited(hers), 'persist', 'Edit')
+    await hers.store.perform(new SetBpm({ newBpm: 90 }), 'persist', 'Tempo')
+    await hers.until(() => hers.history.unacknowledged.length === 0)
+    await ada.post(pathTo(snapshotCalls.makeLatest.path, { projectId }))
+    const latest = () =>
+      ada.get(pathTo(snapshotCalls.latestData.path, { projectId }), { maxSequenceNo: '99' })
+    await expect.poll(async () => (await latest()).json().sequenceNo).toBe(hers.history.lastSequenceNumber)
+    const late = await Member.signIn(ada, port)
+    await late.open(projectId)
+    expect(tracks(late)).toEqual([])
+
+    const next = await Member.signIn(ben, port, storage)
+    await next.open(projectId)
+    const members = [hers, late, next]
+    const regions = () => members.map(({ project }) => project.getTrack('a')?.regions.map(({ id }) => id))
+    await expect.poll(regions).toEqual([['jam'], ['jam'], ['jam']])
+    await ada.post(pathTo(snapshotCalls.makeLatest.path, { projectId }))
+    await expect.poll(async () => JSON.parse((await latest()).json().data).tracks).toHaveProperty('a')
+    await Promise.all(members.map((member) => member.close()))
+  },
+)
 
 const delaySaves =
   (pause: () => Promise<unknown>): Fault =>

@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { lacksTracks } from '@quavella/acp/history/additions'
 import { findSwitches } from '@quavella/acp/history/historyCommands'
 import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
 import '@quavella/acp/testing/quietLog'
@@ -40,10 +41,11 @@ export async function findDifferences({ entries, snapshots, people }: Recording)
   const expected = await play(null, 0)
   const projects = new Map(Object.entries(people))
   for (const { number, data } of snapshots) {
-    // Nobody opens a snapshot when something in it has been undone since.
+    // Nobody opens a snapshot when something in it has been undone since, or something from before it is back.
     const later = journal.slice(number)
     const ids = new Set(later.map(({ id }) => id))
-    if (findSwitches(later).every(({ journalEntryId }) => ids.has(journalEntryId))) {
+    const isWhole = !data || !lacksTracks(JSON.parse(data), later)
+    if (isWhole && findSwitches(later).every(({ journalEntryId }) => ids.has(journalEntryId))) {
       projects.set(`From snapshot ${number}`, await play(data, number))
     }
   }

@@ -1,7 +1,7 @@
 import { Program, program } from '@quavella/freedux/Command'
 import type { InstrumentData } from '@quavella/qproject/instruments/InstrumentData'
 import { SampledInstrumentProfile } from '@quavella/qproject/instruments/InstrumentProfile'
-import type { Preset } from '@quavella/qproject/presets/Preset'
+import { Preset } from '@quavella/qproject/presets/Preset'
 import type { Project } from '@quavella/qproject/project/Project'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { Track } from '@quavella/qproject/tracks/Track'
@@ -48,7 +48,8 @@ const addTrack = (
       newType,
       transcriptVisible: false,
     })
-    if (preset.id !== '') {
+    // That of a track without a preset has no name, but perhaps effects.
+    if (preset !== Preset.empty) {
       track = yield* new SetTrackPreset({
         trackId,
         preset,

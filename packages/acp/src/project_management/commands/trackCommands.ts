@@ -167,14 +167,18 @@ export const trackInterpreter = new Interpreter(ProjectState.projectLens)
 export const removeSeenTrack = ({ id: trackId, regions }: Track): RemoveTrack =>
   new RemoveTrack({ trackId, known: new Set(regions.flatMap(({ id, data }) => [id, data.id])) })
 
-function removeTrack(project: Project, { trackId, known }: RemoveTrack): Project {
+function removeTrack(project: Project, command: RemoveTrack): Project {
+  const { trackId } = command
   const track = project.tracks.get(trackId)
-  // A region that was cut into parts still holds the same.
-  const seen = track?.regions.filter(({ id, data }) => !known || known.has(id) || known.has(data.id)) ?? []
-  if (track && seen.length < track.regions.length) {
-    return project.modifyTrack(track.removeRegions(new Set(seen.map(({ id }) => id))))
-  }
+  const left = track && withoutKnown(track, command)
+  if (left && left.regions.length > 0) return project.modifyTrack(left)
   return withoutGroupMember(project.removeTrack(trackId).preserveOtherChannelSoloed(), trackId)
+}
+
+/** A region that was cut into parts still holds the same. */
+export const withoutKnown = (track: Track, { known }: RemoveTrack): Track => {
+  const seen = track.regions.filter(({ id, data }) => !known || known.has(id) || known.has(data.id))
+  return track.removeRegions(new Set(seen.map(({ id }) => id)))
 }
 
 const isMetadataType = (name: string): name is TrackMetadataType =>

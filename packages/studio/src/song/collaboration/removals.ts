@@ -13,6 +13,7 @@ import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { t } from '../../i18n/strings.ts'
+import { findJam } from '../note_entry/saveJam.ts'
 import { CompositionAreaState } from '../workspace/CompositionAreaState.ts'
 import { entriesBetween, whoDid } from './whoDid.ts'
 
@@ -53,7 +54,7 @@ export function findRemoval(before: RootState, after: RootState): Removal | unde
     const fates = [
       keepsNotes && t.collaborator.notesKept,
       isWorkGone && t.collaborator.workGone,
-      !region && isSungOn(track, before) && t.collaborator.takeKept,
+      !region && (isSungOn(track, before) || findJam(before, track)) && t.collaborator.takeKept,
     ]
     const message = [tellOf(loss, person, parts.length > 0), ...fates].filter(Boolean).join(' ')
     return { ...loss, parts, keepsNotes, message }

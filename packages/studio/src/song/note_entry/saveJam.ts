@@ -1,11 +1,15 @@
+import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { type Command, program } from '@quavella/freedux/Command'
+import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { t } from '../../i18n/strings.ts'
 import { addRegionByExample } from '../edit/region_editing.ts'
+import { addTrackByExample } from '../edit/track_copies.ts'
 import { clearTrackSpace } from '../edit/track_util.ts'
 import { CompositionAreaState } from '../workspace/CompositionAreaState.ts'
 import { cleanupJamGhostRegion, setSelectedTrackAndRegion } from '../workspace/composition_area_commands.ts'
@@ -39,4 +43,21 @@ export async function saveJam(store: BaseStore, { keepsEmpty = false } = {}): Pr
   const regionId = await store.perform(addPlayed(jamRegionId, keepsEmpty), 'persist', t.contributor.saveJam)
   await store.perform(cleanupJamGhostRegion(jamRegionId), 'local')
   return regionId
+}
+
+/** What was being played on the track, none when that has no notes. */
+export function findJam(root: RootState, track: Track): NoteRegion | undefined {
+  const jam = track.getRegion(root.get(CompositionAreaState).jamRegionId ?? '')
+  return jam instanceof NoteRegion && !jam.noteData.isEmpty ? jam : undefined
+}
+
+/** Gives what was being played a track of its own, like the one that it has lost. */
+export async function keepJam(store: BaseStore, jam: NoteRegion, track: Track): Promise<void> {
+  const noteData = jam.noteData.copy({ serverId: undefined })
+  const region = jam.copy({ noteData, muted: false })
+  const edit = addTrackByExample(store.rootStateStream.value.get(PresetsState), track).bind(({ id }) =>
+    addRegionByExample(region, id, createUuid()),
+  )
+  await store.perform(edit, 'persist', t.contributor.saveJam)
+  await store.perform(cleanupJamGhostRegion(jam.id), 'local')
 }

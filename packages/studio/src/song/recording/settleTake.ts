@@ -1,7 +1,7 @@
+import { findDisabled } from '@quavella/acp/history/fates'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { findSwitches, SetJournalEntryEnabled } from '@quavella/acp/history/historyCommands'
 import { committedProject, projectBefore } from '@quavella/acp/history/projectsOfHistory'
-import { findDisabled } from '@quavella/acp/history/replay'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddAudioRegion, RemoveAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'

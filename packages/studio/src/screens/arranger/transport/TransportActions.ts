@@ -1,6 +1,7 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
+import { findDisabled } from '@quavella/acp/history/fates'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import {
   GetFirstRedoableJournalEntry,
@@ -8,7 +9,6 @@ import {
   Redo,
   Undo,
 } from '@quavella/acp/history/historyCommands'
-import { findDisabled } from '@quavella/acp/history/replay'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { INumRange } from '@quavella/qparam/INumRange'

@@ -2,8 +2,12 @@ import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { UpdateTransportState } from '@quavella/acp/audio/state/audioCommands'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
 import { TransportState } from '@quavella/acp/audio/state/TransportState'
+import { AcknowledgeEntries } from '@quavella/acp/history/AcknowledgeEntries'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { Redo, Undo } from '@quavella/acp/history/historyCommands'
+import { SetProjectVersion } from '@quavella/acp/project_management/commands/projectCommands'
+import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import { INumRange } from '@quavella/qparam/INumRange'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
@@ -122,6 +126,28 @@ test('what is played lies in a silent region of its length, on which others soun
   expect(jam.isSilent.value).toBe(true)
   jam.startNote(C3)
   expect(jam.isSilent.value).toBe(false)
+})
+
+test('what is played outlives its track when somebody else removes that', async () => {
+  const { store, hold, close, project, read } = await openJam()
+  await store.perform(new SetProjectVersion({ version: 1 }), 'local')
+  await hold(C3, 1)
+  const { unacknowledged } = read().get(HistoryState)
+  const removal = new JournalEntry({
+    id: 'removal',
+    originator: Originator.empty,
+    name: 'Remove',
+    ops: [new RemoveTrack({ trackId: 'a', known: new Set() })],
+    sequenceNumber: undefined,
+    locallyCreated: new Date(0),
+  })
+  const numbered = [...unacknowledged, removal].map((entry, index) =>
+    entry.copy({ sequenceNumber: index + 1 }),
+  )
+  await store.perform(new AcknowledgeEntries(project().id, numbered))
+  close()
+  await vi.waitFor(() => expect(project().noteRegions).toMatchObject([{ muted: false, length: 1 }]))
+  expect(project().tracks.has('a')).toBe(false)
 })
 
 test('a chord lies on one step, where its fingers came down, however late the page hears of them', async () => {

@@ -16,11 +16,12 @@ import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { roundToPrecision } from '@quavella/qutils/numbers'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
-import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, map, pairwise } from 'rxjs'
 import { t } from '../../../i18n/strings.ts'
+import { findRemoval } from '../../../song/collaboration/removals.ts'
 import { addTrackByExample } from '../../../song/edit/track_copies.ts'
 import { isUnusedTrack, takeBackLastEdit } from '../../../song/edit/unusedTrack.ts'
-import { saveJam } from '../../../song/note_entry/saveJam.ts'
+import { findJam, keepJam, saveJam } from '../../../song/note_entry/saveJam.ts'
 import { touchVelocity } from '../../../song/note_entry/touchVelocity.ts'
 import { enterCycle } from '../../../song/transport/enterCycle.ts'
 import type { TransportService } from '../../../song/transport/TransportService.ts'
@@ -100,6 +101,9 @@ export class JamSession {
       distinctUntilChanged(),
     )
     const subscription = transports.subscribe((transport) => this.follow(transport))
+    subscription.add(
+      store.rootStateStream.pipe(pairwise()).subscribe((change) => this.followRemoval(...change)),
+    )
     void enterCycle(this.parts)
     return () => {
       subscription.unsubscribe()
@@ -281,6 +285,13 @@ export class JamSession {
       this.beginPass(this.project.tempo.positionToBeat(position))
     }
     if (playing && !before?.playing) void this.startMetronome()
+  }
+
+  /** Somebody else may remove the track on which the user plays. */
+  private followRemoval(before: RootState, after: RootState): void {
+    const removal = findRemoval(before, after)
+    const jam = removal && !removal.region ? findJam(before, removal.track) : undefined
+    if (removal && jam) void this.edits.run(() => keepJam(this.parts.store, jam, removal.track))
   }
 
   private beginPass(startBeat: number | undefined): void {
