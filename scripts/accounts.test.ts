@@ -91,6 +91,8 @@ test('somebody logs in, once per press, and finds what they typed after a mistak
   await field(page, 'Password').fill('wrong')
   await press(page, 'Log in')
   await isShown(page, 'Login failed.')
+  // Whoever has forgotten it finds the way on.
+  await page.getByText('Forgot your password?').tap({ trial: true, timeout: 2000 })
   expect(await field(page, 'Email or username').inputValue()).toBe(user.email)
   expect(await field(page, 'Password').inputValue()).toBe('wrong')
 
@@ -109,10 +111,14 @@ test('somebody logs in, once per press, and finds what they typed after a mistak
     await new Promise((resolve) => setTimeout(resolve, 500))
     await route.continue()
   })
+  await field(page, 'Password').fill('wrong again')
+  await press(page, 'Log in')
+  await isShown(page, 'Login failed.')
   await field(page, 'Password').fill(testPassword)
   await page.getByTestId('logIn').dblclick()
+  await expect.poll(() => page.getByText('Login failed.').count(), { timeout: 1000 }).toBe(0)
   await isIn(page)
-  expect(logins).toHaveLength(failed + 1)
+  expect(logins).toHaveLength(failed + 2)
 })
 
 test('who is signed in goes on from the log-in page, also after a moment’s failure', async () => {
@@ -273,6 +279,12 @@ describe('what somebody has just done', () => {
     await logOut(page)
     await press(page, 'Cancel')
     await isShown(page, 'Logged in user: pelle')
+    // Nobody is asked to choose what can't be done.
+    await page.route('**/api/**', (route) => route.abort())
+    await press(page, 'Log out')
+    await isShown(page, 'No internet connection.')
+    expect(await page.getByText('Log out anyway').count()).toBe(0)
+    await page.unroute('**/api/**')
     await press(page, 'Log out')
     await press(page, 'Log out anyway')
     await isShown(page, 'Make music together!')

@@ -46,6 +46,21 @@ test('a song is saved with a snapshot of its last state when somebody leaves it'
   await expect.poll(saved).toEqual({ title: 'Night Bus', entries: 2, snapshot: 2 })
 })
 
+test('whoever deletes the song that they have just left hears no more of it', async () => {
+  const { page, rename, saved } = await openSong('hugo')
+  await rename('Night Bus')
+  await press(page, 'Go back')
+  const failures: string[] = []
+  page.on('response', (answer) => void (answer.status() >= 400 && failures.push(answer.url())))
+  await page.getByRole('button', { name: 'Project menu, Night Bus' }).press('Enter')
+  await page.getByRole('menuitem', { name: 'Delete' }).tap()
+  await press(page, 'OK')
+  await expect.poll(saved).toBeUndefined()
+  await page.waitForTimeout(3000)
+  expect(await page.getByRole('dialog').count()).toBe(0)
+  expect(failures).toEqual([])
+})
+
 test('the back button closes what lies over a song before it leaves that', async () => {
   const { page } = await openSong('fay')
   const goBack = () => page.evaluate(() => history.back())
@@ -129,7 +144,7 @@ test('a song that is on its way is called off by going elsewhere, and asked for 
   isDown = false
   await retry.tap()
   await page.getByRole('button', { name: 'Project menu' }).waitFor()
-}, 60_000)
+})
 
 test('an error that takes somebody out of their song offers the way back', async () => {
   const { page, rename } = await openSong('dora')

@@ -13,7 +13,7 @@ vi.setConfig({ testTimeout: 300_000, expect: { poll: { timeout: 60_000 } } })
 let app: WholeApp
 beforeAll(async () => {
   app = await WholeApp.start({ leadsNewcomers: false })
-}, 60_000)
+})
 afterAll(() => app.close())
 
 type Person = Awaited<ReturnType<typeof app.studio.signIn>>
@@ -153,6 +153,8 @@ test('what somebody sings outlives its track, and its song', async () => {
   await sing()
   await ada.delete(projectCalls.delete.path, { id: projectId })
   await hers.getByRole('dialog', { name: /deleted. What you recorded is kept/ }).waitFor({ timeout: 10_000 })
+  // There is nothing to try again.
+  expect(await hers.getByText('Retry').count()).toBe(0)
   await hers.getByRole('button', { name: 'OK' }).tap()
   await hers.getByText('Not now').tap()
   await hers.getByText('Quick recording').waitFor()

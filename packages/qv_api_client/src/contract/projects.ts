@@ -53,6 +53,8 @@ export interface Project1 {
   readonly mixStatus: MixStatus
   /** Seconds. */
   readonly mixDuration?: number | null
+  /** A newer mix is on its way. */
+  readonly isMixOutdated?: boolean
   readonly coverPhotoIconUrl?: string | null
   readonly privateDownloadAllowed: boolean
   readonly created: number

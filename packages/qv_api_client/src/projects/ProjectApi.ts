@@ -1,6 +1,7 @@
 import { ForeverRetry } from '@quavella/qapirequest/Retry'
 import {
   type Codec,
+  flag,
   integer,
   type MembersOf,
   number,
@@ -25,6 +26,7 @@ const project1 = record({
   mixStatus: optional(textForm),
   /** Seconds. */
   mixDuration: optional(number),
+  isMixOutdated: optional(flag),
   coverPhotoIconUrl: optional(textForm),
   privateDownloadAllowed: unlessFalse,
   created: optional(time),

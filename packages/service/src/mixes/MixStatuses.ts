@@ -18,6 +18,7 @@ interface Parts {
 interface Status {
   readonly mixStatus: MixStatus
   readonly mixDuration?: number
+  readonly isMixOutdated?: boolean
 }
 
 /** Says how far the mixes of projects are, and has them made. */
@@ -58,8 +59,8 @@ export class MixStatuses {
       return { mixStatus: this.#statusWithout(projectId, urgency.missed) }
     }
     if (mix?.files) {
-      this.#renew(projectId, mix, urgency.missed)
-      return { mixStatus: 'ready', mixDuration: mix.duration }
+      const isMixOutdated = this.#isNewerComing(projectId, mix)
+      return { mixStatus: 'ready', mixDuration: mix.duration, isMixOutdated }
     }
     const mixStatus = this.#statusWithout(projectId, urgency.missed)
     return { mixStatus, ...(mix && { mixDuration: mix.duration }) }
@@ -67,14 +68,16 @@ export class MixStatuses {
 
   /** The latest one, if it has such a file. What has been done since is in the next one, which is due now. */
   forPlaying(projectId: string, format: MixFormat): Mix | undefined {
-    const { mixes, maker } = this.#parts
+    const { mixes, journal } = this.#parts
     const mix = this.#newest(projectId)
     if (!mix?.files) {
       this.#statusWithout(projectId, urgency.missed)
       return undefined
     }
     const isThere = mixes.has(mix.files, format)
-    if (!isThere || maker.isPlanned(projectId)) this.request(projectId, urgency.missed)
+    const isBehind = mix.number < journal.highestNumber(projectId)
+    if (!isThere || isBehind) this.request(projectId, urgency.missed)
+    else this.#renew(projectId, mix, urgency.missed)
     return isThere ? mix : undefined
   }
 
@@ -117,6 +120,16 @@ export class MixStatuses {
     if (first && this.#parts.maker.isAtWork(first)) return first
     this.#mixedFor.set(song, projectId)
     return projectId
+  }
+
+  /** Whether a mix is on its way with what has been done since this one. */
+  #isNewerComing(projectId: string, mix: Mix): boolean {
+    const { mixes, maker, journal } = this.#parts
+    const latest = journal.highestNumber(projectId)
+    // The last edits may come when their author has left the song already.
+    if (mix.number < latest && (mixes.lastRequest(projectId)?.number ?? 0) < latest) this.plan(projectId)
+    this.#renew(projectId, mix, urgency.missed)
+    return maker.isPlanned(projectId) || maker.isAtWork(projectId)
   }
 
   /** Has a mix made anew, once, that lacks a recording which has come since. Answers whether that is under way. */

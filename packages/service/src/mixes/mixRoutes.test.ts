@@ -181,9 +181,23 @@ test('a recording that comes after its song was mixed is in the next mix', async
   contents.keep({ projectId, kind: 'track', reference: toUrlSafeUuid(id) }, sung, null)
   expect(await status('mixStatus')).toBe('rendering')
   // Meanwhile the old one can be heard.
-  expect(await status('my')).toBe('ready')
-  await expect.poll(() => status('mixStatus'), patience).toBe('ready')
+  const heard = () => describe(visitor, projectId, 'my')
+  const old = await urlOf(visitor, projectId, 'mp3')
+  expect(await heard()).toMatchObject({ mixStatus: 'ready', isMixOutdated: true })
+  await expect.poll(heard, patience).toMatchObject({ mixStatus: 'ready', isMixOutdated: false })
+  expect(await status('mixStatus')).toBe('ready')
   expect(await loudness()).toBeGreaterThan(0.01)
+  // A browser that has the old one would not ask for it again.
+  const renewed = await urlOf(visitor, projectId, 'mp3')
+  expect(renewed.href).not.toBe(old.href)
+
+  // The last edits come when their author has gone already.
+  new Journal(studio.database).append(projectId, visitor.user, [
+    { clientUuid: createUuid(), name: '', opData: '[]' },
+  ])
+  expect((await urlOf(visitor, projectId, 'mp3')).href).toBe(renewed.href)
+  const next = async () => (await urlOf(visitor, projectId, 'mp3')).pathname
+  await expect.poll(next, patience).not.toBe(renewed.pathname)
 }, 200_000)
 
 test('members get pieces of each format, and nobody else', async () => {

@@ -35,7 +35,8 @@ export const mixRoutes = [
     if (!mix) throw new ServiceError('NotFoundException', 'There is no mix yet.')
     const address = origin + pathTo(mixCalls.file.path, { projectId, number: mix.number, format })
     const disposition = nameFile(fileName(title, format))
-    const query = new URLSearchParams({ 'response-content-disposition': disposition })
+    // Browsers play again what they have heard under the same address, and a mix that is made anew keeps its number.
+    const query = new URLSearchParams({ files: `${mix.files}`, 'response-content-disposition': disposition })
     return { url: `${address}?${query}`, headers: {} }
   }),
 

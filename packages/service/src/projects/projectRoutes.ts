@@ -17,7 +17,7 @@ interface ProjectMixes {
   forExport(projectId: string, userId: number): MixState
 }
 
-type MixState = Pick<Project1, 'mixStatus' | 'mixDuration'>
+type MixState = Pick<Project1, 'mixStatus' | 'mixDuration' | 'isMixOutdated'>
 
 interface ProjectParts {
   readonly database: Database

@@ -26,6 +26,7 @@ const home = screen(
   async () => (await import('../../screens/organizer/home/HomeContainer.tsx')).HomeContainer,
   [
     ...projectList,
+    'AuthenticatedClient',
     'AuthenticationService',
     'Preferences',
     'StudioToggleService',

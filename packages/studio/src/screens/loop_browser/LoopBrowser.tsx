@@ -14,6 +14,8 @@ interface LoopLists {
   readonly results: readonly Loop1[]
   /** Shown above the results. */
   readonly recommendations: readonly Loop1[]
+  /** Whether the catalogue is here. Until then, none means nothing. */
+  readonly isLoaded: boolean
 }
 
 interface Row {
@@ -37,8 +39,6 @@ function rowsOf({ results, recommendations }: LoopLists): readonly Row[] {
 
 interface Props {
   lists: LoopLists
-  /** Whether the catalogue is here. */
-  isLoaded: boolean
   searchQuery: string
   selectedTagNames: readonly string[]
   isTablet: boolean
@@ -56,7 +56,6 @@ const keyOf = ({ key }: Row) => key
 
 export function LoopBrowser({
   lists,
-  isLoaded,
   searchQuery,
   selectedTagNames,
   isTablet,
@@ -75,7 +74,7 @@ export function LoopBrowser({
     ({ height = (isTablet ? 24 : 16) + 40 * textScale }: Row) => height,
     [isTablet],
   )
-  const hasFound = !isLoaded || found.results.length > 0
+  const hasFound = !found.isLoaded || found.results.length > 0
   return (
     <div className={styles.browser}>
       <div className={styles.search}>

@@ -35,7 +35,7 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
   const isLoaded = useStream(needs.loopSearchService.loops, (loops) => loops.length > 0)
   const favouriteIds = useStream(needs.favouriteLoopsService.favouriteIds, whole)
   const addingLoop = useStream(browser.addingLoop, whole)
-  const lists = useMemo(() => ({ results, recommendations }), [results, recommendations])
+  const lists = useMemo(() => ({ results, recommendations, isLoaded }), [results, recommendations, isLoaded])
 
   const list = useRef<HTMLDivElement>(null)
   const tags = useRef<HTMLDivElement>(null)
@@ -74,7 +74,6 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
       body={
         <LoopBrowser
           lists={lists}
-          isLoaded={isLoaded}
           searchQuery={searchQuery}
           selectedTagNames={selectedTagNames}
           isTablet={isTablet}

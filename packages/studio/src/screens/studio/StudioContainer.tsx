@@ -69,7 +69,13 @@ function OpenProject({ projectId, needs }: { projectId: string; needs: StudioNee
   const failure = useSubState(SyncState, ({ loadFailure }) =>
     loadFailure?.projectId === projectId ? loadFailure : undefined,
   )
+  const isLossUnread = useSubState(
+    SyncState,
+    ({ saveFailure }) => saveFailure?.edits === 'dropped' && saveFailure.projectId === projectId,
+  )
   if (isOpen) return <OpenStudio key={projectId} needs={needs} />
+  // A message says that others have deleted it, and leads back to the list.
+  if (isLossUnread) return null
   if (!failure) return <LoadIndicator />
   if (failure.error instanceof AccessDeniedException) return <OthersProject />
   return (

@@ -78,3 +78,13 @@ test('what was asked of a project before a refresh does not count afterwards', a
   expect(await item).toMatchObject({ mixStatus: 'ready' })
   expect(list.getKnownItemData('p')).toBeUndefined()
 })
+
+test.each([true, false])(
+  'a mix is asked for again until nothing newer comes (outdated: %s)',
+  async (isMixOutdated) => {
+    const { list, project } = await openList()
+    project.resolve({ mixStatus: 'ready', isMixOutdated })
+    const heard = await list.fetchProjectListItemData('p')
+    expect((await list.fetchProjectListItemData('p')) !== heard).toBe(isMixOutdated)
+  },
+)

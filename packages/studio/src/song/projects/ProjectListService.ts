@@ -1,4 +1,7 @@
+import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
+import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import { Project } from '@quavella/qproject/project/Project'
 import type { JsonObject } from '@quavella/qutils/json'
 import { ignored } from '@quavella/qutils/promises'
@@ -20,14 +23,16 @@ export interface ProjectListItemData {
   /** In seconds. */
   readonly mixDuration: number | undefined
   readonly mixStatus: string
+  /** There is something to hear, but a newer mix is on its way. */
+  readonly isMixOutdated?: boolean | undefined
   readonly project: Project
   /** The number of the last edit in it; none while the service still has to take in later ones. */
   readonly version?: number | undefined
 }
 
-/** Whether the service has mixed the song, so that asking again tells nothing new. */
-export const isMixed = ({ mixStatus }: ProjectListItemData): boolean =>
-  mixStatus === 'ready' || mixStatus === 'archived'
+/** Whether the service has mixed the song as it is, so that asking again tells nothing new. */
+export const isMixed = ({ mixStatus, isMixOutdated = false }: ProjectListItemData): boolean =>
+  !isMixOutdated && (mixStatus === 'ready' || mixStatus === 'archived')
 
 /** In milliseconds, for the first list. */
 const patience = 500
@@ -67,13 +72,14 @@ export class ProjectListService {
     if (known && isMixed(known)) return known
     const { defaultJournalApi, defaultSnapshotApi, projectApi } = this.needs
     const newest = (await defaultJournalApi.getMaxSequenceNumber(projectId)) ?? 1
-    const [snapshot, { title = '', coverPhotoIconUrl, mixDuration, mixStatus = '' }] = await Promise.all([
+    const [snapshot, answer] = await Promise.all([
       defaultSnapshotApi.getLatestSnapshotData(projectId, newest),
       projectApi.getProject1(projectId, 'my'),
     ])
+    const { title = '', coverPhotoIconUrl, mixDuration, mixStatus = '', isMixOutdated } = answer
     const project = readProject(Project.empty.copy({ id: projectId, title }), snapshot?.data)
     const version = snapshot?.sequenceNo === newest ? newest : undefined
-    const item = { coverPhotoIconUrl, mixDuration, mixStatus, project, version }
+    const item = { coverPhotoIconUrl, mixDuration, mixStatus, isMixOutdated, project, version }
     items.set(projectId, item)
     return item
   }
@@ -107,8 +113,15 @@ export class ProjectListService {
     return this.needs.projectClient.renameProject1(projectId, title)
   }
 
-  deleteProject(projectId: string): Promise<void> {
-    return this.needs.projectClient.deleteProject1(projectId)
+  /** The song that was open last still listens to its service, and would take its end for the deed of others. */
+  async deleteProject(projectId: string): Promise<void> {
+    const { audioEngineService, projectClient } = this.needs
+    const { store } = audioEngineService
+    if (store.rootStateStream.value.get(ProjectState).project.id === projectId) {
+      await store.perform(new LoadProject(''), 'persist')
+    }
+    await audioEngineService.getController(SyncController).settle(projectId)
+    await projectClient.deleteProject1(projectId)
   }
 }
 

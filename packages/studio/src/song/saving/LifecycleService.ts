@@ -62,7 +62,9 @@ export class LifecycleService {
     signal.addEventListener('abort', this.router.subscribe(navigate))
     addEventListener('beforeunload', (event) => this.warn(event), { signal })
     const changes = rootStateStream.pipe(pairwise()).subscribe(([before, after]) => {
-      if (openProjectOf(before) !== openProjectOf(after)) void this.leaveProject(before)
+      const next = openProjectOf(after)
+      // One that closes without another in its place is deleted, or out of its user's reach.
+      if (next !== '' && next !== openProjectOf(before)) void this.leaveProject(before)
     })
     signal.addEventListener('abort', () => changes.unsubscribe())
     const missed = rootStateStream.pipe(map(findMissed), distinctUntilChanged(), filter(Boolean))

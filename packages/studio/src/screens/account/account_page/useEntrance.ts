@@ -11,6 +11,9 @@ export type EntranceServices = Named<
   'AuthenticationService' | 'ErrorReportingService' | 'NavigationService' | 'SnackBarService'
 >
 
+/** In pixels, from the bottom of the screen: whoever can't log in wants the link there to a new password. */
+const bottomMargin = 72
+
 /** What the pages on the way into an account do alike. */
 export function useEntrance(services: EntranceServices) {
   const { authenticationService, errorReportingService, navigationService, snackBarService } = services
@@ -18,12 +21,14 @@ export function useEntrance(services: EntranceServices) {
   const [isLoading, setLoading] = useState(false)
 
   const say = (message: string) =>
-    void snackBarService.showSnackBar(message, { bottomMargin: 16, duration: 4000 })
+    void snackBarService.showSnackBar(message, { bottomMargin, duration: 4000 })
   const complain = (message: string) =>
-    void snackBarService.showSnackBar(message, { bottomMargin: 16, duration: 4000, themeSet: 'negative' })
+    void snackBarService.showSnackBar(message, { bottomMargin, duration: 4000, themeSet: 'negative' })
 
   /** Lets the page wait while something is done. When that fails, the page is as it was. */
   async function wait(work: () => Promise<unknown>): Promise<void> {
+    // What went wrong before is over.
+    snackBarService.hideCurrentSnackBar()
     setLoading(true)
     try {
       await work()

@@ -10,6 +10,7 @@ import { Settings } from './Settings.tsx'
 
 type Props = Named<
   | 'AudioEngineService'
+  | 'AuthenticatedClient'
   | 'AuthenticationService'
   | 'DeviceService'
   | 'ErrorReportingService'
@@ -21,6 +22,7 @@ type Props = Named<
 
 export function SettingsContainer(services: Props) {
   const {
+    authenticatedClient,
     authenticationService,
     deviceService,
     errorReportingService,
@@ -42,7 +44,8 @@ export function SettingsContainer(services: Props) {
 
   const logOut = () =>
     tellFailure(snackBarService, async () => {
-      if (await askBeforeLogOut(new UnsentWork(services))) await authenticationService.leave()
+      const isDecided = await askBeforeLogOut(new UnsentWork(services), authenticatedClient)
+      if (isDecided) await authenticationService.leave()
     })
 
   return (

@@ -1,3 +1,4 @@
+import type { AuthenticatedClient } from '../../../app/client/AuthenticatedClient.ts'
 import { t } from '../../../i18n/strings.ts'
 import type { UnsentWork } from '../../../song/saving/UnsentWork.ts'
 import { AsyncTextButton } from '../../../ui/controls/AsyncTextButton.tsx'
@@ -10,13 +11,23 @@ const patience = 3000
 
 /**
  * Sends what waits, since after the log-out it would lie on this device until the same person comes back. When that
- * takes long, they decide. Answers whether to log out.
+ * takes long, they decide. Answers whether to log out. Fails when the service can't be reached: nobody else ends the
+ * session.
  */
-export async function askBeforeLogOut(unsentWork: Pick<UnsentWork, 'send'>): Promise<boolean> {
+export async function askBeforeLogOut(
+  unsentWork: Pick<UnsentWork, 'send'>,
+  client: Pick<AuthenticatedClient, 'refreshCSRFToken'>,
+): Promise<boolean> {
   const end = new AbortController()
   const sent = unsentWork.send(end.signal)
   const late = new Promise<false>((resolve) => setTimeout(() => resolve(false), patience))
   if (await Promise.race([sent, late])) return true
+  try {
+    await client.refreshCSRFToken()
+  } catch (error) {
+    end.abort()
+    throw error
+  }
 
   const question = openModal(
     new CtaDialog<'log out'>({

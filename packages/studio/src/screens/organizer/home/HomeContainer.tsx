@@ -13,6 +13,7 @@ import { OptOutBanner } from './OptOutBanner.tsx'
 type Props = ProjectListNeeds &
   Named<
     | 'AudioEngineService'
+    | 'AuthenticatedClient'
     | 'AuthenticationService'
     | 'Preferences'
     | 'StudioToggleService'

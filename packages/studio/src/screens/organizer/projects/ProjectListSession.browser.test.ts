@@ -20,12 +20,14 @@ const userFolders = [
 async function openList(folderId?: number) {
   const { store } = await createHistoryStore(new FoldersSlice(), new PlaylistSlice())
   const refreshFolderSearchSkeletons = vi.fn(() => store.perform(new SetFolderSearchSkeletons(userFolders)))
-  const showSnackBarAndReportError = vi.fn()
+  const showSnackBar = vi.fn()
+  const reportException = vi.fn()
   const syncPlaylist = vi.fn()
   const folder = (sortMode: FolderSortMode) => ({ sortMode, projectIds: ['c', 'b', 'a'] })
   const services = {
     audioEngineService: { store },
     audioPlayerHandler: new AudioPlayerHandler(),
+    errorReportingService: { reportException },
     foldersApi: {
       getFolder1: async () => folder('oldest'),
       updateFolder1: async (_: number, { sortMode }: { sortMode: FolderSortMode }) => folder(sortMode),
@@ -33,7 +35,7 @@ async function openList(folderId?: number) {
     inviteService: { getInvites: async () => [] },
     playlistPlaybackService: { syncPlaylist },
     projectListService: { refreshFolderSearchSkeletons },
-    snackBarService: { showSnackBarAndReportError },
+    snackBarService: { showSnackBar },
   } as unknown as ProjectListNeeds
   const session = new ProjectListSession(services, { push: vi.fn(), folderId, isShown: () => true })
   onTestFinished(session.connect())
@@ -46,7 +48,7 @@ async function openList(folderId?: number) {
     const songs = groups.map(({ label, projects }) => `${label}: ${projects.map(({ id }) => id).join()}`)
     return [folders.map(({ name }) => name).join(), ...songs]
   }
-  return { session, read, refreshFolderSearchSkeletons, showSnackBarAndReportError, syncPlaylist }
+  return { session, read, refreshFolderSearchSkeletons, reportException, showSnackBar, syncPlaylist }
 }
 
 test('the list of all songs begins with the folders, and a search looks into them too', async () => {
@@ -66,12 +68,14 @@ test('a folder has its own order, with headings only where that has to do with a
   expect(read()).toEqual(['', ': c,b,a'])
 })
 
-test('a refresh that fails is told where there is a list already', async () => {
-  const { session, refreshFolderSearchSkeletons, showSnackBarAndReportError } = await openList()
+test('a refresh that fails is told where there is a list already, clear of its buttons', async () => {
+  const { session, refreshFolderSearchSkeletons, reportException, showSnackBar } = await openList()
   await expect.poll(() => session.list.value.refreshes).toBe(1)
   const offline = new Error('offline')
   refreshFolderSearchSkeletons.mockRejectedValueOnce(offline)
   await session.refresh()
-  expect(showSnackBarAndReportError).toHaveBeenCalledExactlyOnceWith(expect.any(String), offline)
+  expect(reportException).toHaveBeenCalledExactlyOnceWith(offline, expect.any(String))
+  const message = expect.objectContaining({ bottomMargin: 144 })
+  expect(showSnackBar).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("Couldn't fetch"), message)
   expect(session.list.value).toMatchObject({ failure: offline, refreshes: 1 })
 })

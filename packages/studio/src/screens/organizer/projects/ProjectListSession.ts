@@ -35,6 +35,8 @@ interface Found {
 }
 
 const mostInvites = 5
+/** In pixels, from the bottom of the screen: a message stands clear of the buttons over the list, and of the bar below. */
+const aboveButtons = 144
 
 /** The projects of one folder: as a list that can be searched, ordered, and listened to. */
 export class ProjectListSession {
@@ -72,7 +74,8 @@ export class ProjectListSession {
   }
 
   readonly refresh = async (): Promise<void> => {
-    const { audioEngineService, inviteService, projectListService, snackBarService } = this.services
+    const { audioEngineService, errorReportingService, inviteService, projectListService, snackBarService } =
+      this.services
     try {
       const [invites] = await Promise.all([
         this.isHome ? inviteService.getInvites() : [],
@@ -84,7 +87,9 @@ export class ProjectListSession {
       this.change({ failure })
       // Where there is no list yet, the page that stands for it tells.
       if (audioEngineService.store.rootStateStream.value.get(FoldersState).isLoaded) {
-        snackBarService.showSnackBarAndReportError(t.organizer.fetchProjectsError, failure)
+        errorReportingService.reportException(failure, "Couldn't fetch projects")
+        const message = { bottomMargin: aboveButtons, duration: 3000 }
+        void snackBarService.showSnackBar(t.organizer.fetchProjectsError, message)
       }
     }
   }
