@@ -12,8 +12,12 @@ export class Biquad extends FilterShape {
   private a1 = 0
   private a2 = 0
   private readonly state = new Float64Array(4)
-  /** The coefficients at the end of the latest block. */
-  private readonly former = new Float64Array(5)
+  /** The coefficients at the end of the latest block. In an array they would leave more waste behind. */
+  private formerB0 = 1
+  private formerB1 = 0
+  private formerB2 = 0
+  private formerA1 = 0
+  private formerA2 = 0
   private fresh = true
   private moved = false
 
@@ -62,13 +66,13 @@ export class Biquad extends FilterShape {
 
   /** Any mixture of two stable filters is stable. In `process` these steps would cost equalizers two fifths more time. */
   private changeOver(left: Float32Array, right: Float32Array, frames: number): void {
-    const { former, state } = this
+    const { state } = this
     const step = 1 / frames
-    let b0 = former[0] as number
-    let b1 = former[1] as number
-    let b2 = former[2] as number
-    let a1 = former[3] as number
-    let a2 = former[4] as number
+    let b0 = this.formerB0
+    let b1 = this.formerB1
+    let b2 = this.formerB2
+    let a1 = this.formerA1
+    let a2 = this.formerA2
     const b0Step = (this.b0 - b0) * step
     const b1Step = (this.b1 - b1) * step
     const b2Step = (this.b2 - b2) * step
@@ -103,11 +107,11 @@ export class Biquad extends FilterShape {
 
   protected take(b0: number, b1: number, b2: number, a0: number, a1: number, a2: number): void {
     if (!this.moved) {
-      this.former[0] = this.b0
-      this.former[1] = this.b1
-      this.former[2] = this.b2
-      this.former[3] = this.a1
-      this.former[4] = this.a2
+      this.formerB0 = this.b0
+      this.formerB1 = this.b1
+      this.formerB2 = this.b2
+      this.formerA1 = this.a1
+      this.formerA2 = this.a2
       this.moved = true
     }
     this.b0 = b0 / a0

@@ -19,14 +19,18 @@ export class Control {
   private readonly inRatios: boolean
   private readonly glide: SmoothedValue
 
-  constructor(sampleRate: number, [min, max, value, glideSeconds = 0.025]: Range) {
+  /** Taken apart in the usual way, the range would leave more waste behind than the control takes. */
+  constructor(sampleRate: number, range: Range) {
+    const min = range[0]
+    const max = range[1]
+    const value = range[2]
     this.min = min
     this.max = max
     this.goal = value
     this.value = value
     this.before = value
     this.inRatios = min > 0 && max / min >= wideRange
-    this.glide = new SmoothedValue(sampleRate, this.scaled(value), glideSeconds)
+    this.glide = new SmoothedValue(sampleRate, this.scaled(value), range[3] ?? 0.025)
   }
 
   set(value: number): void {

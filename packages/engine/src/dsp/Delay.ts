@@ -1,3 +1,5 @@
+const nothing = new Float32Array(0)
+
 /** Delays a pair of channels by whole frames. */
 export class Delay {
   readonly latency: number
@@ -7,8 +9,8 @@ export class Delay {
 
   constructor(frames: number) {
     this.latency = frames
-    this.left = new Float32Array(frames)
-    this.right = new Float32Array(frames)
+    this.left = frames > 0 ? new Float32Array(frames) : nothing
+    this.right = frames > 0 ? new Float32Array(frames) : nothing
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {

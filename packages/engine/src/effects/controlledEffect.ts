@@ -98,12 +98,8 @@ export const controlledEffect = <Name extends string>(
   ranges,
   choices,
   create(clock, stock, values) {
-    const controls = Object.fromEntries(
-      Object.entries<Range>(ranges).map(([control, range]) => [
-        control,
-        new Control(clock.sampleRate, range),
-      ]),
-    ) as Controls<Name>
+    const controls = {} as Record<Name, Control>
+    for (const control in ranges) controls[control] = new Control(clock.sampleRate, ranges[control])
     for (const name of choices) controls[name].set(values[name] ?? Number.NaN)
     const effect = new ControlledEffect(controls, build(controls, clock, stock), clock.sampleRate)
     for (const name in values) effect.setParam(name, values[name] as number)

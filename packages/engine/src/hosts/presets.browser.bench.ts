@@ -104,7 +104,7 @@ interface Stats {
 }
 
 async function playTracks(ask: ReturnType<typeof asking>): Promise<void> {
-  const region = audioRegion({ dataEnd: 4, length: 2 ** 53 })
+  const region = audioRegion({ dataEnd: 4, length: 1000 })
   const tracks = Array.from({ length: 8 }, () => ({ channel: channel(unity), audioRegions: [region] }))
   await ask({ type: 'RuntimeCreate', runtime: 1 })
   await ask({ type: 'ProjectLoad', runtime: 1, project: project(tracks) })

@@ -3,10 +3,13 @@ import type { Effect } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
 import type { Supplier } from '../effects/Supplier.ts'
 import { instrumentTypes } from '../instruments/instrumentTypes.ts'
+import { LateClock } from '../time/LateClock.ts'
+import { RuntimeClock } from '../time/RuntimeClock.ts'
 import { Engine } from './Engine.ts'
 
-/** After so many blocks most of the work has been compiled for speed. */
-const blocks = 64
+/** After so many blocks most of the work has been compiled for speed. That counts calls, too: most blocks may be short. */
+const blocks = 512
+const shortBlock = 16
 /**
  * What is compiled for the only effect of its kind has to be compiled anew for the next one. Until then it leaves waste
  * behind with every sample, and to collect that takes a third of a block.
@@ -29,7 +32,8 @@ export function rehearse(
   supplier: Supplier,
   whenQuiet: (play: () => void) => void,
 ): void {
-  const clock = { sampleRate, beatsPerSecond: 2, beat: 0, playing: false }
+  // What is compiled for other clocks than those of a song would be thrown away with its first sound.
+  const clock = new RuntimeClock(sampleRate)
   const effects = Array.from({ length: rounds }, () => [...effectTypes.values()]).flat()
   const playSong = openSong(sampleRate, supplier, effects.length)
   const next = () => {
@@ -38,10 +42,12 @@ export function rehearse(
     supplier.order(type.name, {}, (stock) =>
       whenQuiet(() => {
         playSong()
-        const effect = type.create(clock, stock, {})
+        const effect = type.create(new LateClock(clock), stock, {})
         for (let i = 0; i < blocks; i++) {
-          for (let at = 0; at < 128; at++) left[at] = right[at] = Math.sin(i + at / 9) / 4
-          effect.process(left, right, 128)
+          const frames = i % 8 === 0 ? 128 : shortBlock
+          clock.set(128 * i, frames)
+          for (let at = 0; at < frames; at++) left[at] = right[at] = Math.sin(i + at / 9) / 4
+          effect.process(left, right, frames)
         }
         stock.release?.()
         rehearsed.set(type.name, effect)
@@ -98,6 +104,6 @@ function openSong(sampleRate: number, supplier: Supplier, pieces: number): () =>
     if (preset) change(preset, piece / piecesEach)
     piece++
     arrived.shift()?.()
-    for (let i = 0; i < 2; i++) engine.render([], left, right, 128, 0)
+    for (let i = 0; i < 16; i++) engine.render([], left, right, shortBlock, 0)
   }
 }
