@@ -7,7 +7,7 @@ const inChromium = '**/*.browser.test.{ts,tsx}'
 const aboutSources = 'scripts/rooms.test.ts'
 
 /** Other work may keep the machine busy. */
-const patience = { testTimeout: 90_000, hookTimeout: 90_000, expect: { poll: { timeout: 20_000 } } }
+const patience = { testTimeout: 240_000, hookTimeout: 240_000, expect: { poll: { timeout: 60_000 } } }
 
 export default defineConfig({
   test: {
@@ -28,10 +28,7 @@ export default defineConfig({
       },
       {
         test: {
-          // They start the whole app again and again.
-          testTimeout: 90_000,
-          hookTimeout: 90_000,
-          expect: { poll: { timeout: 20_000 } },
+          ...patience,
           name: 'app',
           // Each has browsers and a service that make sounds at the same time.
           maxWorkers: 4,

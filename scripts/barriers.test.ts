@@ -41,7 +41,6 @@ test('two fingers enlarge every page but the studio, and bring each back to its 
   const eve = await app.studio.signIn('eve')
   new FirstSong(app.studio.database, app.studio.folder).give(eve.user)
   const page = await app.enter(eve, 'home')
-  page.setDefaultTimeout(30_000)
   const song = page.getByRole('button', { name: /^Project:/ })
   await song.waitFor()
   expect(await pinch(page, 100, 300)).toBeGreaterThan(1.5)
@@ -55,7 +54,6 @@ test('nobody is shut out of the list, the studio and its editors', async () => {
   const ada = await app.studio.signIn('ada')
   new FirstSong(app.studio.database, app.studio.folder).give(ada.user)
   const page = await app.enter(ada, 'home')
-  page.setDefaultTimeout(20_000)
   /** By keyboard: a touch waits until what has just come is seen. */
   const press = (name: string | RegExp) =>
     page

@@ -25,7 +25,6 @@ async function enterAgain(name: string) {
 
 test('nobody is shut out of what leads to songs, plays them and gives them away', async () => {
   const page = await enterAgain('ben')
-  page.setDefaultTimeout(20_000)
   const press = (name: string | RegExp) => page.getByRole('button', { name }).first().press('Enter')
   const leave = () => page.keyboard.press('Escape')
   /** Presses one after the other, from the list of songs. */

@@ -10,7 +10,7 @@ vi.setConfig({ testTimeout: 400_000, expect: { poll: { timeout: 60_000 } } })
 let app: WholeApp
 beforeAll(async () => {
   app = await WholeApp.start()
-}, 60_000)
+})
 afterAll(() => app.close())
 
 async function enter(name: string) {
@@ -142,7 +142,8 @@ test('a song whose edits arrive late can be played from the list by and by', asy
   await leaveSong(page)
   expect(await (await described).json()).toMatchObject({ mixStatus: 'none' })
   await page.unroute(edits)
-  await page.getByText('0:03').waitFor()
+  // The service mixes it first, with all that others want of it.
+  await page.getByText('0:03').waitFor({ timeout: 240_000 })
   expect(await page.getByRole('button', { name: 'Play' }).isEnabled()).toBe(true)
 })
 

@@ -2,10 +2,10 @@ import { globSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
-import { brotliCompress, gzip } from 'node:zlib'
+import { type BrotliOptions, brotliCompress, constants, gzip } from 'node:zlib'
 import type { InlineConfig } from 'vite'
 
-const toBrotli = promisify<Buffer, Buffer>(brotliCompress)
+const toBrotli = promisify<Buffer, BrotliOptions, Buffer>(brotliCompress)
 const toGzip = promisify<Buffer, Buffer>(gzip)
 
 const packages = resolve(import.meta.dirname, '../packages')
@@ -32,22 +32,28 @@ function readIfThere(path: string): string | undefined {
 }
 
 /** Puts compressed copies beside the files, for the service to send instead. */
-async function compressFiles(folder: string) {
+async function compressFiles(folder: string, effort: number) {
+  const options = { params: { [constants.BROTLI_PARAM_QUALITY]: effort } }
   const files = globSync('**/*.{css,html,js,json,svg,txt,wasm,webmanifest}', { cwd: folder })
   const compress = async (file: string, extension: string, change: (content: Buffer) => Promise<Buffer>) => {
     const path = join(folder, file)
     await writeFile(path + extension, await change(await readFile(path)))
   }
-  await Promise.all(files.flatMap((file) => [compress(file, '.br', toBrotli), compress(file, '.gz', toGzip)]))
+  const compressed = files.flatMap((file) => [
+    compress(file, '.br', (content) => toBrotli(content, options)),
+    compress(file, '.gz', toGzip),
+  ])
+  await Promise.all(compressed)
 }
 
-export async function buildApp(options: InlineConfig = {}) {
+/** The best compression keeps a processor busy for 13 seconds, which are only worth it for people. */
+export async function buildApp(options: InlineConfig = {}, compressionEffort = 5) {
   // Anything else would put the development version of React into the app.
   process.env.NODE_ENV = 'production'
   const { build } = await import('vite')
   const root = join(packages, 'studio')
   await build({ root, configLoader: 'native', logLevel: 'warn', ...options })
-  await compressFiles(resolve(root, options.build?.outDir ?? 'dist'))
+  await compressFiles(resolve(root, options.build?.outDir ?? 'dist'), compressionEffort)
 }
 
 /** Builds the app unless the last build was made from the very same files. */
@@ -55,6 +61,6 @@ export async function updateApp() {
   const sources = listSources()
   if (readIfThere(builtFrom) === sources) return
   console.log('Building the app …')
-  await buildApp()
+  await buildApp({}, constants.BROTLI_MAX_QUALITY)
   writeFileSync(builtFrom, sources)
 }

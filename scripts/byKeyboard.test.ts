@@ -1,15 +1,13 @@
 import { folderCalls } from '@quavella/qv_api_client/contract/projects'
 import { testPassword } from '@quavella/service/testing/TestStudio'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
-
-vi.setConfig({ testTimeout: 200_000 })
 
 let app: WholeApp
 beforeAll(async () => {
   app = await WholeApp.start({ leadsNewcomers: false })
-}, 60_000)
+})
 afterAll(() => app.close())
 
 /** Somebody who has a keyboard, and hears what a screen reader says. */

@@ -13,7 +13,7 @@ import { WholeApp } from './testing/WholeApp.ts'
 let app: WholeApp
 beforeAll(async () => {
   app = await WholeApp.start()
-}, 60_000)
+})
 afterAll(() => app.close())
 
 const enter = '\uE007'

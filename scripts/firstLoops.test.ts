@@ -9,7 +9,7 @@ vi.setConfig({ testTimeout: 240_000, expect: { poll: { timeout: 60_000 } } })
 let app: WholeApp
 beforeAll(async () => {
   app = await WholeApp.start()
-}, 60_000)
+})
 afterAll(() => app.close())
 
 async function enter(name: string, path: string): Promise<Page> {

@@ -7,7 +7,7 @@ vi.setConfig({ testTimeout: 240_000, expect: { poll: { timeout: 60_000 } } })
 let app: WholeApp
 beforeAll(async () => {
   app = await WholeApp.start({ leadsNewcomers: false })
-}, 60_000)
+})
 afterAll(() => app.close())
 
 /** Somebody with a new song, on a phone that can be heard and touched with several fingers. */

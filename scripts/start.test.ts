@@ -96,7 +96,7 @@ test('starts without a network, and never shows an old version after an update',
     const { installing, waiting } = await navigator.serviceWorker.ready
     return installing || waiting ? 0 : (await caches.keys()).length
   }
-  await expect.poll(() => newPage.evaluate(countKeptVersions), { timeout: 10_000 }).toBe(2)
+  await expect.poll(() => newPage.evaluate(countKeptVersions)).toBe(2)
   await service.close()
   await newPage.reload()
   expect(await title(newPage)).toBe('Newer')

@@ -13,7 +13,7 @@ vi.setConfig({ testTimeout: 400_000 })
 let app: WholeApp
 beforeAll(async () => {
   app = await WholeApp.start()
-}, 60_000)
+})
 afterAll(() => app.close())
 
 type Singer = Awaited<ReturnType<typeof app.studio.signIn>>

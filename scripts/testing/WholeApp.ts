@@ -60,6 +60,7 @@ export class WholeApp {
       ...options,
     })
     onTestFinished(() => context.close())
+    context.setDefaultTimeout(90_000)
     const page = await context.newPage()
     await page.goto(path)
     return page
@@ -69,7 +70,6 @@ export class WholeApp {
   async enter(visitor: Visitor, path = 'home?disableExperiment=1'): Promise<Page> {
     const storageState = this.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })
     const page = await this.takePhone('about:blank', { storageState })
-    page.setDefaultTimeout(90_000)
     await page.addInitScript(`globalThis.hear = (${listenToEngine})()`)
     await page.goto(path)
     return page

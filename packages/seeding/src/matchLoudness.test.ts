@@ -14,13 +14,9 @@ test.each([
   ['a sampled instrument', 'NIyZok7xR9yA6p0lfWH3og'],
   ['a synthesizer', '7J1ek9dYQ9CseTPzMfad4g'],
   ['effects', '-CgQdX0iQOykPY-kKoVwCQ'],
-])(
-  'the engine still plays a preset as loud as when it was made: %s',
-  async (_, presetId) => {
-    const preset = presets.find(({ id }) => id === presetId)
-    if (!preset) throw new Error(`No preset ${presetId}`)
-    const { loudness } = await measure(preset, presets)
-    expect(Math.abs(loudness - (preset.preview?.loudness ?? 0))).toBeLessThan(0.5)
-  },
-  60_000,
-)
+])('the engine still plays a preset as loud as when it was made: %s', async (_, presetId) => {
+  const preset = presets.find(({ id }) => id === presetId)
+  if (!preset) throw new Error(`No preset ${presetId}`)
+  const { loudness } = await measure(preset, presets)
+  expect(Math.abs(loudness - (preset.preview?.loudness ?? 0))).toBeLessThan(0.5)
+})

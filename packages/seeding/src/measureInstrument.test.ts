@@ -20,5 +20,4 @@ test.each([
     expect(findings['after 10 s']).toBeGreaterThan(ringsAt)
     expect(findings.opens).toBeGreaterThan(opens)
   },
-  60_000,
 )

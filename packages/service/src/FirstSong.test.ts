@@ -57,7 +57,7 @@ test('a new user opens a song of their own, and hears it', async () => {
   expect(loudnessOf(chorus)).toBeGreaterThan(-16)
   expect(peakOf(chorus)).toBeLessThan(1)
   await ada.close()
-}, 120_000)
+})
 
 test('the song is as loud and wide in the list as what people stream, and loses nothing on one loudspeaker', async () => {
   const mix = await readSound(join(songFolder, 'mix.mp3'))

@@ -34,7 +34,7 @@ function start(folder: string) {
 
 async function startAndListen(folder: string) {
   const studio = start(folder)
-  await expect.poll(studio.output, { timeout: 10_000 }).toMatch(/port \d+/)
+  await expect.poll(studio.output).toMatch(/port \d+/)
   return { ...studio, origin: `http://localhost:${/port (\d+)/.exec(studio.output())?.[1]}` }
 }
 
@@ -126,4 +126,4 @@ test('a damaged database is noticed at the start and later, and a copy of it goe
   expect((await logIn()).status).toBe(500)
   expect(await second.ended).toEqual([1, null])
   expect(second.output()).toContain('is damaged')
-}, 30_000)
+})

@@ -4,19 +4,24 @@ import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { Projects } from '@quavella/service/projects/Projects'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { BrowserStudio } from '../testing/BrowserStudio.ts'
 import type { contentPage } from './contentPage.ts'
 
 type Content = typeof contentPage
 
 const studio = new BrowserStudio()
-beforeAll(() => studio.start(join(import.meta.dirname, 'contentPage.ts')), 60_000)
+beforeAll(() => studio.start(join(import.meta.dirname, 'contentPage.ts')))
 afterAll(() => studio.close())
 
 type Person = Awaited<ReturnType<BrowserStudio['signIn']>>
 
-const openDevice = async (person: Person) => openTab(person, await studio.openDevice(person))
+async function openDevice(person: Person) {
+  const page = await studio.openDevice(person)
+  // It would go on playing and asking beside those of the next tests.
+  onTestFinished(() => page.context().close())
+  return openTab(person, page)
+}
 
 function openTab(person: Person, page: Page) {
   const run = <Question, Answer>(
@@ -55,7 +60,7 @@ function openTab(person: Person, page: Page) {
   }
 }
 
-test('a take outlives its page, and sounds on another device', { timeout: 60_000 }, async () => {
+test('a take outlives its page, and sounds on another device', async () => {
   const [ada, ben] = [await studio.signIn('ada'), await studio.signIn('ben')]
   await ada.post(projectCalls.create.path, { id: 'song', title: '', opData: '[]' })
   new Projects(studio.database).join('song', ben.user.id, '')
@@ -68,7 +73,7 @@ test('a take outlives its page, and sounds on another device', { timeout: 60_000
   await hers.open()
   await his.open()
   const isHere = { isLoaded: true, duration: 30, serverId: expect.any(String) }
-  await expect.poll(() => his.look(take), { timeout: 30_000 }).toEqual(isHere)
+  await expect.poll(() => his.look(take)).toEqual(isHere)
   await expect.poll(() => hers.look(take)).toEqual(await his.look(take))
   // Recordings keep their quality, whoever sends them.
   const { serverId = '' } = (await his.look(take)) ?? {}
@@ -78,7 +83,6 @@ test('a take outlives its page, and sounds on another device', { timeout: 60_000
 })
 
 const isSent = { isLoaded: true, duration: 30, serverId: expect.any(String) }
-const patience = { timeout: 30_000 }
 
 /** A song with a take that the service has, and the one who sang it. */
 async function sing(name: string, ...projectIds: readonly string[]) {
@@ -89,30 +93,26 @@ async function sing(name: string, ...projectIds: readonly string[]) {
     await person.post(projectCalls.create.path, { id, title: '', opData: '[]' })
     await (takes.length > 0 ? device.turnTo(id) : device.open(id))
     const take = await device.record()
-    await expect.poll(() => device.look(take), patience).toEqual(isSent)
+    await expect.poll(() => device.look(take)).toEqual(isSent)
     takes.push(take)
   }
   return { person, device, takes }
 }
 
-test('on a full device songs sound from memory, and takes are sent from there', {
-  timeout: 90_000,
-}, async () => {
+test('on a full device songs sound from memory, and takes are sent from there', async () => {
   const { person, takes } = await sing('eva', 'full')
   const [take = ''] = takes
   const device = await openDevice(person)
   await device.limit(1_000_000)
   await device.open('full')
-  await expect.poll(() => device.look(take), patience).toEqual(isSent)
+  await expect.poll(() => device.look(take)).toEqual(isSent)
   expect(await device.hear(take)).toBeCloseTo(1)
   const own = await device.record()
-  await expect.poll(() => device.look(own), patience).toEqual(isSent)
+  await expect.poll(() => device.look(own)).toEqual(isSent)
   expect(await device.takes()).toEqual([])
 })
 
-test('the song that was opened longest ago makes room, but for what is not sent', {
-  timeout: 90_000,
-}, async () => {
+test('the song that was opened longest ago makes room, but for what is not sent', async () => {
   const { device, takes } = await sing('ian', 'first', 'second', 'third')
   const [first = '', second = '', third = ''] = takes
   await device.context.route('**/upload/**', (route) => route.abort())
@@ -126,13 +126,11 @@ test('the song that was opened longest ago makes room, but for what is not sent'
   await expect.poll(device.isSafe).toBe(true)
   expect(await device.takes()).toEqual([first, unsent, third, latest].sort())
   await device.turnTo('second')
-  await expect.poll(() => device.look(second), patience).toEqual(isSent)
+  await expect.poll(() => device.look(second)).toEqual(isSent)
   expect(await device.hear(second)).toBeCloseTo(1)
 })
 
-test('the files of a song that is no longer there go, unless they are unsent or it is open', {
-  timeout: 90_000,
-}, async () => {
+test('the files of a song that is no longer there go, unless they are unsent or it is open', async () => {
   const { device, takes } = await sing('mia', 'left', 'kept', 'open')
   await device.context.route('**/upload/**', (route) => route.abort())
   await device.open('left')
@@ -147,14 +145,12 @@ test('the files of a song that is no longer there go, unless they are unsent or 
   await device.context.unroute('**/upload/**')
   const countUnsent = () =>
     device.run(() => Object.keys(localStorage).filter((key) => key.includes('unsent content')).length, 0)
-  await expect.poll(countUnsent, patience).toBe(0)
+  await expect.poll(countUnsent).toBe(0)
   await device.run((content) => content.keepFilesOf(['kept']), 0)
   expect(await device.takes()).toEqual([others[0]])
 })
 
-test('a page in the place of a recording is not taken for it', {
-  timeout: 90_000,
-}, async () => {
+test('a page in the place of a recording is not taken for it', async () => {
   const {
     person,
     takes: [take = ''],
@@ -164,14 +160,12 @@ test('a page in the place of a recording is not taken for it', {
   let answers = 0
   await device.context.route('**/*.ogg', (route) => (answers++ < 2 ? route.fulfill(login) : route.continue()))
   await device.open('hotel')
-  await expect.poll(() => device.look(take), patience).toEqual(isSent)
+  await expect.poll(() => device.look(take)).toEqual(isSent)
   expect(answers).toBe(3)
   expect(await device.hear(take)).toBeCloseTo(1)
 })
 
-test('what is sung in one tab that is closed at once sounds in the other, and is sent from there', {
-  timeout: 90_000,
-}, async () => {
+test('what is sung in one tab that is closed at once sounds in the other, and is sent from there', async () => {
   const { device } = await sing('pia', 'tabs')
   await device.context.route('**/upload/**', (route) => route.abort())
   const other = await device.openTab()
@@ -180,10 +174,10 @@ test('what is sung in one tab that is closed at once sounds in the other, and is
   const take = await other.record()
   await expect.poll(other.isSafe).toBe(true)
   await other.page.close()
-  await expect.poll(async () => (await device.look(take))?.isLoaded, patience).toBe(true)
+  await expect.poll(async () => (await device.look(take))?.isLoaded).toBe(true)
   expect(await device.hear(take)).toBeCloseTo(1)
   await device.context.unroute('**/upload/**')
-  await expect.poll(() => device.look(take), patience).toEqual(isSent)
+  await expect.poll(() => device.look(take)).toEqual(isSent)
 })
 
 test('whoever opens one song after the other needs no new client for each', async () => {

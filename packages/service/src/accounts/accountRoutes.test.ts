@@ -3,9 +3,10 @@ import { appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import { collaborationCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { sessionCookie, signedInCookie } from '@quavella/qv_api_client/contract/cookies'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
-import { afterAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { Database } from '../storage/Database.ts'
 import { TestStudio, testPassword, type Visitor } from '../testing/TestStudio.ts'
+import { Accounts } from './Accounts.ts'
 
 const studio = new TestStudio()
 afterAll(() => studio.close())
@@ -150,6 +151,8 @@ describe('log-in', () => {
 
   test('with the old password ends in nothing when a new one takes its place meanwhile', async () => {
     const pia = await studio.createUser('pia')
+    // One that takes as long to check as that of a real user.
+    await new Accounts(studio.database).setPassword(pia, testPassword)
     const thief = await studio.visitor()
     const login = thief.post(calls.login.path, { email: pia.email, password: testPassword })
     await new Promise((resolve) => setTimeout(resolve, 5))
@@ -157,15 +160,22 @@ describe('log-in', () => {
     expect((await login).statusCode).toBe(401)
   })
 
-  test('is open to right passwords, whatever others at the same address try', {
-    timeout: 60_000,
-  }, async () => {
+  test('is open to right passwords, whatever others at the same address try', async () => {
+    // On a busy machine so many guesses take long enough for another to be free.
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now())
+    onTestFinished(() => {
+      vi.restoreAllMocks()
+    })
     const crowded = new TestStudio()
     await crowded.createUser('jan')
     const visitor = await crowded.visitor()
     const guess = async (email: string) =>
       (await visitor.post(calls.login.path, { email, password: 'x' })).statusCode
-    const guesses = await Promise.all(Array.from({ length: 101 }, (_, index) => guess(`name${index}`)))
+    // The passwords of these are checked at once, those of names without an account as slowly as real ones.
+    const others = ['ada', 'ben', 'cem', 'dan', 'eli', 'fay', 'gus', 'hal', 'ida']
+    for (const name of others) await crowded.createUser(name)
+    const names = Array.from({ length: 101 }, (_, index) => others[Math.floor(index / 10)] ?? `name${index}`)
+    const guesses = await Promise.all(names.map(guess))
     expect(guesses.filter((status) => status === 401)).toHaveLength(100)
     // From now on nobody learns which names there are.
     expect([await guess('name'), await guess('jan')]).toEqual([403, 403])

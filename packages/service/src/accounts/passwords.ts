@@ -14,10 +14,10 @@ const derive = (password: string, salt: Buffer, cost: number) =>
   })
 
 /** Salted; holds the cost, so that it can be raised later. */
-export async function hashPassword(password: string): Promise<string> {
+export async function hashPassword(password: string, cost = current.cost): Promise<string> {
   const salt = randomBytes(16)
-  const key = await derive(password, salt, current.cost)
-  return [current.cost, salt.toString('base64url'), key.toString('base64url')].join(' ')
+  const key = await derive(password, salt, cost)
+  return [cost, salt.toString('base64url'), key.toString('base64url')].join(' ')
 }
 
 /** Takes the same time when there is no hash to compare with. */

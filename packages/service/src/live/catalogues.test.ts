@@ -88,9 +88,7 @@ test('an instrument sounds on all devices, and at once again after undo and redo
   await Promise.all([hers.close(), his.close()])
 })
 
-test('a device that has an instrument of before gets its new recordings once, and plays what it has offline', {
-  timeout: 30_000,
-}, async () => {
+test('a device that has an instrument of before gets its new recordings once, and plays what it has offline', async () => {
   const song = createSong()
   const files = new MemoryFiles()
   const storage = files.getProjectStorageManager(song).getFileStorage('instrument')

@@ -67,7 +67,7 @@ const haveAllBy =
   (expect: ExpectStatic) =>
   async (members: readonly Member[], ...beats: readonly number[]) => {
     const expected = members.map(() => beats)
-    await expect.poll(() => members.map(beatsOf), { timeout: 20_000 }).toEqual(expected)
+    await expect.poll(() => members.map(beatsOf)).toEqual(expected)
     await wait(300)
     expect(members.map(beatsOf)).toEqual(expected)
   }
@@ -146,11 +146,11 @@ test('notes written without a connection join those of others, though the song w
   const count = countEntries()
   // The app sends what it still has, whatever song it opens.
   const elsewhere = await open()
-  await expect.poll(countEntries, { timeout: 10_000 }).toBe(count + 2)
+  await expect.poll(countEntries).toBe(count + 2)
   await people[1].request(pathTo(snapshotCalls.makeLatest.path, { projectId: song }), {})
   const range = new URLSearchParams({ minSequenceNo: `${count + 2}`, maxSequenceNo: '9999', count: '1' })
   const stored = () => people[1].request(`${pathTo(snapshotCalls.list.path, { projectId: song })}?${range}`)
-  await expect.poll(stored, { timeout: 10_000 }).toHaveLength(1)
+  await expect.poll(stored).toHaveLength(1)
   await Promise.all(elsewhere.members.map((member) => member.close()))
 
   const again = await phones[1].open(song)
@@ -219,7 +219,7 @@ test('who write in a region while others split, replace or remove it keep their 
       if (isFirst) await meet(writeTwice, () => change(ben), people[1])
       else await meet(() => change(ben), writeTwice, people[0])
       const all = expect.arrayContaining([5, 12, ...further])
-      await expect.poll(() => heardIn(song), { timeout: 10_000, message: song }).toEqual([all, all, all])
+      await expect.poll(() => heardIn(song), { message: song }).toEqual([all, all, all])
     }
   }
   const all = [...songs.keys()].map((name) => [name, heardIn(name)] as const)
@@ -238,10 +238,10 @@ test('notes written without a connection come back when the region was removed, 
   await expect.poll(() => heard(eve)).toEqual([])
   await Promise.all([ben, eve].map((member) => member.close()))
   await people[1].request(pathTo(snapshotCalls.makeLatest.path, { projectId: song }), {})
-  await expect.poll(() => service.record(song).snapshots.length, { timeout: 10_000 }).toBeGreaterThan(0)
+  await expect.poll(() => service.record(song).snapshots.length).toBeGreaterThan(0)
 
   const again = await phones[0].open(song)
-  await expect.poll(() => heard(again), { timeout: 10_000 }).toEqual([0, 5, 6])
+  await expect.poll(() => heard(again)).toEqual([0, 5, 6])
   await again.close()
 })
 
@@ -342,6 +342,6 @@ test.concurrent('all that is written stays while one of them splits regions, ove
     const present = new Set(heard(member))
     return written.filter((beat) => !present.has(beat))
   }
-  await expect.poll(() => members.map(findLost), { timeout: 20_000 }).toEqual([[], [], []])
+  await expect.poll(() => members.map(findLost)).toEqual([[], [], []])
   await Promise.all(members.map((member) => member.close()))
 })

@@ -72,12 +72,8 @@ export class TestProcess {
 
   /** A new user with an open session. */
   async signIn(name: string) {
-    const user = await new Accounts(this.#database).create({
-      email: `${name}@example.org`,
-      password: 'correct horse 1',
-      country: 'SE',
-      birthDate: '2000-01-01',
-    })
+    const email = `${name}@example.org`
+    const user = new Accounts(this.#database).add({ email, country: 'SE', birthDate: '2000-01-01' })
     if (!user) throw new Error(`There is already a user "${name}"`)
     const session = new Sessions(this.#database).start(user)
     const cookies = new Map([[sessionCookie, `userId=${user.id}&s=${session.secret}`]])

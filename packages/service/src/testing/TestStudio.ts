@@ -5,12 +5,15 @@ import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
 import type { FastifyInstance, InjectOptions, LightMyRequestResponse } from 'fastify'
 import { Accounts } from '../accounts/Accounts.ts'
+import { hashPassword } from '../accounts/passwords.ts'
 import type { User } from '../accounts/User.ts'
 import { createService } from '../createService.ts'
 import type { Settings } from '../Settings.ts'
 import { Database } from '../storage/Database.ts'
 
 export const testPassword = 'correct horse 1'
+/** As quick to check as can be: that of a real user takes a processor a third of a second, and 32 MB. */
+const testHash = await hashPassword(testPassword, 16)
 
 /** Somebody with a browser: keeps cookies and sends the session's token. */
 export class Visitor {
@@ -91,14 +94,11 @@ export class TestStudio {
     this.database = new Database(this.folder)
   }
 
-  createUser(name: string): Promise<User> {
+  async createUser(name: string): Promise<User> {
     const email = `${name}@example.org`
-    return new Accounts(this.database).create({
-      email,
-      password: testPassword,
-      country: 'SE',
-      birthDate: '2000-01-01',
-    }) as Promise<User>
+    const user = new Accounts(this.database).add({ email, country: 'SE', birthDate: '2000-01-01' })
+    this.database.run('UPDATE users SET password = ? WHERE email = ?', testHash, email)
+    return user as User
   }
 
   visitor(): Promise<Visitor> {

@@ -27,7 +27,6 @@ async function takePhone(): Promise<{ context: BrowserContext; page: Page }> {
     hasTouch: true,
     isMobile: true,
   })
-  context.setDefaultTimeout(10_000)
   const complaints: string[] = []
   context.on('weberror', (error) => complaints.push(error.error().message))
   context.on('console', (message) => {

@@ -55,31 +55,27 @@ test('an export ends when the song is deleted while it is mixed', async () => {
     getProject1,
     orderLatestVersion: async () => {},
   })
-  await expect.poll(isExporting, { timeout: 12_000 }).toBe(false)
+  await expect.poll(isExporting).toBe(false)
   expect(showSnackBarAndReportError).toHaveBeenCalledWith(t.organizer.exportFailed, gone)
-}, 20_000)
+})
 
 test.each([
   ['is refused once', [refused, undefined], [mix]],
   ['leads to nothing once', ['none', undefined], [mix]],
   ['is refused twice', [refused, refused], undefined],
-] as const)(
-  'an order for a mix that %s is given twice at most',
-  async (_, results, shared) => {
-    let mixStatus = 'none'
-    let orders = 0
-    const { isExporting, shareXFiles, showSnackBarAndReportError } = await exportSong({
-      getProject1: async () => ({ mixStatus }),
-      async orderLatestVersion() {
-        const result = results[orders++]
-        if (result instanceof Error) throw result
-        mixStatus = result ?? 'ready'
-      },
-    })
-    await expect.poll(isExporting, { timeout: 12_000 }).toBe(false)
-    expect(orders).toBe(2)
-    expect(shareXFiles.mock.calls).toEqual(shared ? [[shared]] : [])
-    expect(showSnackBarAndReportError.mock.calls).toEqual(shared ? [] : [[t.organizer.exportFailed, refused]])
-  },
-  20_000,
-)
+] as const)('an order for a mix that %s is given twice at most', async (_, results, shared) => {
+  let mixStatus = 'none'
+  let orders = 0
+  const { isExporting, shareXFiles, showSnackBarAndReportError } = await exportSong({
+    getProject1: async () => ({ mixStatus }),
+    async orderLatestVersion() {
+      const result = results[orders++]
+      if (result instanceof Error) throw result
+      mixStatus = result ?? 'ready'
+    },
+  })
+  await expect.poll(isExporting).toBe(false)
+  expect(orders).toBe(2)
+  expect(shareXFiles.mock.calls).toEqual(shared ? [[shared]] : [])
+  expect(showSnackBarAndReportError.mock.calls).toEqual(shared ? [] : [[t.organizer.exportFailed, refused]])
+})

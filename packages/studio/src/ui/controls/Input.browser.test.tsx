@@ -88,7 +88,7 @@ test('a search waits for a pause in the typing, but not when the field is cleare
   const field = screen.getByRole('searchbox')
   await userEvent.type(field, 'hop')
   await screen.rerender(<SearchInput hintText="Search loops" onChange={search} />)
-  await vi.waitFor(() => expect(search.mock.calls).toEqual([['hop']]), { timeout: 2000 })
+  await expect.poll(() => search.mock.calls).toEqual([['hop']])
   expect(outdated).not.toHaveBeenCalled()
 
   const clear = screen.getByRole('button', { name: 'Clear' }).element() as HTMLElement

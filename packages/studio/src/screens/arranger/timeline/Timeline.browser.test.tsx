@@ -105,7 +105,7 @@ test('a touch selects a track, the next one a region, one beside them nothing', 
 test('tools open at the edge that they move, after the tool before them has ended', async () => {
   const { tap, selection, seconds, screen, rowOf, timeline, ended } = await openTimeline()
   await fingers([timeline.xOf(8), rowOf('a')])
-  await expect.poll(selection, { timeout: 3000 }).toEqual(['a', 'a2', 'moveTool'])
+  await expect.poll(selection).toEqual(['a', 'a2', 'moveTool'])
   await fingers()
   await screen.getByTestId('trim-start-handle').click()
   await expect.poll(selection).toEqual(['a', 'a2', 'trimStartTool'])
@@ -126,7 +126,7 @@ test('the move tool goes over to another region that is pressed long', async () 
     ['b', 'b1', 3],
   ] as const) {
     await fingers([timeline.xOf(beat), rowOf(trackId)])
-    await expect.poll(selection, { timeout: 3000 }).toEqual([trackId, regionId, 'moveTool'])
+    await expect.poll(selection).toEqual([trackId, regionId, 'moveTool'])
     await fingers()
   }
   expect(ended).toEqual(['', 'moveTool'])
