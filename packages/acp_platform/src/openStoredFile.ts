@@ -1,3 +1,5 @@
+import { isDeviceFull } from '@quavella/acp/storage/StorageApi'
+
 const memoryStart = 'blob:'
 
 /** Gives the path of a file for which the device has no room. It lasts as long as the page. */
@@ -6,17 +8,32 @@ export const keepInMemory = (file: Blob, extension: string): string =>
 
 export const isInMemory = (path: string): boolean => path.startsWith(memoryStart)
 
+let hasFiles = false
+
+/** The browser's private file system. A private window has none, and is as a device without any room. */
+export async function openFileSystem(): Promise<FileSystemDirectoryHandle> {
+  try {
+    const root = await navigator.storage.getDirectory()
+    hasFiles = true
+    return root
+  } catch (error) {
+    // What lies there isn't gone.
+    if (hasFiles) throw error
+    throw new DOMException(`This window keeps no files: ${error}`, 'QuotaExceededError')
+  }
+}
+
 /** A file of the browser's private file system, by its path; pages and workers can open it. None when it is missing. */
 export async function openStoredFile(path: string): Promise<Blob | undefined> {
   if (isInMemory(path)) return (await fetch(path)).blob()
   const [folderName = '', fileName = ''] = path.split('/')
   try {
-    const root = await navigator.storage.getDirectory()
+    const root = await openFileSystem()
     const folder = await root.getDirectoryHandle(folderName)
     const file = await folder.getFileHandle(fileName)
     return await file.getFile()
   } catch (error) {
-    if (isMissing(error)) return undefined
+    if (isMissing(error) || isDeviceFull(error)) return undefined
     throw error
   }
 }

@@ -83,6 +83,44 @@ test('everything but the sound works before the first touch', async () => {
   await waitUntil(() => expect(latency()).toBeGreaterThan(limiterLatency))
 })
 
+test('a phone call keeps the sound away until a touch after it', async () => {
+  const called = new DOMException('Failed to start the audio device', 'InvalidStateError')
+  const resume = vi.spyOn(AudioContext.prototype, 'resume').mockRejectedValue(called)
+  const failures: unknown[] = []
+  const note = (event: PromiseRejectionEvent) => {
+    event.preventDefault()
+    failures.push(event.reason)
+  }
+  addEventListener('unhandledrejection', note)
+  await host.openDevices(withoutInput)
+  await engine.invoke({ type: 'TransportPlay', runtime: 1 })
+  await touch()
+  resume.mockRestore()
+  await touch()
+  await waitUntil(() => expect(reports).toMatchObject([{ playing: true, position: 0 }]))
+  removeEventListener('unhandledrejection', note)
+  expect(failures).toEqual([])
+})
+
+test('an iPhone that is set to silent gives the sound all the same, and a microphone when one is wanted', async () => {
+  const audioSession = { type: 'auto' }
+  Object.defineProperty(navigator, 'audioSession', { value: audioSession, configurable: true })
+  const open = MediaDevices.prototype.getUserMedia
+  let typeWhenAsked = ''
+  getUserMedia.mockImplementation((constraints) => {
+    typeWhenAsked = audioSession.type
+    return open.call(navigator.mediaDevices, constraints)
+  })
+  await host.openDevices(withoutInput)
+  await touch()
+  expect(audioSession.type).toBe('playback')
+  await host.openDevices(withInput)
+  expect([typeWhenAsked, audioSession.type]).toEqual(['auto', 'auto'])
+  await host.openDevices(withoutInput)
+  expect(audioSession.type).toBe('playback')
+  Reflect.deleteProperty(navigator, 'audioSession')
+})
+
 test('a project sounds, and waits while the devices are closed', async () => {
   const analyser = new AnalyserNode(engineNode.context, { fftSize: 2048 })
   engineNode.connect(analyser)

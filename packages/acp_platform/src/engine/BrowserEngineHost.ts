@@ -8,6 +8,7 @@ import type {
   EngineLink,
 } from '@quavella/korvane_audio_api/EngineHost'
 import { Logger } from '@quavella/qlogger/Logger'
+import { ignored } from '@quavella/qutils/promises'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { Subject } from 'rxjs'
 import { DecoderStreamService } from '../codecs/DecoderStreamService.ts'
@@ -120,7 +121,8 @@ export class BrowserEngineHost implements EngineHost {
 
   private start(): void {
     this.lastTouch = performance.now()
-    if (this.wanted) void this.output.start()
+    // During a phone call the browser refuses. The next touch asks again.
+    if (this.wanted) void ignored(this.output.start())
   }
 
   private async openInput({ inputDeviceUid, numberOfInputChannels }: LiveAudioBindingsInfo): Promise<void> {
@@ -228,7 +230,7 @@ export class BrowserEngineHost implements EngineHost {
         return
       }
       this.output = next
-      if (output.isStarted) void next.start()
+      if (output.isStarted) void ignored(next.start())
       live.handOver(output.time)
       setTimeout(() => void output.close(), fadeMilliseconds)
       this.closeInput()

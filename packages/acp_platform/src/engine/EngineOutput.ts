@@ -1,6 +1,7 @@
 import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
 import workletUrl from '@quavella/engine/hosts/worklet?worker&url'
 import { ignored } from '@quavella/qutils/promises'
+import { soundAsMusic } from '../microphone.ts'
 import { sampleRate } from './audioDevices.ts'
 import { EnginePort } from './EnginePort.ts'
 import { openWorkshop } from './openWorkshop.ts'
@@ -90,6 +91,7 @@ export class EngineOutput {
   async start(): Promise<void> {
     if (this.runs && !this.stopped) return
     this.stopped = false
+    soundAsMusic()
     await this.context.resume()
   }
 

@@ -1,3 +1,4 @@
+import { closeMicrophone, openMicrophone } from '../microphone.ts'
 import { sampleRate } from './audioDevices.ts'
 
 /** Missing in the types. */
@@ -41,7 +42,7 @@ export class LiveInput {
       sampleRate,
       ...(id !== undefined && { deviceId: { exact: id } }),
     }
-    const mediaStream = await navigator.mediaDevices.getUserMedia({ audio })
+    const mediaStream = await openMicrophone(audio)
     const [track] = mediaStream.getAudioTracks()
     if (!track) throw new Error('The input device gives no sound')
     const source = new MediaStreamAudioSourceNode(target.context as AudioContext, { mediaStream })
@@ -55,7 +56,7 @@ export class LiveInput {
   }
 
   close(): void {
-    this.track.stop()
+    closeMicrophone(this.source.mediaStream)
     this.source.disconnect()
   }
 }

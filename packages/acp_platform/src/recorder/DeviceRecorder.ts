@@ -1,3 +1,4 @@
+import { closeMicrophone, openMicrophone } from '../microphone.ts'
 import captureUrl from './captureWorklet?worker&url'
 
 export type SoundBlock = readonly Float32Array<ArrayBuffer>[]
@@ -20,7 +21,7 @@ export class DeviceRecorder {
    */
   static async open(onBlock: (block: SoundBlock) => void, onLoss: () => void): Promise<DeviceRecorder> {
     const plain = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
-    const stream = await navigator.mediaDevices.getUserMedia({ audio: { ...plain, channelCount: 2 } })
+    const stream = await openMicrophone({ ...plain, channelCount: 2 })
     for (const track of stream.getTracks()) track.addEventListener('ended', onLoss)
     const context = new AudioContext()
     try {
@@ -31,18 +32,14 @@ export class DeviceRecorder {
       await context.resume()
       return new DeviceRecorder(context, stream)
     } catch (error) {
-      stop(stream)
+      closeMicrophone(stream)
       void context.close()
       throw error
     }
   }
 
   async close(): Promise<void> {
-    stop(this.stream)
+    closeMicrophone(this.stream)
     await this.context.close()
   }
-}
-
-function stop(stream: MediaStream): void {
-  for (const track of stream.getTracks()) track.stop()
 }

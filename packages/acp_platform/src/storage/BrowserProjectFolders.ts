@@ -2,6 +2,7 @@ import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import type { ProjectFolders } from '@quavella/acp/storage/StorageManager'
 import { Logger } from '@quavella/qlogger/Logger'
 import { ignored } from '@quavella/qutils/promises'
+import { openFileSystem } from '../openStoredFile.ts'
 import { KorvaneIoFileStorage, toName } from './KorvaneIoFileStorage.ts'
 import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry.ts'
 
@@ -115,9 +116,9 @@ async function deleteSent(storage: KorvaneIoFileStorage): Promise<boolean> {
 }
 
 async function findProjects(): Promise<readonly string[]> {
-  const root = await navigator.storage.getDirectory()
+  const root = await openFileSystem().catch(() => undefined)
   const ids: string[] = []
-  for await (const name of root.keys()) {
+  for await (const name of root?.keys() ?? []) {
     const [first, id] = decodeURIComponent(name).split('/')
     if (first === parent && id) ids.push(id)
   }

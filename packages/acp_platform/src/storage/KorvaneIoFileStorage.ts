@@ -1,6 +1,6 @@
 import { isDeviceFull, type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
 import { ignored } from '@quavella/qutils/promises'
-import { isMissing, openStoredFile } from '../openStoredFile.ts'
+import { isMissing, openFileSystem, openStoredFile } from '../openStoredFile.ts'
 
 /** Texts may hold anything; a folder can't be in the way of a file, since there is only one level of either. */
 export const toName = (key: StorageKey): string => encodeURIComponent(String(key))
@@ -100,8 +100,8 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
 
   async delete(key: StorageKey): Promise<void> {
     const keys = await this.readKeys()
-    const folder = await this.openFolder()
-    await folder.removeEntry(toName(key)).catch((error) => {
+    const folder = await this.findFolder()
+    await folder?.removeEntry(toName(key)).catch((error) => {
       if (!isMissing(error)) throw error
     })
     keys.delete(String(key))
@@ -109,7 +109,7 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
 
   /** The folder goes, unless something is in it. */
   async deleteFolder(): Promise<void> {
-    const root = await navigator.storage.getDirectory()
+    const root = await openFileSystem()
     this.folder = undefined
     this.keys = undefined
     await ignored(root.removeEntry(this.folderName))
@@ -128,13 +128,21 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
   }
 
   private async listFolder(): Promise<Map<string, StorageKey>> {
-    const folder = await this.openFolder()
+    const folder = await this.findFolder()
     const keys = new Map<string, StorageKey>()
-    for await (const name of folder.keys()) {
+    for await (const name of folder?.keys() ?? []) {
       const key = StorageKey.parse(decodeURIComponent(name))
       if (key) keys.set(String(key), key)
     }
     return keys
+  }
+
+  /** None where nothing finds room. */
+  private findFolder(): Promise<FileSystemDirectoryHandle | undefined> {
+    return this.openFolder().catch((error) => {
+      if (!isDeviceFull(error)) throw error
+      return undefined
+    })
   }
 
   private openFolder(): Promise<FileSystemDirectoryHandle> {
@@ -146,7 +154,7 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
   }
 
   private async createFolder(): Promise<FileSystemDirectoryHandle> {
-    const root = await navigator.storage.getDirectory()
+    const root = await openFileSystem()
     return root.getDirectoryHandle(this.folderName, { create: true })
   }
 }

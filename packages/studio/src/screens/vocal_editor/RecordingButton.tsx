@@ -7,7 +7,8 @@ interface Props {
   isRecording: boolean
   /** It glows in the song's time. */
   barSeconds: number
-  onPress: () => void
+  /** At this millisecond of the page. */
+  onPress: (time: number) => void
 }
 
 const quickest = 0.1

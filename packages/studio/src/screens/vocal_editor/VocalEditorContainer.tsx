@@ -94,7 +94,7 @@ export function VocalEditorContainer({ session, editorController, trackId }: Edi
       <RecordingButton
         isRecording={isRecording}
         barSeconds={tempo.timeSignature.beatsPerBar / tempo.beatsPerSecond}
-        onPress={() => void vocals.press()}
+        onPress={(time) => void vocals.press(time)}
       />
     </div>
   )

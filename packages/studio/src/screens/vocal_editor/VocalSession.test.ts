@@ -69,13 +69,16 @@ test('a button that is pressed twice begins one take', async () => {
 test('a double tap on the button is one, whether it begins a take or ends it', async () => {
   const { vocals, audio } = await openEditor()
   vocals.arm('voice')
-  for (const isRecording of [true, false]) {
-    for (let tap = 0; tap < 2; tap++) {
-      await vocals.press()
+  for (const [time, isRecording] of [
+    [1000, true],
+    [2000, false],
+  ] as const) {
+    for (const tap of [time, time + 130]) {
+      await vocals.press(tap)
       expect(audio().recordingState.status === 'recording').toBe(isRecording)
-      await wait(130)
+      // So long a slow phone may be busy with each.
+      await wait(400)
     }
-    await wait(320)
   }
 })
 

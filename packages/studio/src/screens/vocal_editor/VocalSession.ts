@@ -127,11 +127,10 @@ export class VocalSession {
     this.armed = this.armed.then(async () => void (await tellFailure(parts.snackBarService, route)))
   }
 
-  /** A finger on the button. */
-  async press(): Promise<void> {
-    const now = performance.now()
-    const isSecondTap = now - this.pressedAt < doubleTap
-    this.pressedAt = now
+  /** A finger on the button, at this millisecond of the page: a slow device hears of it later. */
+  async press(time: number): Promise<void> {
+    const isSecondTap = time - this.pressedAt < doubleTap
+    this.pressedAt = time
     if (!isSecondTap) await this.toggleRecording()
   }
 

@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react'
 import styles from './buttons.module.css'
 import { Pressable, type PressableProps } from './Pressable.tsx'
-import { usePreventDoublePress } from './usePreventDoublePress.ts'
+import { type Press, usePreventDoublePress } from './usePreventDoublePress.ts'
 
 export interface AsyncButtonProps extends PressableProps {
+  onPress: Press | undefined
   icon?: ReactNode
   /** How long a press keeps the button from taking another one, in milliseconds: 1000 when absent. */
   minimumDuration?: number | undefined

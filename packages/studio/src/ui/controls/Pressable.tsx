@@ -1,10 +1,12 @@
 import type { ComponentProps } from 'react'
 import styles from './buttons.module.css'
-import type { Press } from './usePreventDoublePress.ts'
 
 export interface PressableProps extends Omit<ComponentProps<'button'>, 'disabled'> {
-  /** The button is disabled without one, unless a menu or popover makes it its trigger. */
-  onPress: Press | undefined
+  /**
+   * Hears at which millisecond of the page somebody has pressed. The button is disabled without it, unless a menu or
+   * popover makes it its trigger.
+   */
+  onPress: ((time: number) => unknown) | undefined
 }
 
 /** What all buttons are made of. */
@@ -16,7 +18,7 @@ export const Pressable = ({ onPress, onClick, className = '', ...rest }: Pressab
     className={`${styles.plain} ${className}`}
     onClick={(event) => {
       onClick?.(event)
-      onPress?.()
+      onPress?.(event.timeStamp)
     }}
   />
 )
