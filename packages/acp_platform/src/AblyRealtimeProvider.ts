@@ -11,13 +11,14 @@ import { realtimeCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import type * as Ably from 'ably'
 import { Subject } from 'rxjs'
+import type { openClient } from './openClient.ts'
 
 const logger = new Logger('AblyRealtimeProvider', { scope: 'ACP' })
 const connectionTimeout = 60_000
 
 /** A client and whom it lets into which project. */
 interface Entrance {
-  readonly client: Ably.Realtime
+  readonly client: Ably.RealtimeClient
   readonly userId: string | undefined
   projectId: string
   /** Infinite while it is open. */
@@ -37,7 +38,7 @@ export class AblyRealtimeProvider implements RealtimeProvider {
   private readonly http: HttpClient
   private readonly getUserId: () => string | undefined
   /** That of the latest subscription, also when it failed or has ended. */
-  private client: Ably.Realtime | undefined
+  private client: Ably.RealtimeClient | undefined
   /** Each listens to the browser for as long as the page lasts, so that closed ones are opened again. */
   private readonly entrances: Entrance[] = []
   private channel: Ably.RealtimeChannel | undefined
@@ -63,11 +64,11 @@ export class AblyRealtimeProvider implements RealtimeProvider {
     this.leave()
     const turn = this.turns
     // Large, and needed by nobody who has no project open.
-    const { Realtime } = await import('ably')
+    const { openClient } = await import('./openClient.ts')
     this.checkTurn(turn)
 
     const known = this.reopen(projectId)
-    const client = known ?? this.open(Realtime, projectId)
+    const client = known ?? this.open(openClient, projectId)
     this.client = client
     // The token that it has is for another project.
     if (known) await ignored(known.auth.authorize())
@@ -121,7 +122,7 @@ export class AblyRealtimeProvider implements RealtimeProvider {
   }
 
   /** None when nobody has left yet, or somebody else has signed in. */
-  private reopen(projectId: string): Ably.Realtime | undefined {
+  private reopen(projectId: string): Ably.RealtimeClient | undefined {
     const userId = this.getUserId()
     const latest = performance.now() - farewell
     const entrance = this.entrances.find((one) => one.userId === userId && one.leftAt < latest)
@@ -134,9 +135,9 @@ export class AblyRealtimeProvider implements RealtimeProvider {
     return client
   }
 
-  private open(Realtime: typeof Ably.Realtime, projectId: string): Ably.Realtime {
+  private open(create: typeof openClient, projectId: string): Ably.RealtimeClient {
     const userId = this.getUserId()
-    const client = new Realtime(this.optionsFor(userId, () => entrance.projectId))
+    const client = create(this.optionsFor(userId, () => entrance.projectId))
     const entrance: Entrance = { client, userId, projectId, leftAt: Number.POSITIVE_INFINITY }
     this.entrances.push(entrance)
     client.connection.on(({ current }) => {

@@ -136,6 +136,16 @@ test('what is looked for in vain is fetched from where others say that it lies',
   await expect.poll(known).toEqual({ x: 'here' })
 })
 
+test('the page has its turn before many downloads begin', async () => {
+  let begunBefore: number | undefined
+  load('a', 'x', 'y', 'z')
+  setTimeout(() => {
+    begunBefore = parcels.begun.length
+  })
+  await expect.poll(() => parcels.begun).toEqual(['x', 'y', 'z'])
+  expect(begunBefore).toBe(0)
+})
+
 test('the most urgent goes before all that wait', async () => {
   const ids = Array.from({ length: 40 }, (_, index) => `${index}`)
   load('a', ...ids)

@@ -5,6 +5,7 @@ import type { PersistLevel } from '@quavella/freedux/StoreHistoryManager'
 import { Logger } from '@quavella/qlogger/Logger'
 import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
 import type { Project } from '@quavella/qproject/project/Project'
+import { breathe } from '@quavella/qutils/breathe'
 import { partition } from '@quavella/qutils/iterables'
 import { TaskAbortedException } from '@quavella/qutils/OrchestratorTask'
 import { TaskOrchestrator } from '@quavella/qutils/TaskOrchestrator'
@@ -190,13 +191,16 @@ export class ResourceLoaderService implements Service {
       const known = this.findKnown(kind, resource)
       const isHere = known && !(kind.isMissing?.(known) ?? !known.isLoaded)
       const present = isHere ? known : await this.read(kind, journey)
-      // Another window may have been writing it just now.
-      const download = () =>
-        kind.download(transfer).catch(async (error) => {
+      const download = async () => {
+        // A song wants dozens at once. To begin with all of them in one go would hold up the page.
+        await breathe()
+        // Another window may have been writing it just now.
+        return kind.download(transfer).catch(async (error) => {
           const kept = await this.unsent.read(kind, transfer).catch(() => undefined)
           if (kept) return kept
           throw error
         })
+      }
       const loaded = present ?? (await journey.run(this.laneOf(kind), download, kind.downloadRetry))
       arrive(loaded, kind.loadedLevel ?? 'local')
     } catch (error) {
