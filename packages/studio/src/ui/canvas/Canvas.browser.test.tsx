@@ -16,6 +16,7 @@ async function renderCanvas() {
   const paint = vi.fn<Painter>((context, width, height, colors) => {
     context.fillStyle = colors.base.backgroundBase
     context.fillRect(0, 0, width / 2, height)
+    return false
   })
   const changes = new Listeners()
   const Frame = ({ width = 100, painter = paint as Painter }) => (
@@ -57,7 +58,10 @@ test('a canvas is painted once for each frame in which something changed, and no
 test('what moves in a frame is painted in the same one', async () => {
   const { paint, changes } = await renderCanvas()
   const painted: number[] = []
-  paint.mockImplementation(() => painted.push(document.timeline.currentTime as number))
+  paint.mockImplementation(() => {
+    painted.push(document.timeline.currentTime as number)
+    return false
+  })
   const moved = await new Promise<number>((resolve) => {
     displayClock.onNextFrame(() => changes.call())
     displayClock.onNextFrame((time) => {
@@ -69,6 +73,18 @@ test('what moves in a frame is painted in the same one', async () => {
   expect(painted).toEqual([moved])
 })
 
+test('what a painter changes is in its picture, and it says itself whether it has to paint on', async () => {
+  const { paint, changes, countPaints } = await renderCanvas()
+  let frames = 1
+  paint.mockImplementation(() => {
+    changes.call()
+    return --frames > 0
+  })
+  expect(await countPaints(() => changes.call())).toBe(1)
+  frames = 2
+  expect(await countPaints(() => changes.call())).toBe(2)
+})
+
 test('every paint starts on an empty canvas, in the colours of the theme', async () => {
   document.documentElement.style.colorScheme = 'light'
   const { canvas, pixel, paint, countPaints } = await renderCanvas()
@@ -78,6 +94,7 @@ test('every paint starts on an empty canvas, in the colours of the theme', async
     context.scale(2, 2)
     context.fillStyle = colors.base.backgroundBase
     context.fillRect(30, 0, 20, 20)
+    return false
   })
   const darken = () => {
     document.documentElement.style.colorScheme = 'dark'

@@ -3,13 +3,16 @@ import { afterMovements } from '../motion/FrameClock.ts'
 import { brightnessOf, onThemeChange } from '../themes/tamaroColor.ts'
 import { type ThemeColors, themeColors } from '../themes/themeColors.ts'
 
-/** Paints all of an empty canvas. Width and height are in the page's pixels, whatever the screen's are. */
+/**
+ * Paints all of an empty canvas. Width and height are in the page's pixels, whatever the screen's are.
+ * Answers whether something is still moving: the next frame is then painted as well.
+ */
 export type Painter = (
   context: CanvasRenderingContext2D,
   width: number,
   height: number,
   colors: ThemeColors,
-) => void
+) => boolean | undefined
 
 /** Nobody sees finer pixels, and every frame pays for them. */
 const maxPixelRatio = 2
@@ -25,9 +28,12 @@ const box =
 export function connectPainter(canvas: HTMLCanvasElement, paint: Painter, changes: Listeners): () => void {
   const context = canvas.getContext('2d') as CanvasRenderingContext2D
   let [width, height] = [0, 0]
-  let colors = themeColors[brightnessOf(canvas)]
+  let colors: ThemeColors
   let callOff: (() => void) | undefined
 
+  const readColors = () => {
+    colors = themeColors[brightnessOf(canvas)]
+  }
   const stopPainting = () => {
     callOff?.()
     callOff = undefined
@@ -37,7 +43,10 @@ export function connectPainter(canvas: HTMLCanvasElement, paint: Painter, change
     if (width === 0 || height === 0) return
     context.reset()
     context.scale(canvas.width / width, canvas.height / height)
-    paint(context, width, height, colors)
+    const isMoving = paint(context, width, height, colors)
+    // What the painter itself has changed is in the picture.
+    stopPainting()
+    if (isMoving) paintSoon()
   }
   const paintSoon = () => {
     callOff ??= afterMovements(paintNow)
@@ -45,6 +54,8 @@ export function connectPainter(canvas: HTMLCanvasElement, paint: Painter, change
 
   const size = new ResizeObserver(([entry]) => {
     if (!entry) return
+    // Not before: the browser would have to lay out a page that is still being made.
+    readColors()
     width = entry.contentRect.width
     height = entry.contentRect.height
     const ratio = Math.min(devicePixelRatio, maxPixelRatio)
@@ -57,7 +68,7 @@ export function connectPainter(canvas: HTMLCanvasElement, paint: Painter, change
   const stopFollowing = [
     changes.add(paintSoon),
     onThemeChange(() => {
-      colors = themeColors[brightnessOf(canvas)]
+      readColors()
       paintSoon()
     }),
   ]

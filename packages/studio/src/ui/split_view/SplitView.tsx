@@ -23,7 +23,7 @@ export function SplitView({ top, bottom, controller }: Props) {
   useLayoutEffect(() => {
     const [frame, upper, lower] = [view.current, topHalf.current, bottomHalf.current] as HTMLElement[]
     if (!frame || !upper || !lower) return
-    let height = frame.clientHeight
+    let height = 0
     const slide = () => {
       lower.style.transform = `translateY(${topHeightOf(height, controller.value) - keptHeight}px)`
     }
@@ -32,12 +32,12 @@ export function SplitView({ top, bottom, controller }: Props) {
       upper.style.height = controller.status === 'completed' ? `${keptHeight + overlap}px` : ''
       lower.style.visibility = controller.status === 'dismissed' ? 'hidden' : 'visible'
     }
+    // Calls back before anything shows.
     const size = new ResizeObserver(() => {
       height = frame.clientHeight
       slide()
     })
     size.observe(frame)
-    slide()
     layOut()
     const stopSliding = controller.onTick(slide)
     const stopLayingOut = controller.onStatus(layOut)

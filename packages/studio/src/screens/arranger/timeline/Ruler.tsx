@@ -36,7 +36,7 @@ const paintFor =
       cycle,
       grabBars: timeline.isEditorOpen ? undefined : { start: grabBar(start), end: grabBar(end) },
     })
-    if (start || end) timeline.changes.call()
+    return start || end
   }
 
 /** Bar numbers, and the cycle with the two ends by which it is taken. */

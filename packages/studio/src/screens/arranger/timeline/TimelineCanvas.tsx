@@ -15,7 +15,7 @@ const paintTimeline = (timeline: Timeline, layer: RefObject<HTMLElement | null>)
     transitions.beginFrame(performance.now())
     new TimelinePainter(timeline, transitions, lights, context, colors).paint()
     timeline.frames.call()
-    if (transitions.isMoving) timeline.changes.call()
+    return transitions.isMoving
   }
 }
 

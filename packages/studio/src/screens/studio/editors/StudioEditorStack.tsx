@@ -43,9 +43,9 @@ export function StudioEditorStack({ frame, panels, animation }: Props) {
         style.transform = `translateY(${top}px) scale(${scale})`
       }
     }
+    // Calls back before anything shows.
     const size = new ResizeObserver(place)
     size.observe(view)
-    place()
     const stop = animation.onTick(place)
     return () => {
       size.disconnect()
