@@ -30,8 +30,10 @@ export async function openStoredFile(path: string): Promise<Blob | undefined> {
   try {
     const root = await openFileSystem()
     const folder = await root.getDirectoryHandle(folderName)
-    const file = await folder.getFileHandle(fileName)
-    return await file.getFile()
+    const handle = await folder.getFileHandle(fileName)
+    const file = await handle.getFile()
+    // A page that ended while it was writing has left an empty one.
+    return file.size > 0 ? file : undefined
   } catch (error) {
     if (isMissing(error) || isDeviceFull(error)) return undefined
     throw error

@@ -4,7 +4,7 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { WavWriter } from '../audio_files/WavWriter.ts'
 import { DecoderStreamService } from '../codecs/DecoderStreamService.ts'
-import { KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
+import { KorvaneIoFileStorage, toName } from './KorvaneIoFileStorage.ts'
 import { KorvaneStorageManagerFactory } from './KorvaneStorageManagerFactory.ts'
 import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry.ts'
 
@@ -44,6 +44,16 @@ test('files are there for the next page, whatever their keys hold', async () => 
   expect(await next.read(keys[0] as StorageKey)).toBeUndefined()
   expect(await next.listKeys()).toHaveLength(texts.length - 1)
   expect(await new KorvaneIoFileStorage(new StorageKey('projects')).listKeys()).toEqual([])
+})
+
+test('a file that a page had only begun to write when it ended counts as missing', async () => {
+  const storage = new KorvaneIoFileStorage(root)
+  await storage.write(take, new Blob(['old']))
+  const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(toName(root))
+  await folder.getFileHandle('new', { create: true })
+  const next = new KorvaneIoFileStorage(root)
+  expect(await next.read(new StorageKey('new'))).toBeUndefined()
+  expect(await (await next.read(take))?.text()).toBe('old')
 })
 
 test('on a full disk the old file stays, and no new one begins', async () => {

@@ -37,11 +37,12 @@ class EngineProcessor extends AudioWorkletProcessor {
   )
   private readonly guard = new OutputGuard(sampleRate)
   private sounds: SoundsAddress['port'] | undefined
-  private quiet = true
+  /** Nothing sounds, and nobody may be recording: the work of a moment is neither heard nor leaves a gap in a take. */
+  private idle = true
   private quietFrames = sampleRate
   /** As last reported. */
   private silent = true
-  /** A piece of the rehearsal that waits for silence. */
+  /** A piece of the rehearsal that waits until the engine is idle. */
   private postponed: (() => void) | undefined
 
   constructor() {
@@ -62,23 +63,24 @@ class EngineProcessor extends AudioWorkletProcessor {
     const { length } = left
     this.engine.render(input, left, right, length, currentTime + limiterLatency / sampleRate)
     this.guard.process(left, right, length)
-    this.quiet = peak(left, right, length) === 0
-    this.reportSilence(length)
-    if (this.postponed) this.playWhenQuiet(this.postponed)
+    const isQuiet = peak(left, right, length) === 0
+    this.idle = isQuiet && input.length === 0
+    this.reportSilence(isQuiet, length)
+    if (this.postponed) this.playWhenIdle(this.postponed)
     return true
   }
 
-  private reportSilence(frames: number): void {
-    this.quietFrames = this.quiet ? this.quietFrames + frames : 0
+  private reportSilence(isQuiet: boolean, frames: number): void {
+    this.quietFrames = isQuiet ? this.quietFrames + frames : 0
     const silent = this.quietFrames >= sampleRate
     if (silent === this.silent) return
     this.silent = silent
     this.port.postMessage({ type: 'OutputReport', silent })
   }
 
-  private playWhenQuiet(play: () => void): void {
-    this.postponed = this.quiet ? undefined : play
-    if (this.quiet) play()
+  private playWhenIdle(play: () => void): void {
+    this.postponed = this.idle ? undefined : play
+    if (this.idle) play()
   }
 
   private openSounds({ port }: SoundsAddress): void {
@@ -89,7 +91,7 @@ class EngineProcessor extends AudioWorkletProcessor {
   private openWorkshop({ port }: WorkshopAddress): void {
     if (port) port.onmessage = ({ data }) => this.effects.receive(data)
     this.effects.connect(port && ((errand, transfer) => port.postMessage(errand, transfer)))
-    if (port) rehearse(sampleRate, this.effects, (play) => this.playWhenQuiet(play))
+    if (port) rehearse(sampleRate, this.effects, (play) => this.playWhenIdle(play))
   }
 }
 

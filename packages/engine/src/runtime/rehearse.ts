@@ -24,14 +24,10 @@ const right = new Float32Array(128)
 
 /**
  * Plays every effect for a moment, and with them a little song, unheard. Code takes up to fifty times as long when it runs
- * for the first time, which would tear a hole in the sound of whoever tries effects during playback. `whenQuiet` gives the
+ * for the first time, which would tear a hole in the sound of whoever tries effects during playback. `whenIdle` gives the
  * time for each piece.
  */
-export function rehearse(
-  sampleRate: number,
-  supplier: Supplier,
-  whenQuiet: (play: () => void) => void,
-): void {
+export function rehearse(sampleRate: number, supplier: Supplier, whenIdle: (play: () => void) => void): void {
   // What is compiled for other clocks than those of a song would be thrown away with its first sound.
   const clock = new RuntimeClock(sampleRate)
   const effects = Array.from({ length: rounds }, () => [...effectTypes.values()]).flat()
@@ -40,7 +36,7 @@ export function rehearse(
     const type = effects.pop()
     if (!type) return
     supplier.order(type.name, {}, (stock) =>
-      whenQuiet(() => {
+      whenIdle(() => {
         playSong()
         const effect = type.create(new LateClock(clock), stock, {})
         for (let i = 0; i < blocks; i++) {
@@ -55,7 +51,7 @@ export function rehearse(
       }),
     )
   }
-  whenQuiet(next)
+  whenIdle(next)
 }
 
 /** A recording, and a note on every instrument, while the presets change. Gives what plays the next of so many pieces. */
