@@ -69,9 +69,11 @@ export class HistoryManager implements StoreHistoryManager {
     this.marshaller.proofread(marshallable)
     const recorded = record(isChanged ? commit(visible) : visible, committed, performed)
     const history = recorded.get(HistoryState)
-    if (findSwitches(history.entries.slice(-1)).length === 0)
+    const { entries } = visible.get(HistoryState)
+    const from = findChange(entries, history.entries)
+    // Also what somebody puts on a track may change what has become of earlier edits.
+    if (from === entries.length && findSwitches(history.entries.slice(-1)).length === 0)
       return { state: recorded, result: CommandResult.EMPTY, isHistoryOperation: false }
-    const from = findChange(history.entries.slice(0, -1), history.entries)
     const played = replay(history, recorded.get(HistorySnapshots), from)
     const { state, result } = await this.interpreter.transitionState(played, recorded, performed.context)
     return { state, result, isHistoryOperation: true }

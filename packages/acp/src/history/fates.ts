@@ -65,28 +65,34 @@ export function findChange(before: Entries, after: Entries): number {
  */
 function followSwitches(entries: Entries): ReadonlySet<string> {
   const disabled = new Set<string>()
-  /** Where the entries stand that have made something. */
+  /** Where the entries stand. */
   const places = new Map<string, number>()
   /** By the track: the entry that has made it last. */
   const makers = new Map<string, JournalEntry>()
+
+  const bringTracksBack = ({ name, ops }: JournalEntry) => {
+    // Without a name it is the app's own work.
+    if (disabled.size === 0 || !name) return
+    for (const op of ops) {
+      const maker = addsRegion(op) || setsNotes(op) ? makers.get(op.trackId) : undefined
+      if (maker && disabled.has(maker.id) && addsTo(findMade(maker.ops), ops)) disabled.delete(maker.id)
+    }
+  }
+
   for (const [index, entry] of entries.entries()) {
+    places.set(entry.id, index)
     for (const op of entry.ops) {
       if (op instanceof AddTrackRaw) makers.set(op.trackId, entry)
-      if (op instanceof AddTrackRaw || addsRegion(op)) places.set(entry.id, index)
-      else if (op instanceof SetJournalEntryEnabled) {
-        const { enabled, journalEntryId } = op
-        if (enabled) disabled.delete(journalEntryId)
+      if (!(op instanceof SetJournalEntryEnabled)) continue
+      const { enabled, journalEntryId } = op
+      const place = places.get(journalEntryId) ?? index
+      if (enabled) {
+        disabled.delete(journalEntryId)
+        bringTracksBack(entries[place] as JournalEntry)
         // Whoever undoes something has undone their own later edits before.
-        else if (!isBuiltUpon(entries, places.get(journalEntryId) ?? index, index, disabled))
-          disabled.add(journalEntryId)
-      }
+      } else if (!isBuiltUpon(entries, place, index, disabled)) disabled.add(journalEntryId)
     }
-    // Without a name it is the app's own work.
-    if (disabled.size === 0 || !entry.name) continue
-    for (const op of entry.ops) {
-      const maker = addsRegion(op) || setsNotes(op) ? makers.get(op.trackId) : undefined
-      if (maker && disabled.has(maker.id) && addsTo(findMade(maker.ops), entry.ops)) disabled.delete(maker.id)
-    }
+    bringTracksBack(entry)
   }
   return disabled
 }
@@ -94,6 +100,7 @@ function followSwitches(entries: Entries): ReadonlySet<string> {
 /** Whether somebody has put something into what the entry at the place has made, before the one at `end`. */
 function isBuiltUpon(entries: Entries, place: number, end: number, disabled: ReadonlySet<string>): boolean {
   const made = findMade(entries[place]?.ops ?? [])
+  if (made.size === 0) return false
   for (let index = place + 1; index < end; index++) {
     const { id, name, ops } = entries[index] as JournalEntry
     if (name && !disabled.has(id) && addsTo(made, ops)) return true

@@ -241,6 +241,18 @@ describe('what others have put into something that is undone', () => {
     await isSameFromStart()
   })
 
+  test('comes back with its track when they redo it and have not heard yet that the track was undone', async () => {
+    await persist(addTrack('a'))
+    await acknowledge(numbered(history().unacknowledged[0] as JournalEntry))
+    await acknowledge(foreign('f', sing('theirs')), foreign('u', takeBack('f')))
+    await undo()
+    await acknowledge(...history().unacknowledged.map(numbered))
+    expect(regions()).toEqual([])
+    await acknowledge(foreign('r', new SetJournalEntryEnabled({ journalEntryId: 'f', enabled: true })))
+    expect(regions()).toEqual([['theirs']])
+    await isSameFromStart()
+  })
+
   test('can not be redone', async () => {
     await persist(addTrack('a'))
     await acknowledge(numbered(history().unacknowledged[0] as JournalEntry), foreign('f', sing('theirs')))
