@@ -191,6 +191,9 @@ test('of two songs the one plays that was wanted last', async () => {
     if (id === 'Slow') await isPlaying
     await route.fulfill({ json: { url: `${origin}/mixes/${id}.wav`, headers: {} } })
   })
+  // Until then the page's scripts hear no tap.
+  await page.getByRole('button', { name: 'Play Slow' }).waitFor()
+  await page.waitForLoadState()
   const slow = page.waitForResponse('**/download2/Slow?*')
   await page.getByRole('button', { name: 'Play Slow' }).tap()
   await page.getByRole('button', { name: 'Play Fast' }).tap()
