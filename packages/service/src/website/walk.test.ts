@@ -140,6 +140,14 @@ test('a provider answers the window that asked, and no other site', async () => 
   expect(heard).toBeUndefined()
 })
 
+async function logIn(page: Page, name: string): Promise<void> {
+  await page.goto('/login')
+  await fill(page, { 'Email or username': name, Password: testPassword })
+  await page.getByRole('button', { name: 'Log in' }).tap()
+  // Before all of the next page is there, its scripts hear no tap.
+  await page.waitForURL(({ pathname }) => pathname !== '/login')
+}
+
 test('mixes are played and downloaded, once there are any', async () => {
   const owner = await studio.signIn('pia')
   await owner.post('/api/project/createLiveCollaborationProject1/', {
@@ -148,9 +156,7 @@ test('mixes are played and downloaded, once there are any', async () => {
     opData: '[]',
   })
   const { page } = await takePhone()
-  await page.goto('/login')
-  await fill(page, { 'Email or username': 'pia', Password: testPassword })
-  await page.getByRole('button', { name: 'Log in' }).tap()
+  await logIn(page, 'pia')
   const play = page.getByRole('button', { name: 'Play Ferry' })
   await play.tap()
   await page.getByText('There is no mix of this song yet.').waitFor()
@@ -180,9 +186,7 @@ test('of two songs the one plays that was wanted last', async () => {
     await owner.post('/api/project/createLiveCollaborationProject1/', { id: title, title, opData: '[]' })
   }
   const { page } = await takePhone()
-  await page.goto('/login')
-  await fill(page, { 'Email or username': 'rut', Password: testPassword })
-  await page.getByRole('button', { name: 'Log in' }).tap()
+  await logIn(page, 'rut')
   const mix = Buffer.from(await (await makeTone()).arrayBuffer())
   await page.route('**/mixes/**', (route) => route.fulfill({ body: mix, contentType: 'audio/wav' }))
   const { promise: isPlaying, resolve: answerSlow } = Promise.withResolvers<void>()
@@ -191,9 +195,6 @@ test('of two songs the one plays that was wanted last', async () => {
     if (id === 'Slow') await isPlaying
     await route.fulfill({ json: { url: `${origin}/mixes/${id}.wav`, headers: {} } })
   })
-  // Until then the page's scripts hear no tap.
-  await page.getByRole('button', { name: 'Play Slow' }).waitFor()
-  await page.waitForLoadState()
   const slow = page.waitForResponse('**/download2/Slow?*')
   await page.getByRole('button', { name: 'Play Slow' }).tap()
   await page.getByRole('button', { name: 'Play Fast' }).tap()
@@ -231,9 +232,7 @@ test('texts have the size that people have set, and twice the usual one still fi
   const outside = ['/', '/login', '/forgotpassword', '/signup']
   const inside = ['projects', 'messages', 'invites', 'loops', 'settings'].map((tab) => `/home/creator/${tab}`)
   for (const path of outside) await look(path)
-  await page.goto('/login')
-  await fill(page, { 'Email or username': 'lea', Password: testPassword })
-  await page.getByRole('button', { name: 'Log in' }).tap()
+  await logIn(page, 'lea')
   await page.getByText(title).waitFor()
   for (const path of inside) await look(path)
   expect(seen).toEqual(Object.fromEntries([...outside, ...inside].map((path) => [path, ['30px', []]])))
