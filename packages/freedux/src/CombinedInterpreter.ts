@@ -6,6 +6,7 @@ import type { RootState } from './RootState.ts'
 import { toError } from './toError.ts'
 
 type Handlers = ReadonlyMap<unknown, Handler>
+type Continuation = (value: unknown) => Command<unknown>
 
 interface Transition<Value> {
   readonly result: CommandResult
@@ -53,10 +54,29 @@ class ProgramRun implements Interpretation {
     this.context = context
   }
 
-  /** One loop with its own stack of continuations, so that a program's length costs no call stack. */
-  async perform<Value>(command: Command<Value>): Promise<Value> {
-    const continuations: ((value: unknown) => Command<unknown>)[] = []
-    let current: Command<unknown> = command
+  /** Gives a promise only when something has to be waited for: songs open with programs of a thousand steps. */
+  perform<Value>(command: Command<Value>): Value | Promise<Value> {
+    const continuations: Continuation[] = []
+    const outcome = this.advance(command, continuations)
+    return (outcome instanceof Promise ? this.finish(outcome, continuations) : outcome) as Value
+  }
+
+  private async finish(pending: Promise<unknown>, continuations: Continuation[]): Promise<unknown> {
+    let outcome: unknown = pending
+    for (;;) {
+      const value = await outcome
+      const next = continuations.pop()
+      if (!next) return value
+      outcome = this.advance(next(value), continuations)
+    }
+  }
+
+  /**
+   * Goes on to the program's value, or to what has to be waited for before the next continuation. One loop with its own
+   * stack of continuations, so that a program's length costs no call stack.
+   */
+  private advance(command: Command<unknown>, continuations: Continuation[]): unknown {
+    let current = command
     for (;;) {
       if (current instanceof Bind) {
         continuations.push(current.next)
@@ -64,10 +84,10 @@ class ProgramRun implements Interpretation {
       } else if (current instanceof Program) {
         current = current.program
       } else {
-        let value = current instanceof Pure ? current.value : this.interpret(current)
-        if (value instanceof Promise) value = await value
+        const value = current instanceof Pure ? current.value : this.interpret(current)
+        if (value instanceof Promise) return value
         const next = continuations.pop()
-        if (!next) return value as Value
+        if (!next) return value
         current = next(value)
       }
     }
@@ -82,16 +102,20 @@ class ProgramRun implements Interpretation {
     throw new Error(`Unknown command: ${command}`)
   }
 
-  private async attempt<Value>(attempt: AttemptCommand<Value>): Promise<Value> {
+  private attempt<Value>({ command, onError }: AttemptCommand<Value>): unknown {
     const before = this.rootState
     const [commands, effects] = [this.commands.length, this.effects.length]
-    try {
-      return await this.perform(attempt.command)
-    } catch (thrown) {
+    const recover = (thrown: unknown) => {
       this.rootState = before
       this.commands.length = commands
       this.effects.length = effects
-      return this.perform(attempt.onError(toError(thrown)))
+      return this.perform(onError(toError(thrown)))
+    }
+    try {
+      const value = this.perform(command)
+      return value instanceof Promise ? value.catch(recover) : value
+    } catch (thrown) {
+      return recover(thrown)
     }
   }
 }

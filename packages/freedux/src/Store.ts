@@ -1,4 +1,5 @@
 import { Log } from '@quavella/qlogger/Log'
+import { Alarms } from '@quavella/qutils/Alarms'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { BehaviorSubject } from 'rxjs'
 import { CombinedInterpreter } from './CombinedInterpreter.ts'
@@ -36,6 +37,7 @@ export class Store implements BaseStore {
   private readonly context: Context
   private readonly history: StoreHistoryManager
   private readonly sequencer = new Sequencer()
+  private readonly alarms = new Alarms()
 
   private constructor(
     slices: readonly Slice[],
@@ -73,7 +75,7 @@ export class Store implements BaseStore {
     undoName = '',
   ): Promise<Value> {
     return this.sequencer.run(() =>
-      watch(this.execute(command, persistLevel, undoName), () => describe(command, persistLevel)),
+      this.watch(this.execute(command, persistLevel, undoName), () => describe(command, persistLevel)),
     )
   }
 
@@ -111,27 +113,27 @@ export class Store implements BaseStore {
     void this.sideEffects.handleEffects(outcome.effects, published, this, persistLevel)
     return value
   }
+
+  /** Logs a command that fails or takes long; it never ends one, since half a command may be done. */
+  private async watch<Value>(outcome: Promise<Value>, describeCommand: () => string): Promise<Value> {
+    let isLate = false
+    const alarm = this.alarms.set(watchdogDelay, () => {
+      isLate = true
+      Log.debug(`Potential deadlock for command ${describeCommand()}`)
+    })
+    try {
+      return await outcome
+    } catch (error) {
+      if (!isLate) Log.error('Store error', error)
+      throw error
+    } finally {
+      alarm.cancel()
+      if (isLate) Log.debug(`No deadlock for ${describeCommand()} - completed.`)
+    }
+  }
 }
 
 const describe = (command: Command<unknown>, persistLevel: PersistLevel): string =>
   command instanceof Bind || command instanceof Pure || command instanceof Program
     ? `${command.constructor.name} PersistLevel.${persistLevel}`
     : String(command)
-
-/** Logs a command that fails or takes long; it never ends one, since half a command may be done. */
-async function watch<Value>(outcome: Promise<Value>, describeCommand: () => string): Promise<Value> {
-  let isLate = false
-  const watchdog = setTimeout(() => {
-    isLate = true
-    Log.debug(`Potential deadlock for command ${describeCommand()}`)
-  }, watchdogDelay)
-  try {
-    return await outcome
-  } catch (error) {
-    if (!isLate) Log.error('Store error', error)
-    throw error
-  } finally {
-    clearTimeout(watchdog)
-    if (isLate) Log.debug(`No deadlock for ${describeCommand()} - completed.`)
-  }
-}

@@ -1,3 +1,4 @@
+import { type Alarm, Alarms } from '@quavella/qutils/Alarms'
 import { decodeWithExtraLogs, type Json } from '@quavella/qutils/json'
 import { toExternalProgressCallback } from '@quavella/qutils/ProgressConverter'
 import { ignored } from '@quavella/qutils/promises'
@@ -57,6 +58,7 @@ export interface RequestOptions<Type extends ResponseType = 'text'> {
 export class HttpClient {
   private readonly tasks = new TaskOrchestrator(64)
   private readonly interceptors: Interceptor[] = []
+  private readonly alarms = new Alarms()
   private readonly tracer: Tracer
 
   constructor(tracer = noOpTracer) {
@@ -127,7 +129,7 @@ export class HttpClient {
 
   private async attempt(url: string, options: RequestOptions<ResponseType>) {
     const { cancelToken, onProgress, onUploadProgress, responseType = 'text', sendData, timeout } = options
-    const silence = new SilenceTimer(timeout)
+    const silence = new SilenceTimer(timeout, this.alarms)
     const isWatched = onProgress !== undefined || timeout !== undefined
     try {
       const request = {
@@ -168,13 +170,11 @@ export class HttpClient {
 
 /** Aborts an attempt during which nothing has been heard for too long. */
 class SilenceTimer {
-  private readonly timeout: number | undefined
   private readonly controller = new AbortController()
-  private timer: ReturnType<typeof setTimeout> | undefined
+  private readonly alarm: Alarm | undefined
 
-  constructor(timeout: number | undefined) {
-    this.timeout = timeout
-    this.restart()
+  constructor(timeout: number | undefined, alarms: Alarms) {
+    if (timeout !== undefined) this.alarm = alarms.set(timeout, () => this.controller.abort())
   }
 
   get signal(): AbortSignal {
@@ -185,18 +185,13 @@ class SilenceTimer {
   watch(onProgress: ((ratio: number) => void) | undefined): (count: number, total: number) => void {
     const report = onProgress && toExternalProgressCallback(onProgress)
     return (count, total) => {
-      this.restart()
+      this.alarm?.restart()
       report?.(count, total)
     }
   }
 
   end(): void {
-    clearTimeout(this.timer)
-  }
-
-  private restart(): void {
-    clearTimeout(this.timer)
-    if (this.timeout !== undefined) this.timer = setTimeout(() => this.controller.abort(), this.timeout)
+    this.alarm?.cancel()
   }
 }
 

@@ -5,9 +5,26 @@ export class Sequencer {
   /** Never calls `start` at once. A failure reaches only this caller; what waits behind it still runs. */
   run<Value>(start: () => Value | PromiseLike<Value>): Promise<Value> {
     const { promise, resolve } = Promise.withResolvers<void>()
-    // Not `then(resolve, resolve)`: a failure that nobody handles must still surface.
-    const result = this.tail.then(start).finally(resolve)
+    const result = this.tail.then(() => {
+      let value: Value | PromiseLike<Value>
+      try {
+        value = start()
+      } catch (error) {
+        resolve()
+        throw error
+      }
+      if (isPromise(value))
+        value.then(
+          () => resolve(),
+          () => resolve(),
+        )
+      else resolve()
+      return value
+    })
     this.tail = promise
     return result
   }
 }
+
+const isPromise = (value: unknown): value is PromiseLike<unknown> =>
+  typeof (value as PromiseLike<unknown> | undefined)?.then === 'function'

@@ -46,6 +46,11 @@ export interface DownloadKind<Resource extends LoadableResource> extends Resourc
   isPrioritized?(resource: Resource): boolean
   /** Whether it still has to be fetched; unless given, until it is loaded. */
   isMissing?(resource: Resource): boolean
+  /** The copies of as many as can be found in one look. Those of the others are still read, one by one. */
+  findInStorage?(
+    resources: readonly Resource[],
+    storage: StorageManager,
+  ): Promise<readonly (Resource | undefined)[]>
   /** From the service; also keeps a copy on this device, if that is worth it. */
   download(transfer: Transfer<Resource>): Promise<Resource>
   /** What takes the place of a resource that could not be had. */

@@ -120,7 +120,9 @@ export class ResourceLoaderService implements Service {
     )
     const keys = new Set(wanted.map(({ key }) => key))
     this.loading.abort((journey) => journey.kind === kind && !keys.has(journey.key))
-    for (const journey of this.loading.add(wanted)) void this.load(kind, journey)
+    const begun = this.loading.add(wanted)
+    if (kind.findInStorage) void this.loadTogether(kind, begun, this.getStorage(projectId))
+    else for (const journey of begun) void this.load(kind, journey)
   }
 
   /** These are all resources of the kind that the project has and the service lacks. */
@@ -178,15 +180,42 @@ export class ResourceLoaderService implements Service {
     return new Journey(kind, { resource, projectId, storage, onProgress }, isPrioritized)
   }
 
+  /** What lies on the device goes in without a journey of its own, which takes far longer than to find it. */
+  private async loadTogether<Resource extends LoadableResource>(
+    kind: DownloadKind<Resource>,
+    journeys: readonly Journey<Resource>[],
+    storage: StorageManager,
+  ): Promise<void> {
+    const resources = journeys.map(({ transfer }) => transfer.resource)
+    const found = await kind.findInStorage?.(resources, storage).catch((error) => {
+      logger.debug(`Storage look failed, falling through to single reads: ${error}`)
+      return undefined
+    })
+    for (const [index, journey] of journeys.entries()) {
+      if (journey.transfer.signal.aborted) continue
+      const present = found?.[index]
+      if (present) this.arrive(kind, journey, present, kind.loadedLevel)
+      else void this.load(kind, journey)
+    }
+  }
+
+  private arrive<Resource extends LoadableResource>(
+    kind: DownloadKind<Resource>,
+    journey: Journey<Resource>,
+    outcome: Resource,
+    level: PersistLevel = 'local',
+  ): void {
+    const { isPrioritized, transfer } = journey
+    const onSettled = () => this.loading.end(journey)
+    this.arrivals.add(kind, transfer.projectId, outcome, { level, isPrioritized, onSettled })
+  }
+
   private async load<Resource extends LoadableResource>(
     kind: DownloadKind<Resource>,
     journey: Journey<Resource>,
   ): Promise<void> {
-    const { isPrioritized, transfer } = journey
-    const { projectId, resource } = transfer
-    const onSettled = () => this.loading.end(journey)
-    const arrive = (outcome: Resource, level: PersistLevel) =>
-      this.arrivals.add(kind, projectId, outcome, { level, isPrioritized, onSettled })
+    const { transfer } = journey
+    const { resource } = transfer
     try {
       const known = this.findKnown(kind, resource)
       const isHere = known && !(kind.isMissing?.(known) ?? !known.isLoaded)
@@ -202,12 +231,12 @@ export class ResourceLoaderService implements Service {
         })
       }
       const loaded = present ?? (await journey.run(this.laneOf(kind), download, kind.downloadRetry))
-      arrive(loaded, kind.loadedLevel ?? 'local')
+      this.arrive(kind, journey, loaded, kind.loadedLevel)
     } catch (error) {
-      if (error instanceof TaskAbortedException) return onSettled()
+      if (error instanceof TaskAbortedException) return this.loading.end(journey)
       logger.warn(`Download failed for ${resource.id}`, error)
       // Others may have better luck.
-      arrive(kind.markFailed(resource), 'local')
+      this.arrive(kind, journey, kind.markFailed(resource))
     }
   }
 

@@ -19,7 +19,7 @@ import type { ResourceLoaderService } from '../resources/ResourceLoaderService.t
 import { keyMapRetry } from '../resources/resourceRetries.ts'
 import { AudioFileFormat } from '../storage/AudioFileFormat.ts'
 import { StorageKey } from '../storage/StorageApi.ts'
-import type { SampleAddress } from '../storage/StorageManager.ts'
+import type { SampleAddress, StorageManager } from '../storage/StorageManager.ts'
 import type { InstrumentFiles } from './InstrumentFiles.ts'
 import { planSamples, usedFilesOf } from './planSamples.ts'
 import { SampleAudioDataResource } from './SampleAudioDataResource.ts'
@@ -30,6 +30,8 @@ import { keyMapDataOf } from './sampledTracks.ts'
 const scope = 'instrument'
 const keyOf = ({ instrumentId, file }: SampleAudioDataResource) =>
   new StorageKey(instrumentId, file.replace(/\.[^.]*$/, ''))
+
+const formatOf = ({ file }: SampleAudioDataResource) => AudioFileFormat.ofFile(file)
 
 const placesOf = ({ instrumentId, file }: SampleAudioDataResource) => ({
   published: pathTo(publishedPaths.instrumentFile, { instrumentId, file }),
@@ -90,6 +92,15 @@ export class SampleAudioResourceService implements Service, DownloadKind<SampleA
     return sample.copy({ blob: new NonLoadedAudioBlob({ ...shape, failedLoading: true }) })
   }
 
+  async findInStorage(samples: readonly SampleAudioDataResource[], storage: StorageManager) {
+    const places = samples.map((sample) => ({ key: keyOf(sample), format: formatOf(sample) }))
+    const blobs = await storage.findSamples?.(places)
+    return samples.map((sample, index) => {
+      const blob = blobs?.[index]
+      return blob && sample.copy({ blob })
+    })
+  }
+
   async readFromStorage({ resource, storage }: Transfer<SampleAudioDataResource>) {
     const blob = await storage.readPlatformAudioBlob(keyOf(resource), scope)
     return blob && resource.copy({ blob })
@@ -103,7 +114,7 @@ export class SampleAudioResourceService implements Service, DownloadKind<SampleA
     if (blob) return resource.copy({ blob })
     const bytes = await this.fetch(transfer)
     signal.throwIfAborted()
-    const format = AudioFileFormat.ofFile(resource.file)
+    const format = formatOf(resource)
     const options = { scope, nonLoadedBlob: resource.blob } as const
     return resource.copy({ blob: await storage.storeAudioBytes(bytes, format, keyOf(resource), options) })
   }
@@ -123,10 +134,16 @@ export class SampleAudioResourceService implements Service, DownloadKind<SampleA
 
   /** None for those whose address only the service knows. */
   private addressOf(sample: SampleAudioDataResource): SampleAddress | undefined {
-    const { instrumentId, file, keyMapVersion } = sample
-    if (keyMapVersion !== 'qv1') return undefined
-    const addresses = this.files.addressesOf(instrumentId, placesOf(sample))
-    return { addresses, key: keyOf(sample), format: AudioFileFormat.ofFile(file) }
+    const { files } = this
+    if (sample.keyMapVersion !== 'qv1') return undefined
+    return {
+      key: keyOf(sample),
+      format: formatOf(sample),
+      // Most samples are on the device, and nobody asks where they came from.
+      get addresses() {
+        return files.addressesOf(sample.instrumentId, placesOf(sample))
+      },
+    }
   }
 
   private async fetch({ resource, projectId, signal }: Transfer<SampleAudioDataResource>) {

@@ -45,6 +45,10 @@ export interface StorageManager {
     key: StorageKey,
     options?: StoreAudioOptions,
   ): Promise<FileAudioBlob>
+  /** What the device has of these, in one look: a song needs hundreds. What isn't known well enough is missing. */
+  findSamples?(
+    samples: readonly Pick<SampleAddress, 'key' | 'format'>[],
+  ): Promise<readonly (FileAudioBlob | undefined)[]>
   /**
    * Fetches and stores a file of an instrument without a load on the page. None where that can't be done, for whatever
    * reason.

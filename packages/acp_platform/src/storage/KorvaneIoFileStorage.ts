@@ -41,8 +41,13 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
     })
   }
 
-  async has(key: StorageKey): Promise<boolean> {
-    return (await this.readKeys()).has(String(key))
+  /** By their texts. */
+  readKeys(): Promise<Map<string, StorageKey>> {
+    this.keys ??= this.listFolder().catch((error) => {
+      this.keys = undefined
+      throw error
+    })
+    return this.keys
   }
 
   /** Sees what other pages have written and deleted. Those who ask at the same time share one look. */
@@ -117,14 +122,6 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
 
   async listKeys(): Promise<readonly StorageKey[]> {
     return [...(await this.readKeys()).values()]
-  }
-
-  private readKeys(): Promise<Map<string, StorageKey>> {
-    this.keys ??= this.listFolder().catch((error) => {
-      this.keys = undefined
-      throw error
-    })
-    return this.keys
   }
 
   private async listFolder(): Promise<Map<string, StorageKey>> {

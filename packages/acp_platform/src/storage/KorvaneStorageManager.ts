@@ -19,7 +19,8 @@ const logger = new Logger('KorvaneStorageManager', { scope: 'ACP' })
 interface FileStorage extends StorageApi<Blob> {
   /** By which the engine finds a file. */
   getPath(key: StorageKey): string
-  has(key: StorageKey): Promise<boolean>
+  /** Of all files, by their texts. */
+  readKeys(): Promise<ReadonlyMap<string, unknown>>
   /** Sees what has been changed from elsewhere. */
   lookAgain(): Promise<void>
 }
@@ -83,6 +84,22 @@ export class KorvaneStorageManager implements StorageManager {
     return blob
   }
 
+  async findSamples(
+    samples: readonly Pick<SampleAddress, 'key' | 'format'>[],
+  ): Promise<readonly (FileAudioBlob | undefined)[]> {
+    const storage = this.getFileStorage('instrument')
+    const [keys, registry] = await Promise.all([
+      storage.readKeys(),
+      StoredResourceMetadataRegistry.getOrCreate(storage),
+    ])
+    return samples.map(({ key, format }) => {
+      const fileKey = key.addFileExtension(format)
+      const { shape } = registry.getMetadata(key)
+      if (shape === undefined || !keys.has(String(fileKey))) return undefined
+      return describe(storage.getPath(fileKey), audioShape.read(shape))
+    })
+  }
+
   async bringSample(
     { key, format, addresses }: SampleAddress,
     signal?: AbortSignal,
@@ -100,9 +117,8 @@ export class KorvaneStorageManager implements StorageManager {
   }
 
   private async bringMissing(samples: readonly SampleAddress[], worker: Deliveries): Promise<void> {
-    const storage = this.getFileStorage('instrument')
-    const present = await Promise.all(samples.map((sample) => storage.has(toDelivery(sample).key)))
-    const missing = samples.filter((_, index) => !present[index])
+    const keys = await this.getFileStorage('instrument').readKeys()
+    const missing = samples.filter(({ key, format }) => !keys.has(String(key.addFileExtension(format))))
     if (missing.length === 0) return
     await worker.bringLater(missing.map(toDelivery), (index, shape) => {
       const sample = missing[index]
@@ -193,11 +209,10 @@ async function findStorageKeyFromKeyWithoutFormat(
   key: StorageKey,
   storage: FileStorage,
 ): Promise<StorageKey | undefined> {
-  for (const format of AudioFileFormat.all) {
-    const fileKey = key.addFileExtension(format)
-    if (await storage.has(fileKey)) return fileKey
-  }
-  return undefined
+  const keys = await storage.readKeys()
+  return AudioFileFormat.all
+    .map((format) => key.addFileExtension(format))
+    .find((fileKey) => keys.has(String(fileKey)))
 }
 
 const hasShape = ({ duration, frames, sampleRate, numberOfChannels }: AudioBlob): boolean =>

@@ -60,7 +60,7 @@ async function bringList(id: number, list: readonly Delivery[]): Promise<undefin
   for (const [index, file] of list.entries()) {
     while (urgent.size > 0) await new Promise((resolve) => setTimeout(resolve, 100))
     if (signal.aborted) return
-    if (await files.has(new StorageKey(...file.key.split('/')))) continue
+    if ((await files.readKeys()).has(file.key)) continue
     const shape = await bring(file, signal).catch(() => undefined)
     if (shape) postMessage({ id, index, shape } satisfies DeliveryAnswer)
     // There may be no connection, and then there is no use in the others either.
@@ -70,7 +70,7 @@ async function bringList(id: number, list: readonly Delivery[]): Promise<undefin
 
 async function bring({ key: name, addresses }: Delivery, signal: AbortSignal): Promise<AudioShape> {
   const key = new StorageKey(...name.split('/'))
-  const present = (await files.has(key)) ? await files.read(key) : undefined
+  const present = (await files.readKeys()).has(name) ? await files.read(key) : undefined
   if (present) return readShape(present)
   for (const address of addresses) {
     const found = await fetchAudio(address, signal).catch(() => undefined)

@@ -8,8 +8,8 @@ class MemoryFileStorage extends MemoryStorage<Blob> {
     return String(key)
   }
 
-  async has(key: StorageKey): Promise<boolean> {
-    return this.texts.has(String(key))
+  async readKeys(): Promise<ReadonlyMap<string, unknown>> {
+    return this.texts
   }
 
   async lookAgain(): Promise<void> {}

@@ -67,7 +67,10 @@ export class AudioLibrary {
 
   private use(blob: AudioBlob): void {
     const content = this.contents.get(blob) ?? this.lend(blob)
-    clearTimeout(content.expiry)
+    if (content.expiry !== undefined) {
+      clearTimeout(content.expiry)
+      content.expiry = undefined
+    }
     content.uses++
   }
 
