@@ -10,6 +10,7 @@ import type { Viewport } from '../../../song/workspace/scale.ts'
 import { type StudioSheet, traitsOf } from '../../../song/workspace/sheets.ts'
 import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
 import { Scroller } from '../../../ui/scrolling/Scroller.ts'
+import { isSeen } from './isSeen.ts'
 import { TrackScroll } from './TrackScroll.ts'
 import type { CycleRange, TrackRow } from './trackRows.ts'
 
@@ -73,11 +74,12 @@ export class Timeline implements Parts {
 
   show(content: TimelineContent): void {
     const names = Object.keys(content) as (keyof TimelineContent)[]
-    if (names.every((name) => content[name] === this.content[name])) return
+    const { content: before } = this
+    if (names.every((name) => content[name] === before[name])) return
     this.content = content
     this.fitTime(content.area.viewportInSeconds, this.width)
     this.tracks.show(content)
-    this.changes.call()
+    if (isSeen(before, content)) this.changes.call()
   }
 
   resize(width: number, height: number): void {
