@@ -120,9 +120,7 @@ export class ResourceLoaderService implements Service {
     )
     const keys = new Set(wanted.map(({ key }) => key))
     this.loading.abort((journey) => journey.kind === kind && !keys.has(journey.key))
-    const begun = this.loading.add(wanted)
-    if (kind.findInStorage) void this.loadTogether(kind, begun, this.getStorage(projectId))
-    else for (const journey of begun) void this.load(kind, journey)
+    void this.loadAll(kind, this.loading.add(wanted), this.getStorage(projectId))
   }
 
   /** These are all resources of the kind that the project has and the service lacks. */
@@ -181,7 +179,7 @@ export class ResourceLoaderService implements Service {
   }
 
   /** What lies on the device goes in without a journey of its own, which takes far longer than to find it. */
-  private async loadTogether<Resource extends LoadableResource>(
+  private async loadAll<Resource extends LoadableResource>(
     kind: DownloadKind<Resource>,
     journeys: readonly Journey<Resource>[],
     storage: StorageManager,
@@ -192,6 +190,8 @@ export class ResourceLoaderService implements Service {
       return undefined
     })
     for (const [index, journey] of journeys.entries()) {
+      // A song wants dozens at once. To begin with all of them in one go would hold up the page.
+      await breathe()
       if (journey.transfer.signal.aborted) continue
       const present = found?.[index]
       if (present) this.arrive(kind, journey, present, kind.loadedLevel)
@@ -221,7 +221,6 @@ export class ResourceLoaderService implements Service {
       const isHere = known && !(kind.isMissing?.(known) ?? !known.isLoaded)
       const present = isHere ? known : await this.read(kind, journey)
       const download = async () => {
-        // A song wants dozens at once. To begin with all of them in one go would hold up the page.
         await breathe()
         // Another window may have been writing it just now.
         return kind.download(transfer).catch(async (error) => {

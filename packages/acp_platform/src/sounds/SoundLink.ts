@@ -9,6 +9,8 @@ export class SoundLink {
   private readonly port: MessagePort
   private readonly waiting = new Map<number, PromiseWithResolvers<void>>()
   private readonly closed = new AbortController()
+  /** What has still to be posted. */
+  private requests: SoundRequest[] = []
   /** Why no audio comes any more. */
   private ended: Error | undefined
 
@@ -29,12 +31,12 @@ export class SoundLink {
     port1.onmessage = ({ data }: MessageEvent<Lent>) => this.settle(data)
   }
 
-  async lend(audio: number, blob: AudioBlob): Promise<void> {
-    if (this.ended) throw this.ended
+  lend(audio: number, blob: AudioBlob): Promise<void> {
+    if (this.ended) return Promise.reject(this.ended)
     this.ask({ type: 'Lend', audio, name: nameOf(blob), source: sourceOf(blob) })
     const answer = Promise.withResolvers<void>()
     this.waiting.set(audio, answer)
-    await answer.promise
+    return answer.promise
   }
 
   takeBack(audio: number): void {
@@ -43,6 +45,7 @@ export class SoundLink {
 
   close(): void {
     this.ask({ type: 'Close' })
+    this.post()
     this.port.close()
     this.closed.abort()
     this.end(new Error('The sound engine has been closed'))
@@ -54,8 +57,15 @@ export class SoundLink {
     this.waiting.clear()
   }
 
+  /** A song brings hundreds at once, which go in one message. */
   private ask(request: SoundRequest): void {
-    this.port.postMessage(request)
+    if (this.requests.length === 0) queueMicrotask(() => this.post())
+    this.requests.push(request)
+  }
+
+  private post(): void {
+    if (this.requests.length > 0) this.port.postMessage(this.requests)
+    this.requests = []
   }
 
   private settle({ audio, error }: Lent): void {

@@ -43,7 +43,7 @@ addEventListener('message', async ({ data }: MessageEvent<EngineArrival>) => {
     loans.serve(wanted)
     for (const samples of wanted.spare) discard(samples)
   }
-  page.onmessage = ({ data: request }: MessageEvent<SoundRequest>) => {
+  const follow = (request: SoundRequest) => {
     if (request.type === 'Close') loans.close()
     else if (request.type === 'TakeBack') loans.takeBack(request.audio)
     else
@@ -51,6 +51,9 @@ addEventListener('message', async ({ data }: MessageEvent<EngineArrival>) => {
         () => page.postMessage({ audio: request.audio } satisfies Lent),
         (error) => page.postMessage({ audio: request.audio, error } satisfies Lent),
       )
+  }
+  page.onmessage = ({ data: requests }: MessageEvent<readonly SoundRequest[]>) => {
+    for (const request of requests) follow(request)
   }
 })
 

@@ -10,6 +10,7 @@ import { connectPresses } from '../ui/gestures/connectPresses.ts'
 import { followInputMethod } from '../ui/gestures/followInputMethod.ts'
 import { followPageZoom } from '../ui/gestures/followPageZoom.ts'
 import { Loading } from '../ui/loading/Loading.ts'
+import { canvasFont } from '../ui/themes/typeScale.ts'
 import { hasAllItNeeds } from './needs.ts'
 import { StudioApp } from './StudioApp.tsx'
 import { startUp } from './startUp.ts'
@@ -28,6 +29,8 @@ function start(root: HTMLElement) {
   connectPresses()
   followInputMethod()
   followPageZoom()
+  // Text on a canvas is painted twice when its font comes late.
+  void document.fonts.load(canvasFont('labelSmall'))
   const app = new Loading(() => startUp(entry))
   root.replaceChildren()
   createRoot(root, { onCaughtError: errorReporting.reportFailedBuild }).render(
