@@ -1,4 +1,5 @@
 import type { Project } from '@quavella/qproject/project/Project'
+import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import type { TimelineContent } from './Timeline.ts'
 
@@ -18,7 +19,14 @@ const isProjectSeen = (before: Project, after: Project): boolean =>
   after.tracks.values.some((track) => isTrackSeen(before.tracks.get(track.id), track))
 
 const isTrackSeen = (before: Track | undefined, after: Track): boolean =>
-  !before || differ(before, after, 'softwareInstrumentState', 'automations')
+  !before ||
+  differ(before, after, 'softwareInstrumentState', 'automations', 'audioRegions') ||
+  before.audioRegions.size !== after.audioRegions.size ||
+  after.audioRegions.values.some((region) => isRegionSeen(before.audioRegions.get(region.id), region))
+
+/** Waves are painted from peaks, which come apart from the audio. */
+const isRegionSeen = (before: AudioRegion | undefined, after: AudioRegion): boolean =>
+  !before || differ(before, after, 'audioData') || before.audioData.id !== after.audioData.id
 
 function differ<Fields extends object>(
   before: Fields,
