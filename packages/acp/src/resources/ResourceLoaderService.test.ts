@@ -4,7 +4,7 @@ import { AccessDeniedException, NotFoundException } from '@quavella/qapirequest/
 import { Log } from '@quavella/qlogger/Log'
 import { valueData } from '@quavella/qutils/data'
 import { ForeverTaskRetry, NoTaskRetry, type TaskRetry } from '@quavella/qutils/TaskRetry'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { LoadProject, SetProjectVersion } from '../project_management/commands/projectCommands.ts'
 import { RemoveTrack } from '../project_management/commands/trackCommands.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
@@ -42,6 +42,7 @@ class Parcels implements DownloadKind<Parcel>, UploadKind<Parcel> {
   /** Full devices refuse. */
   writeToStorage = async (_: Transfer<Parcel>): Promise<void> => {}
   urgent: string | undefined
+  findInStorage?: Required<DownloadKind<Parcel>>['findInStorage']
 
   toCommand = () => empty
   markFailed = ({ id }: Parcel) => parcel(id, 'lost')
@@ -113,6 +114,21 @@ test('each resource is fetched once, and one that is lost keeps nothing back', a
   expect(parcels.begun).toEqual(['x', 'y'])
   expect(changes).toBe(1)
   expect(Log.history.join()).toContain('WARN   ResourceLoaderService Download failed for y Error: Broken')
+})
+
+test('what one look at the device finds is not read, and a look that fails costs nothing', async () => {
+  const read = vi.spyOn(parcels, 'readFromStorage')
+  parcels.findInStorage = async (wanted) =>
+    wanted.map(({ id }) => (id === 'x' ? parcel(id, 'here') : undefined))
+  load('a', 'x', 'y')
+  await expect.poll(known).toEqual({ x: 'here' })
+  await expect.poll(() => parcels.begun).toEqual(['y'])
+  expect(read.mock.calls.map(([{ resource }]) => resource.id)).toEqual(['y'])
+
+  parcels.findInStorage = () => Promise.reject(new Error('No device'))
+  parcels.onDevice.add('z')
+  load('a', 'y', 'z')
+  await expect.poll(known).toEqual({ x: 'here', z: 'here' })
 })
 
 test('what is no longer wanted is ended, and begins anew when it is wanted again', async () => {

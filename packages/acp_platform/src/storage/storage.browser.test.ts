@@ -273,5 +273,10 @@ test('recordings of instruments come beside the page, and need no connection fro
     expect(await next.readPlatformAudioBlob(drum, 'instrument')).toMatchObject(shape)
     expect(await next.bringSample(at(piano))).toMatchObject(shape)
   }
-  expect(await storage.bringSample(at(new StorageKey('unknown')))).toBeUndefined()
+  const unknown = at(new StorageKey('unknown'))
+  expect(await storage.findSamples([at(drum), unknown])).toEqual([
+    await storage.readPlatformAudioBlob(drum, 'instrument'),
+    undefined,
+  ])
+  expect(await storage.bringSample(unknown)).toBeUndefined()
 })

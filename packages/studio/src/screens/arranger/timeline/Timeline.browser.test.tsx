@@ -4,8 +4,12 @@ import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
 import { RemoveTrack, SetTrackMute } from '@quavella/acp/project_management/commands/trackCommands'
 import { INumRange } from '@quavella/qparam/INumRange'
+import { NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import type { Project } from '@quavella/qproject/project/Project'
+import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { TrackType } from '@quavella/qproject/TrackType'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -261,6 +265,30 @@ test('tabbing through a long list brings each track in sight', async () => {
   expect(top + height).toBeLessThanOrEqual(400 - 60)
   const header = document.activeElement as HTMLElement
   await expect.poll(() => header.getBoundingClientRect().top).toBeCloseTo(top, 0)
+})
+
+test('only what can be seen is painted anew', async () => {
+  const { store } = await openSong({ ...twoTracks, c: { c1: recording() } })
+  const timeline = new Timeline(contentOf(store.rootStateStream.value))
+  let changes = 0
+  timeline.changes.add(() => changes++)
+  const { project } = timeline.shown
+  const show = (changed: Project) => timeline.show({ ...timeline.shown, project: changed })
+  const c = project.getTrack('c') as Track
+  const [region] = c.audioRegions.values as [AudioRegion]
+  const { audioData } = region
+  const blob = new NonLoadedAudioBlob({ ...audioData.blob, failedLoading: true })
+  show(project.copy({ version: project.version + 1 }))
+  show(project.modifyTrack(c.copy({ softwareInstrumentState: undefined })))
+  const arrived = region.copy({ audioData: audioData.copy({ blob }) })
+  show(project.modifyTrack(c.copy({ audioRegions: c.audioRegions.set(region.id, arrived) })))
+  expect(changes).toBe(0)
+  const moved = region.copy({ startBeat: 1 })
+  show(project.modifyTrack(c.copy({ audioRegions: c.audioRegions.set(region.id, moved) })))
+  expect(changes).toBe(1)
+  await store.perform(new RemoveTrack({ trackId: 'a' }))
+  timeline.show(contentOf(store.rootStateStream.value))
+  expect(changes).toBe(2)
 })
 
 test('opens where the song stands, though that is known before there is any room', async () => {
