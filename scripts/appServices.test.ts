@@ -105,6 +105,9 @@ test('a notification tells of an invite, and leads there, also when it has to op
     await page.locator(`[data-shown=${title}]`).waitFor({ state: 'attached' })
     await expect.poll(listNotifications).toEqual([expect.stringContaining(title)])
   }
+  // Nothing waits for a device that has not asked for it yet.
+  const find = 'SELECT 1 FROM push_subscriptions WHERE user_id = ?'
+  await expect.poll(() => app.studio.database.get(find, bob.user.id)).toBeTruthy()
   await invite('First')
   await tapNotification(page)
   await expect.poll(() => page.url()).toBe(`${app.origin}/app/invites`)

@@ -103,11 +103,14 @@ test('a file that takes long shows where it will lie, and can be called off', as
     await page.getByText('Import', { exact: true }).tap()
     await (await chooser).setFiles({ name, mimeType: 'audio/flac', buffer: wav(frames) })
   }
-  await choose('Concert.flac', 48_000 * 480)
+  const converter = '**/convertWorker*'
+  await page.route(converter, () => {})
+  await choose('Concert.flac', 48_000 * 8)
   const sign = page.getByRole('progressbar', { name: 'Import Concert' })
   await sign.waitFor()
   await page.getByRole('button', { name: 'Cancel' }).tap()
   await sign.waitFor({ state: 'detached' })
+  await page.unroute(converter)
   await choose('Song.flac', 48_000)
   await page.getByRole('button', { name: 'Song', exact: true }).waitFor()
   await expect.poll(songs).toEqual(['Untitled project: 1'])

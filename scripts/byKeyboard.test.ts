@@ -1,8 +1,10 @@
 import { folderCalls } from '@quavella/qv_api_client/contract/projects'
 import { testPassword } from '@quavella/service/testing/TestStudio'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
+
+vi.setConfig({ testTimeout: 400_000 })
 
 let app: WholeApp
 beforeAll(async () => {
@@ -181,7 +183,7 @@ test('a song of three tracks is made, moved about, exported and shared by keyboa
   await ada.press('Enter')
   await ada.expectAt('button "Project menu"')
 
-  const download = page.waitForEvent('download')
+  const download = page.waitForEvent('download', { timeout: 240_000 })
   await ada.press('Enter')
   await ada.expectAt('menuitem "Rename project"')
   await ada.press('End', 'Enter')

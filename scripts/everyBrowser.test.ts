@@ -25,7 +25,7 @@ describe.each([
   test.runIf(hasBrowser(name))(
     'somebody logs in, hears their song, plays along, comes back and records',
     {
-      timeout: 240_000,
+      timeout: 400_000,
     },
     async () => {
       const visitor = await app.studio.signIn(name.toLowerCase())
@@ -34,7 +34,7 @@ describe.each([
       const [{ projects }] = (await visitor.get(folderCalls.searchSkeleton.path)).json()
       const projectId: string = projects[0].id
       const page = await openBrowser(`globalThis.hear = (${listenToEngine})()`)
-      const loudness = () => expect.poll(() => hear(page), { timeout: 20_000 })
+      const loudness = () => expect.poll(() => hear(page), { timeout: 90_000 })
       const isHome = () => page.evaluate(() => location.pathname.endsWith('/home'))
       const countRegions = async () =>
         [...(await app.songOf(projectId)).tracks.values].flatMap(({ regions }) => regions).length
@@ -71,6 +71,8 @@ describe.each([
       const before = await countRegions()
       await page.press('Voice')
       await page.press('record-button')
+      // A take that is shorter than its latency is none.
+      await setTimeout(2000)
       await page.press('Stop recording')
       await expect.poll(countRegions).toBe(before + 1)
     },

@@ -33,7 +33,8 @@ async function startForPhones() {
   })
   let output = ''
   studio.stdout.on('data', (text) => (output += text))
-  await expect.poll(() => output).toContain('password')
+  // It builds the app first.
+  await expect.poll(() => output, { timeout: 240_000 }).toContain('password')
   const portOf = (protocol: string) => new RegExp(`${protocol}://[\\d.]+:(\\d+)`).exec(output)?.[1]
   return {
     beginning: `http://${name}:${portOf('http')}/`,

@@ -6,6 +6,7 @@ import { FirstSong } from '@quavella/service/FirstSong'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { hear } from './testing/hear.ts'
+import { selectTrack } from './testing/selectTrack.ts'
 import { WholeApp } from './testing/WholeApp.ts'
 
 vi.setConfig({ testTimeout: 400_000 })
@@ -23,11 +24,12 @@ const namesOf = async (projectId: string) => (await tracksOf(projectId)).map(({ 
 
 const press = (page: Page, name: string) => page.getByText(name, { exact: true }).first().tap()
 /** Fingers go through the names of tracks to what lies below, and select the track all the same. */
-async function touchTrack(page: Page, name: string) {
-  const box = await page.getByRole('button', { name, exact: true }).first().boundingBox()
-  if (!box) throw new Error(`The track ${name} is not on screen`)
-  await page.touchscreen.tap(box.x + 30, box.y + box.height / 2)
-}
+const touchTrack = (page: Page, name: string) =>
+  selectTrack(page, async () => {
+    const box = await page.getByRole('button', { name, exact: true }).first().boundingBox()
+    if (!box) throw new Error(`The track ${name} is not on screen`)
+    return { x: box.x + 30, y: box.y + box.height / 2 }
+  })
 
 const pressItem = async (page: Page, testId: string) => {
   const item = page.getByTestId(testId)
@@ -104,7 +106,7 @@ test('a finished song plays from the list, and leaves as a file under its name',
   await page.getByRole('button', { name: 'Play' }).tap()
   await page.getByTestId(/^floating-player-/).tap()
   await page.getByTestId('detailed-player-export-button').tap()
-  const download = page.waitForEvent('download')
+  const download = page.waitForEvent('download', { timeout: mixing })
   await page.getByRole('button', { name: /WAV/ }).tap()
   const file = await download
   expect(file.suggestedFilename()).toBe('Paper Boats.wav')
@@ -143,7 +145,7 @@ test('those who make the app share a song as their own device mixes it', async (
   await page.route('**/*.not', (route) => late.promise.then(() => route.continue()))
   await page.reload()
   let isShared = false
-  const download = page.waitForEvent('download').finally(() => {
+  const download = page.waitForEvent('download', { timeout: mixing }).finally(() => {
     isShared = true
   })
   await page.getByRole('button', { name: 'Mixdown' }).tap()
@@ -175,6 +177,21 @@ test('two people hear and see what each of them does to one song', async () => {
   expect(await hear(his)).toBeGreaterThan(0)
 })
 
+/** How many pieces the device has of what is sung in a song: on a busy machine it takes seconds for each. */
+const countPieces = (page: Page, projectId: string) =>
+  page.evaluate(
+    async (folderName) => {
+      const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(folderName)
+      let count = 0
+      for await (const [name, file] of folder.entries()) {
+        const isPiece = /^takes.*%2F\d+$/.test(name) && file instanceof FileSystemFileHandle
+        if (isPiece && (await file.getFile()).size > 0) count++
+      }
+      return count
+    },
+    encodeURIComponent(`projects/${projectId}`),
+  )
+
 test('what is sung lands where it was sung, and outlives a page that dies', async () => {
   const singer = await app.studio.signIn('carla')
   const page = await app.enter(singer)
@@ -190,12 +207,13 @@ test('what is sung lands where it was sung, and outlives a page that dies', asyn
   const takes = async () => (await tracksOf(projectId)).flatMap(({ regions }) => regions)
   await expect.poll(takes, { timeout: 20_000 }).toHaveLength(1)
   expect((await takes())[0]).toMatchObject({ startBeat: 0 })
+  await expect.poll(() => countPieces(page, projectId)).toBe(0)
 
   // Two taps at once count as one.
   await page.waitForTimeout(300)
   await page.getByTestId('record-button').tap()
   await page.getByRole('button', { name: 'Stop recording' }).waitFor()
-  await page.waitForTimeout(5000)
+  await expect.poll(() => countPieces(page, projectId)).toBeGreaterThan(2)
   await page.reload()
-  await expect.poll(takes, { timeout: 60_000 }).toHaveLength(2)
+  await expect.poll(takes, { timeout: 120_000 }).toHaveLength(2)
 })

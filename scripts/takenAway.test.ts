@@ -6,6 +6,7 @@ import { Journal } from '@quavella/service/journal/Journal'
 import { Projects } from '@quavella/service/projects/Projects'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { selectTrack } from './testing/selectTrack.ts'
 import { WholeApp } from './testing/WholeApp.ts'
 
 vi.setConfig({ testTimeout: 300_000, expect: { poll: { timeout: 60_000 } } })
@@ -40,8 +41,8 @@ async function openBeatMaker(people: readonly [string, string]) {
   return song
 }
 
-/** Where the only track begins on the timeline of somebody who hasn't scrolled yet. */
-const track = { x: 200, y: 410 }
+/** The only track, for somebody who hasn't scrolled yet. */
+const selectOnly = (page: Page) => selectTrack(page, async () => ({ x: 200, y: 410 }))
 
 async function pressItem(page: Page, testId: string) {
   const item = page.getByTestId(testId)
@@ -53,15 +54,13 @@ async function openFromList(person: Person) {
   const page = await app.enter(person, 'home')
   await page.getByRole('button', { name: /^Project: / }).tap()
   await page.getByTestId('play-button').waitFor()
-  // On a page that has just come, no press counts.
-  await page.waitForTimeout(500)
   return page
 }
 
 /** Somebody opens the song, and removes its only track. */
 async function removeTrack(person: Person) {
   const his = await openFromList(person)
-  await his.touchscreen.tap(track.x, track.y)
+  await selectOnly(his)
   await pressItem(his, 'delete-button')
 }
 
@@ -75,7 +74,19 @@ test('whoever writes a beat hears who has removed its track', async () => {
 test('whoever writes a beat goes on in a part of it, and nobody calls notes saved that are gone', async () => {
   const { hers, ben: dan, projectId } = await openBeatMaker(['cleo', 'dan'])
   const notes = hers.locator('[data-note]')
-  const write = (y: number) => hers.getByTestId('sequencer-cells').tap({ position: { x: 80, y } })
+  /** Where a part has just taken the place of the region, no press may count yet. */
+  const write = async (y: number) => {
+    const press = async () => {
+      const before = await notes.count()
+      await hers.getByTestId('sequencer-cells').tap({ position: { x: 80, y } })
+      const written = notes.nth(before).waitFor({ state: 'attached', timeout: 5000 })
+      return written.then(
+        () => true,
+        () => false,
+      )
+    }
+    await expect.poll(press).toBe(true)
+  }
   const his = await openFromList(dan)
   const edit = (...ops: readonly object[]) =>
     dan.post(pathTo(journalCalls.save.path, { projectId }), {
@@ -117,9 +128,7 @@ test('whoever writes a beat goes on in a part of it, and nobody calls notes save
   await hers.context().setOffline(true)
   await hers.getByText(/^The connection is lost/).waitFor()
   expect(await others(hers).count()).toBe(0)
-  const before = await notes.count()
   await write(120)
-  await expect.poll(() => notes.count()).toBe(before + 1)
   await hers.getByText(/^Your changes aren't saved online yet/).waitFor()
   await edit(remove('left'))
   await expect.poll(() => others(his).count()).toBe(0)
@@ -146,9 +155,7 @@ test('what somebody sings outlives its track, and its song', async () => {
   const takes = async () => [...(await app.songOf(projectId)).tracks.values].flatMap(({ regions }) => regions)
   await expect.poll(takes).toHaveLength(1)
 
-  // Where an editor has just gone, no press counts.
-  await hers.waitForTimeout(2000)
-  await hers.touchscreen.tap(track.x, track.y)
+  await selectOnly(hers)
   await pressItem(hers, 'record-button')
   await sing()
   await ada.delete(projectCalls.delete.path, { id: projectId })

@@ -25,10 +25,15 @@ export interface SampleAddress {
   readonly format: AudioFileFormat
 }
 
+export interface FileStorage extends StorageApi<Blob> {
+  /** Sees what other pages have written and deleted. */
+  lookAgain(): Promise<void>
+}
+
 /** The files of one project, and those that it shares. Keys of audio have no extension: the format adds it. */
 export interface StorageManager {
   /** The files as such, for one to delete them. */
-  getFileStorage(scope: StorageScope): StorageApi<Blob>
+  getFileStorage(scope: StorageScope): FileStorage
 
   /** Adds these fields to what the device knows about a file. */
   setMetadata(key: StorageKey, metadata: JsonObject, scope: StorageScope): Promise<void>

@@ -219,7 +219,6 @@ export class BrowserEngineHost implements EngineHost {
     return this.changes.run(async () => {
       // It has been replaced since.
       if (output !== this.output) return
-      const { wanted } = this
       const next = await open(output)
       if (!next) return
       await live.prepare(next.port)
@@ -232,9 +231,8 @@ export class BrowserEngineHost implements EngineHost {
       this.output = next
       if (output.isStarted) void ignored(next.start())
       live.handOver(output.time)
+      this.input?.leadTo(next.node)
       setTimeout(() => void output.close(), fadeMilliseconds)
-      this.closeInput()
-      if (wanted) await this.openInput(wanted).catch(noteLoss)
       this.report()
     })
   }

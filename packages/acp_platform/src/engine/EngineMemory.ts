@@ -7,6 +7,8 @@ type Command<Type extends FlatCommand['type']> = FlatCommand & { readonly type: 
 
 /** Nobody waits for the answer. */
 const transaction = 0
+/** Its first answer tells that another engine is where the former one was. */
+export const takeover = -1
 
 interface Runtime {
   readonly creation: Command<'RuntimeCreate'>
@@ -94,9 +96,12 @@ export class EngineMemory {
   /** Whether the user plays, sings or records: no other engine could take over unnoticed. */
   get occupied(): boolean {
     return [...this.runtimes.values()].some(
-      ({ playing, routes, notes }) =>
+      ({ playing, report, routes, notes }) =>
         notes.size > 0 ||
-        [...routes.values()].some(({ record, monitored }) => monitored || (record && playing)),
+        // The end of a take comes before the report that the transport stands.
+        [...routes.values()].some(
+          ({ record, monitored }) => monitored || (record && (playing || report?.playing)),
+        ),
     )
   }
 
@@ -116,12 +121,13 @@ export class EngineMemory {
     ])
   }
 
-  /** Lets it play on from where this one is at that second of its clock. */
+  /** Lets it play on from where this one is at that second of its clock, whatever it was told while it got ready. */
   goOn(time: number): readonly FlatCommand[] {
     return [...this.runtimes].flatMap(([runtime, { playing, report }]) => {
-      const moves = playing && report?.playing && !report.buffering
+      const moves = report?.playing && !report.buffering
       const position = (report?.position ?? 0) + (moves ? Math.max(0, time - report.time) : 0)
       return [
+        { type: 'TransportPause', transaction: takeover, runtime } as const,
         { type: 'TransportSeek', transaction, runtime, position } as const,
         ...(playing ? [{ type: 'TransportPlay', transaction, runtime } as const] : []),
       ]

@@ -4,7 +4,7 @@ import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
 import type { AudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { ignored } from '@quavella/qutils/promises'
 import { Subject } from 'rxjs'
-import { EngineMemory } from './EngineMemory.ts'
+import { EngineMemory, takeover } from './EngineMemory.ts'
 
 /** The engine that is heard. Another one may take its place, and whoever speaks to it notices nothing. */
 export class LiveEngine implements EngineLink {
@@ -15,6 +15,8 @@ export class LiveEngine implements EngineLink {
   private port: EngineLink
   /** Gets ready to take over. */
   private successor: EngineLink | undefined
+  /** Before that, the engine still reports where it stood while it got ready. */
+  private isInPlace = true
   private readonly lent = new Map<number, AudioBlob>()
 
   constructor(port: EngineLink) {
@@ -63,6 +65,7 @@ export class LiveEngine implements EngineLink {
     if (!successor) return
     this.port = successor
     this.successor = undefined
+    this.isInPlace = false
     memory.follow({ type: 'OutputReport', silent: true })
     for (const command of memory.goOn(time)) successor.send(command)
     for (const command of memory.fadeOut()) port.send(command)
@@ -78,7 +81,9 @@ export class LiveEngine implements EngineLink {
   private listenTo(port: EngineLink): void {
     port.events.subscribe({
       next: (event) => {
-        if (port !== this.port && event.type !== 'CommandResult') return
+        const isLive = port === this.port
+        if (event.type === 'CommandResult') this.isInPlace ||= isLive && event.transaction === takeover
+        else if (!isLive || !this.isInPlace) return
         this.memory.follow(event)
         this.events.next(event)
       },

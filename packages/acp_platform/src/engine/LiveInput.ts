@@ -11,7 +11,7 @@ export class LiveInput {
   readonly channels: number
   /** In seconds. */
   readonly latency: number
-  private readonly source: MediaStreamAudioSourceNode
+  private source: MediaStreamAudioSourceNode
   private readonly wantedId: string | undefined
   private readonly wantedChannels: number
 
@@ -45,9 +45,7 @@ export class LiveInput {
     const mediaStream = await openMicrophone(audio)
     const [track] = mediaStream.getAudioTracks()
     if (!track) throw new Error('The input device gives no sound')
-    const source = new MediaStreamAudioSourceNode(target.context as AudioContext, { mediaStream })
-    source.connect(target)
-    return new LiveInput(track, source, id, channels)
+    return new LiveInput(track, lead(mediaStream, target), id, channels)
   }
 
   /** Whether opening this would bring nothing new. */
@@ -55,8 +53,20 @@ export class LiveInput {
     return this.track.readyState === 'live' && id === this.wantedId && channels <= this.wantedChannels
   }
 
+  /** Takes effect at once: to open it anew takes a moment in which somebody may begin to sing. */
+  leadTo(target: AudioNode): void {
+    this.source.disconnect()
+    this.source = lead(this.source.mediaStream, target)
+  }
+
   close(): void {
     closeMicrophone(this.source.mediaStream)
     this.source.disconnect()
   }
+}
+
+function lead(mediaStream: MediaStream, target: AudioNode): MediaStreamAudioSourceNode {
+  const source = new MediaStreamAudioSourceNode(target.context as AudioContext, { mediaStream })
+  source.connect(target)
+  return source
 }

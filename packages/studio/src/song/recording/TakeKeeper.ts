@@ -1,11 +1,11 @@
-import type { StorageApi } from '@quavella/acp/storage/StorageApi'
 import { StorageKey } from '@quavella/acp/storage/StorageApi'
-import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
+import type { FileStorage, StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
 import { UserState } from '@quavella/acp/user/UserState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { integer, list, number, optional, type ReadBy, record, text } from '@quavella/qutils/codecs'
+import { Sequencer } from '@quavella/qutils/Sequencer'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Take, TakePlace } from './Take.ts'
 
@@ -26,6 +26,12 @@ type Description = ReadBy<typeof description>
 /** In seconds: so much of a take is lost when the page dies in the midst of it, and what a write takes. */
 const pieceLength = 1
 
+/**
+ * In milliseconds: a page that ends gives its locks back by and by, and another one may be asking the service about a
+ * take. Whoever keeps one for longer is singing.
+ */
+const patience = 30_000
+
 const logger = new Logger('TakeKeeper')
 
 /** Where the user's ideas lie on the device that belong to no project yet. Others may share the device. */
@@ -39,7 +45,7 @@ const lockOf = (takeId: string) => `${folder}/${takeId}`
 
 /** Writes a take to the device while it is sung, since nobody can sing it a second time. */
 export class TakeWriter {
-  private readonly files: StorageApi<Blob>
+  private readonly files: FileStorage
   readonly takeId = createUuid()
   private readonly release = Promise.withResolvers<void>()
   private readonly place: TakePlace
@@ -50,7 +56,7 @@ export class TakeWriter {
   private isWriting = false
   private written: Promise<unknown> = Promise.resolve()
 
-  constructor(files: StorageApi<Blob>, place: TakePlace, sampleRate: number) {
+  constructor(files: FileStorage, place: TakePlace, sampleRate: number) {
     this.files = files
     this.place = place
     this.sampleRate = sampleRate
@@ -69,7 +75,7 @@ export class TakeWriter {
 
   /** The take is in its project: it is not to be placed there once more. */
   markPlaced(): void {
-    this.write(placedMark, new Blob(['placed']))
+    void this.write(placedMark, new Blob(['placed']))
   }
 
   /** The take is safe elsewhere. */
@@ -90,7 +96,7 @@ export class TakeWriter {
     const { trackId, startPosition, startBeat, before, latency } = this.place
     const { sampleRate } = this
     const fields = { trackId, startPosition, startBeat, before, latency, sampleRate, numberOfChannels }
-    this.write('about', new Blob([JSON.stringify(description.write(fields))]))
+    void this.write('about', new Blob([JSON.stringify(description.write(fields))]))
   }
 
   private flush(): void {
@@ -99,29 +105,36 @@ export class TakeWriter {
     )
     this.pending = []
     this.pendingFrames = 0
-    this.write(String(this.pieces++).padStart(6, '0'), new Blob([...channels] as Float32Array<ArrayBuffer>[]))
+    const piece = new Blob([...channels] as Float32Array<ArrayBuffer>[])
+    this.isWriting = true
+    void this.write(String(this.pieces++).padStart(6, '0'), piece).finally(() => {
+      this.isWriting = false
+    })
   }
 
-  private write(name: string, content: Blob): void {
-    const key = new StorageKey(folder, this.takeId, name)
-    this.isWriting = true
-    const written = this.written
-      .then(() => this.files.write(key, content))
+  /** At once: on a busy device each file may take seconds. */
+  private write(name: string, content: Blob): Promise<void> {
+    const written = this.files
+      .write(new StorageKey(folder, this.takeId, name), content)
       .catch((error) => logger.warn('A piece of a take is only in memory', error))
-      .finally(() => {
-        if (written === this.written) this.isWriting = false
-      })
-    this.written = written
+    this.written = Promise.all([this.written, written])
+    return written
   }
 }
 
-async function removeTake(files: StorageApi<Blob>, takeId: string): Promise<void> {
+/** Other pages write takes too. */
+async function listFiles(files: FileStorage): Promise<readonly StorageKey[]> {
+  await files.lookAgain()
+  return files.listKeys()
+}
+
+async function removeTake(files: FileStorage, takeId: string): Promise<void> {
   for (const key of await findPieces(files, takeId)) await files.delete(key)
 }
 
 /** With its description last, so that what is left of a removal can be removed too. */
-async function findPieces(files: StorageApi<Blob>, takeId: string): Promise<readonly StorageKey[]> {
-  const keys = await files.listKeys()
+async function findPieces(files: FileStorage, takeId: string): Promise<readonly StorageKey[]> {
+  const keys = await listFiles(files)
   return keys
     .filter(({ segments: [first, second] }) => first === folder && second === takeId)
     .toSorted((a, b) => a.compareTo(b))
@@ -158,7 +171,7 @@ export class TakeKeeper {
   /** Makes ideas of the takes whose songs are gone. `isGone` is asked only about songs that have takes here. */
   async adopt(ideasId: string, isGone: (projectId: string) => Promise<boolean>): Promise<void> {
     const ideas = this.filesOf(ideasId)
-    for (const clue of await ideas.listKeys()) {
+    for (const clue of await listFiles(ideas)) {
       const [first, projectId, takeId] = clue.segments
       if (first !== songFolder || !projectId || !takeId) continue
       await navigator.locks.request(lockOf(takeId), { ifAvailable: true }, async (lock) => {
@@ -178,7 +191,7 @@ export class TakeKeeper {
 
   /** Whether the device has something that was sung in a song, and isn't safe elsewhere. */
   async hasTakes(projectId: string): Promise<boolean> {
-    const keys = await this.filesOf(projectId).listKeys()
+    const keys = await listFiles(this.filesOf(projectId))
     return keys.some(({ segments: [first] }) => first === folder)
   }
 
@@ -191,32 +204,35 @@ export class TakeKeeper {
   }
 
   /**
-   * Hands on what pages left behind that ended in the midst of a take. What fails, or answers false, is tried again
-   * next time.
+   * Hands on what pages left behind that ended in the midst of a take, one at a time. What fails, or answers false, is
+   * tried again next time.
    */
   async recover(projectId: string, place: (take: Take) => Promise<boolean>): Promise<void> {
     const files = this.filesOf(projectId)
-    const keys = await files.listKeys()
+    const keys = await listFiles(files)
     const ids = new Set(keys.flatMap(({ segments: [first, id] }) => (first === folder && id ? id : [])))
-    const failures: unknown[] = []
-    for (const id of ids) {
-      const recovered = navigator.locks.request(lockOf(id), { ifAvailable: true }, async (lock) => {
-        if (!lock) return
-        const take = await readTake(files, id)
-        if (!take || (await place(take))) await removeTake(files, id)
-      })
-      await recovered.catch((error) => failures.push(error))
+    const order = new Sequencer()
+    const recoverOne = async (id: string) => {
+      const take = await readTake(files, id)
+      if (!take || (await place(take))) await removeTake(files, id)
     }
+    const failures: unknown[] = []
+    const recoveries = Array.from(ids, async (id) => {
+      const signal = AbortSignal.timeout(patience)
+      const recovered = navigator.locks.request(lockOf(id), { signal }, () => order.run(() => recoverOne(id)))
+      await recovered.catch((error) => error !== signal.reason && failures.push(error))
+    })
+    await Promise.all(recoveries)
     if (failures.length > 0) throw failures[0]
   }
 
-  private filesOf(projectId: string): StorageApi<Blob> {
+  private filesOf(projectId: string): FileStorage {
     return this.storages.getProjectStorageManager(projectId).getFileStorage('project')
   }
 }
 
 /** None when nothing was sung yet. */
-async function readTake(files: StorageApi<Blob>, takeId: string): Promise<Take | undefined> {
+async function readTake(files: FileStorage, takeId: string): Promise<Take | undefined> {
   const about = await files.read(new StorageKey(folder, takeId, 'about'))
   if (!about) return undefined
   const { sampleRate, numberOfChannels, ...place } = description.read(JSON.parse(await about.text()))

@@ -16,7 +16,7 @@ import { PeakDataState } from '../peaks/PeakDataState.ts'
 import { commitTake } from './commitTake.ts'
 import { placeTake } from './placeTake.ts'
 import { followRedoneTakes } from './settleTake.ts'
-import { TakeKeeper } from './TakeKeeper.ts'
+import { TakeKeeper, type TakeWriter } from './TakeKeeper.ts'
 
 const place = { trackId: 'voice', startPosition: 1, latency: 0 }
 
@@ -43,19 +43,36 @@ test('a take that fails keeps no other from its song', async () => {
   expect(placed.at(-1)).toBe(first)
 })
 
+test('a take that its page lets go of a moment later comes into its song, and holds up no other', async () => {
+  const keeper = new TakeKeeper({ storageManagerFactory: new MemoryFiles() })
+  const [late, ready] = [0, 1].map(() => {
+    const writer = keeper.begin('sung', place, 48_000)
+    writer.add([new Float32Array(48_000)])
+    return writer
+  }) as [TakeWriter, TakeWriter]
+  await ready.leave()
+  const placed: string[] = []
+  const recovery = keeper.recover('sung', async ({ id }) => placed.push(id) > 0)
+  await expect.poll(() => placed).toEqual([ready.takeId])
+  await late.leave()
+  await recovery
+  expect(placed).toEqual([ready.takeId, late.takeId])
+})
+
 test('a device that writes more slowly than somebody sings has no backlog when the page dies', async () => {
   const storageManagerFactory = new MemoryFiles()
   const files = storageManagerFactory.getProjectStorageManager('sung').getFileStorage('project')
   const write = vi.spyOn(files, 'write')
   const free = Promise.withResolvers<void>()
-  write.mockImplementationOnce(() => free.promise)
+  // Also of what the take is the device knows only late.
+  for (let file = 0; file < 2; file++) write.mockImplementationOnce(() => free.promise)
   const writer = new TakeKeeper({ storageManagerFactory }).begin('sung', place, 48_000)
   const sing = () => writer.add([new Float32Array(48_000)])
   for (let second = 0; second < 9; second++) sing()
   free.resolve()
-  await expect.poll(() => write.mock.calls.length).toBe(1)
+  await expect.poll(() => write.mock.calls.length).toBe(2)
   sing()
-  await expect.poll(() => write.mock.calls.at(-1)?.[1].size).toBe(10 * 48_000 * 4)
+  await expect.poll(() => write.mock.calls.at(-1)?.[1].size).toBe(9 * 48_000 * 4)
 })
 
 test('a take whose singer has opened another song waits for its own, whole', async () => {
