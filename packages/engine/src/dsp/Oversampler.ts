@@ -10,20 +10,21 @@ const [a1 = 0, a2 = 0, a3 = 0, a4 = 0, a5 = 0] = halfBand(0.08, 5)
 const [b1 = 0, b2 = 0, b3 = 0] = halfBand(0.27, 3)
 
 /**
- * Doubles the sample rate of a channel and halves it again, through the same allpasses. `state` holds the latest samples
- * that came into and out of them.
+ * Doubles the sample rate of a channel and halves it again, through the same allpasses. `ups` and `downs` hold
+ * the latest samples that came into and out of them: arrays of more than eight numbers take ten times as long to make.
  */
 class Doubler {
-  readonly state = new Float64Array(13)
+  readonly ups = new Float64Array(6)
+  readonly downs = new Float64Array(7)
 
   double(from: Float32Array, to: Float64Array, frames: number): void {
-    const { state } = this
-    let former = state[0] as number
-    let y1 = state[1] as number
-    let y2 = state[2] as number
-    let y3 = state[3] as number
-    let y4 = state[4] as number
-    let y5 = state[5] as number
+    const { ups } = this
+    let former = ups[0] as number
+    let y1 = ups[1] as number
+    let y2 = ups[2] as number
+    let y3 = ups[3] as number
+    let y4 = ups[4] as number
+    let y5 = ups[5] as number
     for (let i = 0, j = 0; i < frames; i++, j += 2) {
       const sample = from[i] as number
       const first = a1 * sample + former - a1 * y1
@@ -38,23 +39,23 @@ class Doubler {
       to[j] = y5
       to[j + 1] = y4
     }
-    state[0] = former
-    state[1] = y1
-    state[2] = y2
-    state[3] = y3
-    state[4] = y4
-    state[5] = y5
+    ups[0] = former
+    ups[1] = y1
+    ups[2] = y2
+    ups[3] = y3
+    ups[4] = y4
+    ups[5] = y5
   }
 
   halve(from: Float64Array, to: Float32Array, frames: number): void {
-    const { state } = this
-    let odd = state[6] as number
-    let even = state[7] as number
-    let y1 = state[8] as number
-    let y2 = state[9] as number
-    let y3 = state[10] as number
-    let y4 = state[11] as number
-    let y5 = state[12] as number
+    const { downs } = this
+    let odd = downs[0] as number
+    let even = downs[1] as number
+    let y1 = downs[2] as number
+    let y2 = downs[3] as number
+    let y3 = downs[4] as number
+    let y4 = downs[5] as number
+    let y5 = downs[6] as number
     for (let i = 0, j = 0; i < frames; i++, j += 2) {
       const nextEven = from[j] as number
       const nextOdd = from[j + 1] as number
@@ -70,26 +71,27 @@ class Doubler {
       y3 = third
       to[i] = (y5 + y4) / 2
     }
-    state[6] = odd
-    state[7] = even
-    state[8] = y1
-    state[9] = y2
-    state[10] = y3
-    state[11] = y4
-    state[12] = y5
+    downs[0] = odd
+    downs[1] = even
+    downs[2] = y1
+    downs[3] = y2
+    downs[4] = y3
+    downs[5] = y4
+    downs[6] = y5
   }
 }
 
 /** As `Doubler`, with less to do. */
 class WideDoubler {
-  readonly state = new Float64Array(9)
+  readonly ups = new Float64Array(4)
+  readonly downs = new Float64Array(5)
 
   double(from: Float64Array, to: Float64Array, frames: number): void {
-    const { state } = this
-    let former = state[0] as number
-    let y1 = state[1] as number
-    let y2 = state[2] as number
-    let y3 = state[3] as number
+    const { ups } = this
+    let former = ups[0] as number
+    let y1 = ups[1] as number
+    let y2 = ups[2] as number
+    let y3 = ups[3] as number
     for (let i = 0, j = 0; i < frames; i++, j += 2) {
       const sample = from[i] as number
       const first = b1 * sample + former - b1 * y1
@@ -100,19 +102,19 @@ class WideDoubler {
       to[j] = y3
       to[j + 1] = y2
     }
-    state[0] = former
-    state[1] = y1
-    state[2] = y2
-    state[3] = y3
+    ups[0] = former
+    ups[1] = y1
+    ups[2] = y2
+    ups[3] = y3
   }
 
   halve(from: Float64Array, to: Float64Array, frames: number): void {
-    const { state } = this
-    let odd = state[4] as number
-    let even = state[5] as number
-    let y1 = state[6] as number
-    let y2 = state[7] as number
-    let y3 = state[8] as number
+    const { downs } = this
+    let odd = downs[0] as number
+    let even = downs[1] as number
+    let y1 = downs[2] as number
+    let y2 = downs[3] as number
+    let y3 = downs[4] as number
     for (let i = 0, j = 0; i < frames; i++, j += 2) {
       const nextEven = from[j] as number
       const nextOdd = from[j + 1] as number
@@ -124,11 +126,11 @@ class WideDoubler {
       even = nextEven
       to[i] = (y3 + y2) / 2
     }
-    state[4] = odd
-    state[5] = even
-    state[6] = y1
-    state[7] = y2
-    state[8] = y3
+    downs[0] = odd
+    downs[1] = even
+    downs[2] = y1
+    downs[3] = y2
+    downs[4] = y3
   }
 }
 
@@ -160,18 +162,24 @@ export class Oversampler {
 
   /** To be called now and then where the sound may end. */
   dropDenormals(): void {
-    dropDenormals(this.first.state)
-    dropDenormals(this.second.state)
+    dropDenormals(this.first.ups)
+    dropDenormals(this.first.downs)
+    dropDenormals(this.second.ups)
+    dropDenormals(this.second.downs)
   }
 
   /** Goes on as the other one would. */
   follow({ first, second }: Oversampler): void {
-    this.first.state.set(first.state)
-    this.second.state.set(second.state)
+    this.first.ups.set(first.ups)
+    this.first.downs.set(first.downs)
+    this.second.ups.set(second.ups)
+    this.second.downs.set(second.downs)
   }
 
   reset(): void {
-    this.first.state.fill(0)
-    this.second.state.fill(0)
+    for (const { ups, downs } of [this.first, this.second]) {
+      ups.fill(0)
+      downs.fill(0)
+    }
   }
 }

@@ -1,3 +1,5 @@
+import { doublesFrom, type Stock } from './Stock.ts'
+
 /** The latest samples of one channel, which are compared with earlier ones. */
 export class Past {
   private readonly window: number
@@ -11,11 +13,11 @@ export class Past {
   private y = 0
 
   /** `window`, a multiple of four, is how many are compared. */
-  constructor(window: number, longestLag: number) {
+  constructor(stock: Stock, window: number, longestLag: number) {
     this.window = window
     this.length = window + longestLag + 3
-    this.samples = new Float64Array(4 * this.length)
-    this.energy = new Float64Array(this.samples.length + 1)
+    this.samples = doublesFrom(stock, 4 * this.length)
+    this.energy = doublesFrom(stock, this.samples.length + 1)
     this.end = this.length
   }
 

@@ -1,5 +1,6 @@
 import { Biquad } from './Biquad.ts'
 import { Past } from './Past.ts'
+import { doublesFrom, type Stock } from './Stock.ts'
 
 const lowest = 70
 const highest = 1100
@@ -46,21 +47,21 @@ export class PitchDetector {
   private misses = 0
 
   /** With `longestRepetition`, in seconds, it also finds out how other sounds repeat themselves. */
-  constructor(sampleRate: number, longestRepetition = 0) {
+  constructor(stock: Stock, sampleRate: number, longestRepetition = 0) {
     const thinRate = sampleRate / thinning
     const window = 4 * Math.round((windowSeconds * thinRate) / 4)
     this.hop = Math.round(hopSeconds * thinRate) * thinning
-    this.latest = new Float32Array(this.hop)
-    this.smooth = new Float32Array(this.hop)
-    this.silence = new Float32Array(this.hop)
+    this.latest = stock.memory(this.hop)
+    this.smooth = stock.memory(this.hop)
+    this.silence = stock.memory(this.hop)
     this.smoother = new Biquad(sampleRate)
     this.smoother.lowpass(thinRate / 5, 0.6)
     this.shortest = Math.floor(thinRate / highest)
     this.longest = Math.ceil(thinRate / lowest)
     const longestLag = Math.max(this.longest, Math.ceil(longestRepetition * thinRate)) + 2
-    this.likeness = new Float64Array(longestLag * thinning + 3)
-    this.thin = new Past(window, longestLag)
-    this.samples = new Past(window * thinning, longestLag * thinning)
+    this.likeness = doublesFrom(stock, longestLag * thinning + 3)
+    this.thin = new Past(stock, window, longestLag)
+    this.samples = new Past(stock, window * thinning, longestLag * thinning)
   }
 
   /**

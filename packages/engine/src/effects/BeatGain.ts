@@ -13,26 +13,32 @@ export class BeatGain implements Part {
   depth = 1
   private readonly clock: Clock
   private readonly beat: RunningBeat
-  private readonly openAt: (beat: number) => number
-  private open = Number.NaN
+  private readonly open: (place: Float64Array) => void
+  private readonly place = new Float64Array(1)
+  private openness = Number.NaN
   private gain = 1
 
-  /** `openAt` tells how far it is to be open at a beat: 0 for closed, 1 for open. */
-  constructor(clock: Clock, openAt: (beat: number) => number) {
+  /**
+   * `open` finds a beat in `place`, and puts there how far it is to be open at it: 0 for closed, 1 for open. To hand numbers
+   * over and back would leave waste behind with every block.
+   */
+  constructor(clock: Clock, open: (place: Float64Array) => void) {
     this.clock = clock
     this.beat = new RunningBeat(clock)
-    this.openAt = openAt
+    this.open = open
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
     const { sampleRate, beatsPerSecond } = this.clock
     const start = this.beat.next(frames) + this.ahead * beatsPerSecond
-    if (Number.isNaN(this.open)) this.begin(start)
+    if (Number.isNaN(this.openness)) this.begin(start)
     for (let from = 0; from < frames; from += stepFrames) {
       const to = Math.min(frames, from + stepFrames)
       const seconds = (to - from) / sampleRate
-      const way = this.openAt(start + (to / sampleRate) * beatsPerSecond) - this.open
-      this.open += Math.max(-seconds / this.fall, Math.min(seconds / this.rise, way))
+      this.place[0] = start + (to / sampleRate) * beatsPerSecond
+      this.open(this.place)
+      const way = (this.place[0] as number) - this.openness
+      this.openness += Math.max(-seconds / this.fall, Math.min(seconds / this.rise, way))
       const before = this.gain
       this.gain = this.gainNow
       ramp(left, right, from, to, before, this.gain)
@@ -40,17 +46,19 @@ export class BeatGain implements Part {
   }
 
   reset(): void {
-    this.open = Number.NaN
+    this.openness = Number.NaN
   }
 
   private begin(beat: number): void {
-    this.open = this.openAt(beat)
+    this.place[0] = beat
+    this.open(this.place)
+    this.openness = this.place[0]
     this.gain = this.gainNow
   }
 
   /** Rounds both ends of the way. */
   private get gainNow(): number {
-    const { open } = this
-    return 1 - this.depth * (1 - open * open * (3 - 2 * open))
+    const { openness } = this
+    return 1 - this.depth * (1 - openness * openness * (3 - 2 * openness))
   }
 }

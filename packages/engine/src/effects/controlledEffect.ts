@@ -23,7 +23,6 @@ export interface Processor {
 }
 
 export interface ControlledEffectType extends EffectType {
-  /** @public For tests that try every control of every effect. */
   readonly ranges: Readonly<Record<string, Range>>
 }
 

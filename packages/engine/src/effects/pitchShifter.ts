@@ -14,7 +14,7 @@ export const pitchShifter = controlledEffect(
   'pitchshifterfx',
   { semitones: [-12, 12, -12, 0.1], formant: [-20, 20, 6.8, 0.1], mix: [0, 1, 0.1] },
   ({ semitones, formant, mix }, { sampleRate }, stock) => {
-    const detector = new PitchDetector(sampleRate, longestRepetition)
+    const detector = new PitchDetector(stock, sampleRate, longestRepetition)
     const shifter = new PitchShifter(stock, sampleRate, latencySeconds, detector)
     const blend = new DryWet(new Delay(shifter.latency))
     const ratios = new Float32Array(128)

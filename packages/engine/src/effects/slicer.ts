@@ -22,10 +22,10 @@ export const slicer = controlledEffect(
     release: [0.001, 0.3, 0.005],
   },
   ({ pattern, depth, attack, release }, clock) => {
-    const gate = new BeatGain(clock, (beat) => {
+    const gate = new BeatGain(clock, (place) => {
       const signs = patterns[pattern.choice] ?? patterns[0]
-      const sign = Math.floor(beat * signsPerBeat) % signs.length
-      return signs.charAt((sign + signs.length) % signs.length) === 'x' ? 1 : 0
+      const sign = Math.floor((place[0] as number) * signsPerBeat) % signs.length
+      place[0] = signs.charAt((sign + signs.length) % signs.length) === 'x' ? 1 : 0
     })
     return inSeries([gate], () => {
       gate.depth = depth.value

@@ -26,7 +26,7 @@ export const vocalTuner = controlledEffect(
   'vocaltunerfx',
   { notemask: [0, allNotes, allNotes], strength: [0, 1, 0.8], prefermajor: [0, 1, 1] },
   ({ notemask, strength, prefermajor }, { sampleRate }, stock) => {
-    const detector = new PitchDetector(sampleRate)
+    const detector = new PitchDetector(stock, sampleRate)
     const shifter = new PitchShifter(stock, sampleRate, latencySeconds, detector)
     const tuning = new Tuning(sampleRate)
     const ratios = new Float32Array(128)

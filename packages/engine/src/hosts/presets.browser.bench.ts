@@ -10,8 +10,9 @@ import workshopUrl from './workshopWorker.ts?worker&url'
 /*
  * `npm run bench -- hosts/presets` tells what each block of sound takes in the audio thread of Chromium while somebody
  * tries presets. The thread's own clock stands still while other work has the processor. What that does to the caches
- * remains, and makes blocks up to three times as long: on a busy machine, compare two versions in turns, and put
- * `chrt -f 10` before the command.
+ * remains, and makes blocks several times as long. So the song first plays for a while in which nothing changes: as many
+ * blocks as take long then do so because of the machine alone. Put `chrt -f 10` before the command, and compare two
+ * versions in turns.
  */
 
 const runs = 3
@@ -20,6 +21,7 @@ const effectsEach = 6
 const millisecondsEach = 170
 /** The rehearsal of a new engine takes less. */
 const millisecondsToSettle = 6000
+const millisecondsUnchanged = 5000
 /** The microseconds of a block. */
 const realTime = (1e6 * 128) / sampleRate
 
@@ -29,7 +31,8 @@ interface Task {
   readonly pid: number
   readonly tid: number
   readonly ts: number
-  /** How long it had a processor. */
+  readonly dur?: number
+  /** How long it had a processor. On virtual machines that clock jumps, and may say more than has passed. */
   readonly tdur?: number
 }
 
@@ -49,7 +52,7 @@ beforeAll(() => {
 })
 
 /** What the thread that renders does in the meantime, from first to last. */
-async function watch(act: () => Promise<void>): Promise<readonly Task[]> {
+async function watch(act: () => Promise<unknown>): Promise<readonly Task[]> {
   tasks = []
   const finished = new Promise<void>((resolve) => {
     finish = resolve
@@ -69,8 +72,8 @@ async function watch(act: () => Promise<void>): Promise<readonly Task[]> {
 function sharesOf(tasks: readonly Task[]): readonly number[] {
   const shares: number[] = []
   let spent = 0
-  for (const { name, tdur = 0 } of tasks) {
-    if (name === anyTask) spent += tdur
+  for (const { name, dur = 0, tdur = 0 } of tasks) {
+    if (name === anyTask) spent += Math.min(dur, tdur)
     if (name !== rendering) continue
     shares.push(spent / realTime)
     spent = 0
@@ -128,22 +131,29 @@ async function tryPresets(ask: ReturnType<typeof asking>): Promise<void> {
   }
 }
 
+function tell(when: string, tasks: readonly Task[], gaps: number): void {
+  const shares = sharesOf(tasks)
+  const percent = (place: number) => `${Math.round(100 * (shares[place] ?? 0))} %`
+  const late = shares.filter((share) => share > 0.25).length
+  const collections = tasks.filter(({ name }) => collecting.includes(name)).length
+  console.log(
+    `${when}, ${late} of ${shares.length} blocks take more than a quarter of their time: the slowest ${percent(0)}, the tenth slowest ${percent(9)}, half of them up to ${percent(shares.length >> 1)}. Garbage was collected ${collections} times, and the loudspeaker had to wait ${gaps} times`,
+  )
+}
+
 test('blocks while presets change', { timeout: 300_000 }, async () => {
   await userEvent.click(document.body)
   for (let run = 0; run < runs; run++) {
     const { ask, close, stats } = await openEngine()
     await wait(millisecondsToSettle)
     await playTracks(ask)
-    const before = stats?.underrunEvents ?? 0
-    const tasks = await watch(() => tryPresets(ask))
-    const gaps = (stats?.underrunEvents ?? 0) - before
+    const measure = async (when: string, act: () => Promise<unknown>) => {
+      const before = stats?.underrunEvents ?? 0
+      const tasks = await watch(act)
+      tell(when, tasks, (stats?.underrunEvents ?? 0) - before)
+    }
+    await measure('While nothing changes', () => wait(millisecondsUnchanged))
+    await measure('While presets change', () => tryPresets(ask))
     await close()
-    const shares = sharesOf(tasks)
-    const percent = (place: number) => `${Math.round(100 * (shares[place] ?? 0))} %`
-    const late = shares.filter((share) => share > 0.25).length
-    const collections = tasks.filter(({ name }) => collecting.includes(name)).length
-    console.log(
-      `Of ${shares.length} blocks ${late} take more than a quarter of their time: the slowest ${percent(0)}, the tenth slowest ${percent(9)}, half of them up to ${percent(shares.length >> 1)}. Garbage was collected ${collections} times, and the loudspeaker had to wait ${gaps} times`,
-    )
   }
 })

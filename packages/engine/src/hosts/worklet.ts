@@ -2,7 +2,7 @@ import type { FlatCommand } from '@quavella/korvane_flat/FlatCommand'
 import type { FlatEvent } from '@quavella/korvane_flat/FlatEvent'
 import { OutputGuard } from '../dsp/OutputGuard.ts'
 import { limiterLatency } from '../dsp/PeakLimiter.ts'
-import { peak } from '../dsp/sound.ts'
+import { isSilent } from '../dsp/sound.ts'
 import { WorkshopSupplier } from '../effects/Supplier.ts'
 import { Engine } from '../runtime/Engine.ts'
 import { rehearse } from '../runtime/rehearse.ts'
@@ -63,7 +63,7 @@ class EngineProcessor extends AudioWorkletProcessor {
     const { length } = left
     this.engine.render(input, left, right, length, currentTime + limiterLatency / sampleRate)
     this.guard.process(left, right, length)
-    const isQuiet = peak(left, right, length) === 0
+    const isQuiet = isSilent(left, right, length)
     this.idle = isQuiet && input.length === 0
     this.reportSilence(isQuiet, length)
     if (this.postponed) this.playWhenIdle(this.postponed)

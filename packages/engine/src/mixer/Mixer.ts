@@ -6,8 +6,14 @@ import { Chain } from './Chain.ts'
 import { Channel } from './Channel.ts'
 import { Hall } from './Hall.ts'
 
-interface Bus {
+/** What sounds beside others in time. */
+interface Strip {
   readonly channel: Channel
+  /** It only fades out. */
+  readonly removed?: boolean
+}
+
+interface Bus extends Strip {
   readonly left: Float32Array
   readonly right: Float32Array
   fed: boolean
@@ -62,19 +68,20 @@ export class Mixer {
    * Brings everything that sounds together back into time after a change of inserts. While it plays the mix never comes
    * sooner than before: all tracks would have to jump. It waits for another mix that takes `longest` frames.
    */
-  align(tracks: readonly Channel[], playing: boolean, longest = 0): void {
-    const slowest = (channels: readonly Channel[], before: number) =>
-      channels.reduce((most, { latency }) => Math.max(most, latency), playing ? before : 0)
-    const buses = this.buses.map(({ channel }) => channel)
-    this.busLatency = slowest(buses, this.busLatency)
+  align(tracks: readonly Strip[], playing: boolean, longest = 0): void {
+    this.busLatency = slowest(this.buses, playing ? this.busLatency : 0)
     this.trackLatency = Math.max(
-      slowest(tracks, this.trackLatency),
+      slowest(tracks, playing ? this.trackLatency : 0),
       longest - this.busLatency - this.master.latency,
     )
-    for (const track of tracks) track.alignTo(this.trackLatency)
-    for (const bus of buses) {
-      bus.alignTo(this.busLatency)
-      bus.comesLate(this.trackLatency)
+    for (let i = 0; i < tracks.length; i++) {
+      const track = tracks[i] as Strip
+      if (!track.removed) track.channel.alignTo(this.trackLatency)
+    }
+    for (let i = 0; i < this.buses.length; i++) {
+      const { channel } = this.buses[i] as Bus
+      channel.alignTo(this.busLatency)
+      channel.comesLate(this.trackLatency)
     }
     this.master.comesLate(this.trackLatency + this.busLatency)
     this.direct.alignTo(this.busLatency)
@@ -115,4 +122,14 @@ export class Mixer {
     clear(left, right, frames)
     this.fed = false
   }
+}
+
+/** How many frames the slowest takes, or `least`. Each new effect asks, so this leaves no waste behind. */
+function slowest(strips: readonly Strip[], least: number): number {
+  let most = least
+  for (let i = 0; i < strips.length; i++) {
+    const { channel, removed } = strips[i] as Strip
+    if (!removed) most = Math.max(most, channel.latency)
+  }
+  return most
 }

@@ -332,12 +332,7 @@ export class Runtime {
 
   /** Brings the tracks into time with each other, and those that follow into time with this one. */
   private align(): void {
-    const present = this.tracks.filter((track) => !track.removed)
-    this.mixer.align(
-      present.map((track) => track.channel),
-      this.transport.playing && !this.waits,
-      this.leader?.latency,
-    )
+    this.mixer.align(this.tracks, this.transport.playing && !this.waits, this.leader?.latency)
     for (const follower of this.followers) follower.align()
   }
 

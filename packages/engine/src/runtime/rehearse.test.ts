@@ -11,15 +11,18 @@ test('a rehearsal plays every effect to its end, and leaves no trace in what sou
   run.hear(sound)
   other.hear(sound)
   const played = new Set<string>()
+  const playedInSongs = new Set<string>()
   const pieces: (() => void)[] = []
   const supplier: typeof atOnce = {
     order(effect, values, take) {
       played.add(effect)
+      if ('on' in values) playedInSongs.add(effect)
       atOnce.order(effect, values, take)
     },
   }
   rehearse(sampleRate, supplier, (play) => void pieces.push(play))
   for (let piece = pieces.shift(); piece; piece = pieces.shift()) piece()
   expect(played).toEqual(new Set(effectTypes.keys()))
+  expect(playedInSongs).toEqual(new Set(['volumefx', 'filterfx', 'slapbackfx', 'w1limiterfx', 'roomfx']))
   expect(run.hear(sound)).toEqual(other.hear(sound))
 })

@@ -1,105 +1,94 @@
-import { plainChannel } from '@quavella/korvane_flat/FlatProject'
-import type { Effect } from '../effects/Effect.ts'
+import type { Stock } from '../dsp/Stock.ts'
+import type { ControlledEffectType } from '../effects/controlledEffect.ts'
+import type { ControlValues, Effect } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
 import type { Supplier } from '../effects/Supplier.ts'
-import { instrumentTypes } from '../instruments/instrumentTypes.ts'
 import { LateClock } from '../time/LateClock.ts'
 import { RuntimeClock } from '../time/RuntimeClock.ts'
-import { Engine } from './Engine.ts'
+import { rehearseSongs } from './rehearseSongs.ts'
 
-/** After so many blocks most of the work has been compiled for speed. That counts calls, too: most blocks may be short. */
-const blocks = 512
-const shortBlock = 16
+interface Part {
+  readonly type: ControlledEffectType
+  readonly values: ControlValues
+  readonly blocks: number
+}
+
 /**
- * What is compiled for the only effect of its kind has to be compiled anew for the next one. Until then it leaves waste
- * behind with every sample, and to collect that takes a third of a block.
+ * How many blocks each effect plays, first and once more. What is compiled for the only effect of its kind has to be
+ * compiled anew for the next one, and after so many more blocks it is as fast as it gets. Calls count for that, not frames:
+ * most blocks may be short.
  */
-const rounds = 4
-/** What the song's tracks have, one after the other. */
-const presets = [['volumefx', 'filterfx'], ['slapbackfx', 'roomfx'], ['volumefx'], []]
-/** One of each kind: what was compiled for speed is thrown away with the last object that uses it. */
+const rounds = [600, 6000]
+const shortBlock = 4
+/** To build an effect is fast from the ninth time on. */
+const builds = 10
+// What was compiled for speed is thrown away with the last object that uses it, so one of each kind stays.
 const rehearsed = new Map<string, Effect>()
+let songs: Iterator<void> | undefined
 const left = new Float32Array(128)
 const right = new Float32Array(128)
+let phase = 0
 
 /**
- * Plays every effect for a moment, and with them a little song, unheard. Code takes up to fifty times as long when it runs
- * for the first time, which would tear a hole in the sound of whoever tries effects during playback. `whenIdle` gives the
- * time for each piece.
+ * Plays every effect for a moment, and with them little songs, unheard. Code takes up to fifty times as long when it runs
+ * for the first time, and to compile it for speed takes half a block, which would tear a hole in the sound of whoever tries
+ * effects during playback. `whenIdle` gives the time for each piece.
  */
 export function rehearse(sampleRate: number, supplier: Supplier, whenIdle: (play: () => void) => void): void {
   // What is compiled for other clocks than those of a song would be thrown away with its first sound.
   const clock = new RuntimeClock(sampleRate)
-  const effects = Array.from({ length: rounds }, () => [...effectTypes.values()]).flat()
-  const playSong = openSong(sampleRate, supplier, effects.length)
+  const parts = rounds.flatMap((blocks, round) =>
+    Array.from(effectTypes.values(), (type) => ({ type, values: controlsOf(type, (round + 1) / 3), blocks })),
+  )
+  songs = rehearseSongs(sampleRate, supplier)
   const next = () => {
-    const type = effects.pop()
-    if (!type) return
-    supplier.order(type.name, {}, (stock) =>
+    const part = parts.shift()
+    if (!part) return
+    supplier.order(part.type.name, part.values, (stock) =>
       whenIdle(() => {
-        playSong()
-        const effect = type.create(new LateClock(clock), stock, {})
-        for (let i = 0; i < blocks; i++) {
-          const frames = i % 8 === 0 ? 128 : shortBlock
-          clock.set(128 * i, frames)
-          for (let at = 0; at < frames; at++) left[at] = right[at] = Math.sin(i + at / 9) / 4
-          effect.process(left, right, frames)
-        }
-        stock.release?.()
-        rehearsed.set(type.name, effect)
+        // It is prepared while this one plays.
         next()
+        songs?.next()
+        playPart(part, stock, clock)
       }),
     )
   }
   whenIdle(next)
 }
 
-/** A recording, and a note on every instrument, while the presets change. Gives what plays the next of so many pieces. */
-function openSong(sampleRate: number, supplier: Supplier, pieces: number): () => void {
-  /** What has come from the supplier. A live engine, too, gets it between two blocks. */
-  const arrived: (() => void)[] = []
-  const effects: Supplier = {
-    order: (effect, values, take) =>
-      supplier.order(effect, values, (stock) => void arrived.push(() => take(stock))),
-  }
-  const engine = new Engine(sampleRate, () => {}, { effects })
-  const audio = { audio: 1, channels: 1, frames: sampleRate, blockFrames: sampleRate }
-  engine.supply({ type: 'AudioAnnounce', ...audio })
-  engine.supply({
-    type: 'AudioBlock',
-    audio: 1,
-    index: 0,
-    channels: [new Float32Array(sampleRate).fill(0.1)],
-  })
-  const place = { startBeat: 0, length: 4, muted: false }
-  const audioRegion = { id: 1, audio: 1, dataStart: 0, dataEnd: 1, fadeInBeats: 0, fadeOutBeats: 0, ...place }
-  const noteRegion = { id: 2, windowLength: 4, notes: Float64Array.of(0, 1, 60, 1), ...place }
-  const tracks = [...instrumentTypes.keys()].map((engine, id) => ({
-    id,
-    channel: { ...plainChannel, sends: [id === 0 ? 0 : -20] },
-    instrument: { engine, controls: {}, data: '', samples: {} },
-    audioRegions: [audioRegion],
-    noteRegions: [noteRegion],
-    automations: [],
-  }))
-  const project = { bpm: 120, startBeat: 0, tracks, buses: [plainChannel], master: plainChannel }
-  const song = { transaction: 0, runtime: 0 }
-  engine.handle({ ...song, type: 'RuntimeCreate' })
-  engine.handle({ ...song, type: 'ProjectLoad', project })
-  engine.handle({ ...song, type: 'TransportPlay' })
+/** Every control at this share of its range, but for those that decide what the effect is made of. */
+function controlsOf({ ranges, choices }: ControlledEffectType, share: number): ControlValues {
+  const controls = Object.entries(ranges).filter(([name]) => !choices.includes(name))
+  return Object.fromEntries(controls.map(([name, [min, max]]) => [name, min + share * (max - min)]))
+}
 
-  const change = (preset: readonly string[], number: number) => {
-    const inserts = preset.map((name, i) => ({ id: 2 * number + i, name, controls: {} }))
-    const changed = tracks.map(({ id }) => ({ id, channel: { inserts } }))
-    engine.handle({ ...song, type: 'ProjectChange', difference: { tracks: changed } })
+function playPart({ type, values, blocks }: Part, stock: Stock, clock: RuntimeClock): void {
+  const memory: Float32Array[] = []
+  const build = () => {
+    let piece = 0
+    const again: Stock = { ...stock, memory: (length) => (memory[piece++] ??= stock.memory(length)) }
+    return type.create(new LateClock(clock), again, values)
   }
-  const piecesEach = Math.floor(pieces / presets.length)
-  let piece = 0
-  return () => {
-    const preset = presets[piece / piecesEach]
-    if (preset) change(preset, piece / piecesEach)
-    piece++
-    arrived.shift()?.()
-    for (let i = 0; i < 16; i++) engine.render([], left, right, shortBlock, 0)
+  for (let i = 1; i < builds; i++) build()
+  const effect = build()
+  for (let i = 0; i < blocks; i++) {
+    const frames = i % 16 === 0 ? 128 : shortBlock
+    clock.set(128 * i, frames)
+    playPhrase(i, frames)
+    effect.process(left, right, frames)
+  }
+  stock.release?.()
+  rehearsed.set(type.name, effect)
+}
+
+/** Loud, soft and silent, alike on both sides or not: code that meets any of this for the first time is compiled anew. */
+function playPhrase(block: number, frames: number): void {
+  const level = [0.5, 0.02, 0, 0.9][(block >> 7) & 3] as number
+  const rightLevel = (block >> 6) & 1 ? 0.7 : 1
+  const step = 0.02 + (block >> 8) / 200
+  for (let at = 0; at < frames; at++) {
+    phase += step
+    left[at] = level * (Math.sin(phase) + Math.sin(2 * phase) / 2)
+    right[at] = rightLevel * (left[at] as number)
   }
 }

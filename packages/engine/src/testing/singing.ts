@@ -1,5 +1,6 @@
 import { Noise } from '../dsp/Noise.ts'
 import { PitchDetector } from '../dsp/PitchDetector.ts'
+import { freshStock } from '../dsp/Stock.ts'
 import { levelAt, sampleRate } from './EngineRun.ts'
 
 /** The level of each harmonic. */
@@ -31,7 +32,7 @@ export const sing = (voice: Voice, seconds: number, pitch: (time: number) => num
 
 /** What is heard every 5 ms. */
 export function periodsOf(samples: Float32Array): number[] {
-  const detector = new PitchDetector(sampleRate)
+  const detector = new PitchDetector(freshStock, sampleRate)
   const periods: number[] = []
   let heard = detector.hear(samples, samples, 0, samples.length)
   while (heard < samples.length) {
