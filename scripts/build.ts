@@ -9,7 +9,9 @@ const toBrotli = promisify<Buffer, BrotliOptions, Buffer>(brotliCompress)
 const toGzip = promisify<Buffer, Buffer>(gzip)
 
 const packages = resolve(import.meta.dirname, '../packages')
-const builtFrom = join(packages, 'studio/dist/.built-from')
+/** Where the app lies from which people get it. */
+export const builtApp = join(packages, 'studio/dist')
+const builtFrom = join(builtApp, '.built-from')
 
 /** The files that the app is made of, with their times and sizes. */
 function listSources(): string {

@@ -107,6 +107,7 @@ test('each resource is fetched once, and one that is lost keeps nothing back', a
   await expect.poll(known).toEqual({ kept: 'here' })
   const subscription = store.stateStream(ResourcesState).subscribe(() => changes++)
   load('a', 'kept', 'x', 'y')
+  await expect.poll(() => parcels.begun).toEqual(['x', 'y'])
   finish('x', 'here')
   parcels.running.get('y')?.reject(new Error('Broken'))
   await expect.poll(known).toEqual({ kept: 'here', x: 'here', y: 'lost' })

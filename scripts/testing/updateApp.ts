@@ -1,0 +1,3 @@
+import { updateApp } from '../build.ts'
+
+await updateApp()
