@@ -1,33 +1,29 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { readFileSync } from 'node:fs'
+import { resolve } from 'node:path'
 import { FirstSong } from '@quavella/service/FirstSong'
 import { TestStudio } from '@quavella/service/testing/TestStudio'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
+import { builtApp } from '../../../../scripts/build.ts'
 import { provideChromium } from '../../../../scripts/chromium.ts'
 import { writeLargeSong } from '../testing/writeLargeSong.ts'
 
-const appFolder = mkdtempSync(join(tmpdir(), 'quavella-app-'))
-const studio = new TestStudio(appFolder)
+const studio = new TestStudio(builtApp)
 let port: number
 let ada: Awaited<ReturnType<TestStudio['signIn']>>
 
 beforeAll(async () => {
   // In this process it would leave the benchmarks with the React that people get.
-  const build = resolve(import.meta.dirname, '../../../../scripts/testing/buildInto.ts')
-  execFileSync(process.execPath, [build, appFolder])
+  const update = resolve(import.meta.dirname, '../../../../scripts/testing/updateApp.ts')
+  execFileSync(process.execPath, [update])
   port = Number(new URL(await studio.service.listen({ port: 0, host: 'localhost' })).port)
   ada = await studio.signIn('ada')
   new FirstSong(studio.database, studio.folder).give(ada.user)
   await writeLargeSong(ada, `http://localhost:${port}`, { id: 'large', title: 'Thirty tracks', tracks: 30 })
 }, 240_000)
 
-afterAll(async () => {
-  await studio.close()
-  rmSync(appFolder, { recursive: true })
-})
+afterAll(() => studio.close())
 
 /** Somebody's phone with the list of their songs open, four times as slow as this machine. */
 async function openPhone(browser: Browser): Promise<Page> {
