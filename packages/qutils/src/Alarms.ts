@@ -17,12 +17,12 @@ export class Alarms {
     return new Bell(milliseconds, ring, this)
   }
 
-  await(bell: Bell): void {
+  add(bell: Bell): void {
     this.waiting.add(bell)
     if (bell.ringsAt < this.wakesAt) this.wakeAt(bell.ringsAt)
   }
 
-  forget(bell: Bell): void {
+  remove(bell: Bell): void {
     this.waiting.delete(bell)
   }
 
@@ -61,10 +61,10 @@ class Bell implements Alarm {
 
   restart(): void {
     this.ringsAt = performance.now() + this.milliseconds
-    this.alarms.await(this)
+    this.alarms.add(this)
   }
 
   cancel(): void {
-    this.alarms.forget(this)
+    this.alarms.remove(this)
   }
 }

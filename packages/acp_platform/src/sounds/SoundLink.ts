@@ -31,12 +31,12 @@ export class SoundLink {
     port1.onmessage = ({ data }: MessageEvent<Lent>) => this.settle(data)
   }
 
-  lend(audio: number, blob: AudioBlob): Promise<void> {
-    if (this.ended) return Promise.reject(this.ended)
+  async lend(audio: number, blob: AudioBlob): Promise<void> {
+    if (this.ended) throw this.ended
     this.ask({ type: 'Lend', audio, name: nameOf(blob), source: sourceOf(blob) })
     const answer = Promise.withResolvers<void>()
     this.waiting.set(audio, answer)
-    return answer.promise
+    await answer.promise
   }
 
   takeBack(audio: number): void {
