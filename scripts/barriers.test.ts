@@ -43,7 +43,8 @@ test('two fingers enlarge every page but the studio, and bring each back to its 
   const page = await app.enter(eve, 'home')
   const song = page.getByRole('button', { name: /^Project:/ })
   await song.waitFor()
-  expect(await pinch(page, 100, 300)).toBeGreaterThan(1.5)
+  // A page that is still busy may miss the fingers.
+  await expect.poll(() => pinch(page, 100, 300)).toBeGreaterThan(1.5)
   await song.press('Enter')
   await page.getByTestId('play-button').waitFor()
   expect(await pinch(page, 500, 50)).toBe(1)

@@ -118,9 +118,11 @@ test('whoever writes a beat goes on in a part of it, and nobody calls notes save
   await edit(remove(region.regionId), left, right)
   await hers.getByText('dan split the region that you worked on.').waitFor()
   await write(80)
-  const contentOfLeft = async () =>
-    (await app.songOf(projectId)).noteRegions.find(({ id }) => id === 'left')?.noteData.id
-  await expect.poll(contentOfLeft).not.toBe(noteData.clientId)
+  /** She goes on in the part at the playhead, and only that gets notes of its own. */
+  const writtenParts = async () =>
+    (await app.songOf(projectId)).noteRegions.filter((part) => part.noteData.id !== noteData.clientId)
+  await expect.poll(writtenParts).toHaveLength(1)
+  const [written] = await writtenParts()
 
   const others = (page: Page) => page.locator('[data-testid=avatar-pile-button] [data-present]')
   await others(his).waitFor({ state: 'attached' })
@@ -130,7 +132,7 @@ test('whoever writes a beat goes on in a part of it, and nobody calls notes save
   expect(await others(hers).count()).toBe(0)
   await write(120)
   await hers.getByText(/^Your changes aren't saved online yet/).waitFor()
-  await edit(remove('left'))
+  await edit(remove(written?.id ?? ''))
   await expect.poll(() => others(his).count()).toBe(0)
   await hers.context().setOffline(false)
   await hers
