@@ -82,4 +82,13 @@ test('a beat is written while it plays, and each step can be taken back', async 
   await swipeRight('sequencer-cells')
   await page.waitForTimeout(1000)
   expect(await notes.count()).toBe(4)
+
+  // Without its track the editor closes, and the message leaves free what can be added in its place.
+  await page.getByTestId('undo-button').tap()
+  const message = page.getByRole('status').getByText(/^Undo: /)
+  await message.waitFor()
+  await expect.poll(() => notes.count()).toBe(0)
+  const { y, height } = (await message.boundingBox()) ?? { y: 0, height: 0 }
+  const { y: top } = (await page.getByText('Loops', { exact: true }).boundingBox()) ?? { y: 0 }
+  expect(y + height).toBeLessThan(top)
 })

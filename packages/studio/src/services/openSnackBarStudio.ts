@@ -1,13 +1,17 @@
 import { GetLastUndoableJournalEntry, Undo } from '@quavella/acp/history/historyCommands'
+import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
+import { hasLostSelection } from '../song/workspace/hasLostSelection.ts'
 import { StudioState, studioEditors } from '../song/workspace/StudioState.ts'
 import type { SnackBarStudio } from '../ui/snack_bar/SnackBarService.tsx'
 
+/** Editors of what is no longer there, as after an undo, are about to close. */
+const stayingEditors = (root: RootState) =>
+  hasLostSelection(root) ? [] : root.get(StudioState).studioEditors
+
 /** The studio as snack bars see it. */
 export const openSnackBarStudio = (store: BaseStore): SnackBarStudio => ({
-  studioEditors: store.rootStateStream.value
-    .get(StudioState)
-    .studioEditors.map((editor) => studioEditors[editor]),
+  studioEditors: stayingEditors(store.rootStateStream.value).map((editor) => studioEditors[editor]),
   getLastUndoable: () => store.perform(new GetLastUndoableJournalEntry()),
   undo: (undoName) => store.perform(new Undo(), 'persist', undoName),
 })

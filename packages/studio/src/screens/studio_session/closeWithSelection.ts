@@ -1,24 +1,15 @@
 import { ComposedPlayheadPositionState } from '@quavella/acp/audio/state/ComposedPlayheadPositionState'
-import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { filter, pairwise, startWith } from 'rxjs'
 import { findRemoval } from '../../song/collaboration/removals.ts'
-import { CompositionAreaState, SetSelectedRegion } from '../../song/workspace/CompositionAreaState.ts'
+import { SetSelectedRegion } from '../../song/workspace/CompositionAreaState.ts'
+import { hasLostSelection } from '../../song/workspace/hasLostSelection.ts'
 import { StudioState } from '../../song/workspace/StudioState.ts'
-import { selectedRegion, selectedTrack } from '../../song/workspace/scale.ts'
 import { clearStudio } from '../../song/workspace/studio_commands.ts'
 import { coverPlace } from '../../ui/gestures/coverPlace.ts'
 import type { EditorAnimations } from './EditorAnimations.ts'
-
-/** Whether the selected track or region is no longer in the song: an undo or somebody else may have removed it. */
-function hasLostSelection(root: RootState): boolean {
-  const [area, { project }] = [root.get(CompositionAreaState), root.get(ProjectState)]
-  if (area.selectedTrackId === undefined) return false
-  const hasRegion = area.selectedRegionId === undefined || selectedRegion(area, project) !== undefined
-  return !selectedTrack(area, project) || !hasRegion
-}
 
 /** What somebody works on goes on in the part at the playhead. */
 function partAtPlayhead(root: RootState, parts: readonly Region[]): Region | undefined {
