@@ -3,6 +3,7 @@ import { type Controller, forAll, type Slice } from '@quavella/freedux/Slice'
 import { Store } from '@quavella/freedux/Store'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Log, LogLevel } from '@quavella/qlogger/Log'
+import { breathe } from '@quavella/qutils/breathe'
 import { BackgroundJsonParser } from '@quavella/qv_api_client/catalogues/BackgroundJsonParser'
 import type { JsonParser } from '@quavella/qv_api_client/catalogues/JsonParser'
 import { LoopApi } from '@quavella/qv_api_client/catalogues/LoopApi'
@@ -106,6 +107,7 @@ export class AudioCreationPlatform {
       new FxRegistrySlice(),
       new SoftwareInstrumentRegistrySlice(),
     ]
+    await breathe()
     const store = await Store.fromSlices(
       slices,
       {},

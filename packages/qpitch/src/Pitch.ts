@@ -22,10 +22,11 @@ export class Pitch extends Constants {
     .filter(({ midiPitch }) => midiPitch >= 0 && midiPitch <= lastMidiPitch)
   private static readonly byName = new Map(Pitch.all.map((pitch) => [pitch.toString(), pitch]))
   /** The pitches that sound the same, by MIDI number. */
-  private static readonly twins: readonly (readonly Pitch[])[] = Array.from(
-    { length: lastMidiPitch + 1 },
-    (_, midiPitch) => Pitch.all.filter((pitch) => pitch.midiPitch === midiPitch),
-  )
+  private static readonly twins: readonly (readonly Pitch[])[] = [
+    ...Map.groupBy(Pitch.all, ({ midiPitch }) => midiPitch),
+  ]
+    .sort(([a], [b]) => a - b)
+    .map(([, twins]) => twins)
   private static readonly naturalsAndFlats = Pitch.twins.map(
     (twins) =>
       (twins.find(({ pitchClass }) => pitchClass.isNatural) ??

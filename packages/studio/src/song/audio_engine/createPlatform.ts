@@ -9,6 +9,7 @@ import type { RootState } from '@quavella/freedux/RootState'
 import type { Slice } from '@quavella/freedux/Slice'
 import { EngineAudioApi } from '@quavella/korvane_audio_api/EngineAudioApi'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { breathe } from '@quavella/qutils/breathe'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import type { SessionCookies } from '../../app/client/SessionCookies.ts'
 import { touchVelocity } from '../note_entry/touchVelocity.ts'
@@ -41,15 +42,19 @@ export async function createPlatform({
   storageManagerFactory,
   tracker,
 }: PlatformNeeds): Promise<AudioCreationPlatform> {
+  const audioApi = new EngineAudioApi(await BrowserEngineHost.create(), findKeysInReach)
+  const appSlices = createAppSlices()
+  // The page answers touches while the app starts.
+  await breathe()
   return AudioCreationPlatform.withDefaultSlices({
     client,
     provider: new AblyRealtimeProvider(realtime, client, () => sessionCookies.userId),
     permissionsPublicKey,
     storage,
-    audioApi: new EngineAudioApi(await BrowserEngineHost.create(), findKeysInReach),
+    audioApi,
     storageManagerFactory,
     findKeysInReach,
     tracker,
-    appSlices: createAppSlices(),
+    appSlices,
   })
 }

@@ -34,6 +34,7 @@ async function openJam(regions: Readonly<Record<string, Region>> = {}) {
   await store.perform(new SetSelectedTrack('a'))
   /** What sounds, as track and pitch. */
   const sounding = new Map<number, string>()
+  const messages: string[] = []
   let noteId = 0
   const jam = new JamSession({
     store,
@@ -47,6 +48,7 @@ async function openJam(regions: Readonly<Record<string, Region>> = {}) {
         if (sounding.get(id)?.startsWith(`${trackId} `)) sounding.delete(id)
       },
     },
+    snackBarService: { showSnackBarWithUndo: async (message) => void messages.push(message) },
     transportService: new TransportService(),
   })
   const close = jam.connect()
@@ -78,6 +80,7 @@ async function openJam(regions: Readonly<Record<string, Region>> = {}) {
   return {
     ...song,
     jam,
+    messages,
     sounding,
     close,
     area,
@@ -202,7 +205,7 @@ test('what is played before the song sounds is not replaced by what comes after'
 })
 
 test('what was played becomes a region with one step to undo, in place of what lay there', async () => {
-  const { jam, hold, played, undoNames, store, spans, stage, area } = await openJam({
+  const { jam, messages, hold, played, undoNames, store, spans, stage, area } = await openJam({
     old: notes({ startBeat: 0, length: 2 }),
   })
   await hold(C3, 1)
@@ -213,6 +216,7 @@ test('what was played becomes a region with one step to undo, in place of what l
     [1, 2],
   ])
   expect([stage(), undoNames()]).toEqual(['saved', ['Save Jam']])
+  expect(messages).toEqual(['Save Jam'])
   await store.perform(new Undo(), 'persist')
   expect(spans('a')).toEqual([[0, 2]])
 })
@@ -273,12 +277,13 @@ test('a saved jam can be deleted, and brought back', async () => {
 })
 
 test('nothing goes on sounding when the editor closes, and what was played is saved', async () => {
-  const { jam, hold, close, sounding, undoNames, spans, stage } = await openJam()
+  const { jam, messages, hold, close, sounding, undoNames, spans, stage } = await openJam()
   await hold(C3, 1)
   jam.startNote(E3)
   close()
   expect(sounding.size).toBe(0)
   await expect.poll(stage).toBe('saved')
+  expect(messages).toEqual([])
   expect([spans('a'), undoNames()[0]]).toEqual([[[0, 1]], 'Save Jam'])
 })
 

@@ -13,6 +13,7 @@ import type { Pitch } from '@quavella/qpitch/Pitch'
 import { Note } from '@quavella/qproject/content/Note'
 import type { Project } from '@quavella/qproject/project/Project'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import type { Region } from '@quavella/qproject/regions/Region'
 import { roundToPrecision } from '@quavella/qutils/numbers'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
@@ -34,6 +35,7 @@ import {
 import { PushStudioEditor } from '../../../song/workspace/StudioState.ts'
 import { selectedRegion, selectedTrack } from '../../../song/workspace/scale.ts'
 import { restoreInspectorForSelection } from '../../../song/workspace/studio_commands.ts'
+import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
 import { addNoteToJam, createGhostRegion } from './jam_commands.ts'
 import { type JamStage, jamStageOf } from './jamStage.ts'
 import type { Touch } from './PlayingFingers.ts'
@@ -47,6 +49,7 @@ interface Parts {
   readonly store: BaseStore
   readonly audioController: Pick<AudioController, 'play' | 'setMetronomeState' | 'setTimelinePosition'>
   readonly notePlaybackController: Pick<NotePlaybackController, 'startNote' | 'stopNote'>
+  readonly snackBarService: Pick<SnackBarService, 'showSnackBarWithUndo'>
   readonly transportService: Pick<TransportService, 'currentWholeBarInBeats'>
 }
 
@@ -151,7 +154,12 @@ export class JamSession {
   }
 
   save(): Promise<void> {
-    return this.conclude(async () => void (await saveJam(this.parts.store)))
+    const { store, snackBarService } = this.parts
+    return this.conclude(async () => {
+      const replacesMusic = this.coversMusic()
+      await saveJam(store)
+      if (replacesMusic) await snackBarService.showSnackBarWithUndo(t.contributor.saveJam)
+    })
   }
 
   /** Saves what was played, and plays it from its start, unless the song comes round to it by itself. */
@@ -202,6 +210,15 @@ export class JamSession {
       await saveJam(store, { keepsEmpty: true })
       await store.perform(new PushStudioEditor('sequencer'))
     })
+  }
+
+  /** Whoever only tried something out may not notice what it replaced. */
+  private coversMusic(): boolean {
+    const track = this.project.trackForRegion(this.area.jamRegionId ?? '')
+    const jam = track && findJam(this.root, track)
+    const covers = ({ id, startBeat, endBeat }: Region) =>
+      jam !== undefined && id !== jam.id && startBeat < jam.endBeat && endBeat > jam.startBeat
+    return track?.regions.some(covers) ?? false
   }
 
   /** Notes that are still held belong to what was played so far. */
