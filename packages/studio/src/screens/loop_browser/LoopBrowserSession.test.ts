@@ -2,11 +2,14 @@ import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
 import type { LoopPlace } from '@quavella/acp/loops/LoopsController'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
 import { program, pure } from '@quavella/freedux/Command'
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { INumRange } from '@quavella/qparam/INumRange'
+import { MusicKey } from '@quavella/qpitch/MusicKey'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
+import { TrackType } from '@quavella/qproject/TrackType'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
 import { BehaviorSubject } from 'rxjs'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -137,6 +140,22 @@ test('the first loop gives the song its tempo and key, and begins to play', asyn
   close()
   await expect.poll(names).toEqual(['Sunrise'])
   expect(store.rootStateStream.value.get(LoopBrowserState).previewingLoop).toBeUndefined()
+})
+
+test('a first loop fits the tempo and key that somebody else gives the song while it is fetched', async () => {
+  const { browser, fetch, project, names, store } = await openBrowser()
+  const arrival = Promise.withResolvers<AudioData>()
+  fetch.mockReturnValueOnce(arrival.promise)
+  const added = browser.add(loopNamed('Sunrise'))
+  await expect.poll(() => fetch.mock.calls.length).toBe(1)
+  const theirs = new AddTrack('Theirs', Preset.empty, TrackType.drums, { trackId: 'theirs' })
+  const tune = new SetBpm({ newBpm: 77 }).andThen(new SetKey({ newKey: MusicKey.getByShortName('G') }))
+  await store.perform(theirs.andThen(tune), 'persist')
+  arrival.resolve(AudioData.unloaded('sound'))
+  await added
+  expect([project().bpm, project().key?.shortName]).toEqual([77, 'G'])
+  expect(fetch).toHaveBeenCalledTimes(2)
+  expect(names()).toContain('Sunrise')
 })
 
 test('a loop lies in the stretch of the playhead, or fills the cycle, and the preview shows where', async () => {

@@ -32,36 +32,42 @@ type Placing = Awaited<ReturnType<LoopBrowserNeeds['loopsController']['buildAddA
 export async function addLoopToSong(loop: Loop1, needs: Needs): Promise<void> {
   const { store, audioController, loopsController, transportService, preview, addLoop } = needs
   const state = () => store.rootStateStream.value
-  const { project } = state().get(ProjectState)
-  const tracks = songTracksOf(project)
-  const adjusted = adoptTempoAndKey(project, tracks, loop)
+  const song = () => state().get(ProjectState).project
+  const project = song()
   const span = resolveLoopCycleFill(
     state().get(AudioState).cycleState,
     startOfSlot(transportService.currentBeat(project.tempo), loop.lengthInBeats),
     loop,
   )
   const place = { ...span, trackId: createUuid(), regionId: createUuid() }
-  const placing = await (loop.type === 'audio'
-    ? loopsController.buildAddAudioLoopCommand(loop, adjusted, place)
-    : loopsController.buildAddNoteLoopCommand(loop, adjusted, place))
+  const fit = async (before: Project) => {
+    const tracks = songTracksOf(before)
+    const adjusted = adoptTempoAndKey(before, tracks, loop)
+    const placing = await (loop.type === 'audio'
+      ? loopsController.buildAddAudioLoopCommand(loop, adjusted, place)
+      : loopsController.buildAddNoteLoopCommand(loop, adjusted, place))
+    return { before, isFirst: tracks.length === 0, edit: addTrack(placing, before, adjusted) }
+  }
+  let fitted = await fit(project)
 
   await store.perform(colorPreviewLane(newTrackColor(loop.trackType)))
   await addLoop.forwardTo(1, linear)
+  // Somebody else may have given the song its tempo and key meanwhile.
+  while (song().bpm !== fitted.before.bpm || song().key !== fitted.before.key) fitted = await fit(song())
   // A new track goes last.
   await store.perform(removePreviewLane, 'local')
-  const edit = onlyIn(project.id, addTrack(placing, project, adjusted))
-  const added = store.perform(edit, 'persist', t.contributor.addLoop)
+  const added = store.perform(onlyIn(project.id, fitted.edit), 'persist', t.contributor.addLoop)
   // At the same moment, so that one goes over into the other.
   const stopped = preview.isPreviewing(loop) && preview.stop()
   await Promise.all([added, stopped])
   needs.timeline.showTrack(place.trackId)
-  if (tracks.length > 0 || state().get(ProjectState).project.id !== project.id) return
+  if (!fitted.isFirst || song().id !== project.id) return
   const { cycleState } = state().get(AudioState)
   if (!cycleState.enabled) {
     const rangeBeats = new INumRange(span.startBeat, span.startBeat + loop.lengthInBeats)
     await audioController.setCycleState(new CycleState({ enabled: true, rangeBeats }))
   }
-  const { tempo } = state().get(ProjectState).project
+  const { tempo } = song()
   await audioController.setTimelinePosition(tempo.beatToPosition(span.startBeat))
   await audioController.play()
 }
