@@ -32,14 +32,16 @@ export const addsTo = (made: ReadonlySet<string>, ops: Commands): boolean =>
   (ops.some(setsNotes) &&
     Array.from(findNoteChanges(ops)).some(({ trackId, regionId }) => made.has(trackId) || made.has(regionId)))
 
-/** The tracks on which people have put something new or written notes, other than those that these entries make. */
+const worksOnTrack = (op: Command<unknown>) => addsRegion(op) || setsNotes(op) || op instanceof RemoveTrack
+
+/** The tracks that people have removed, put something new on or written notes on, other than those that these entries make. */
 export function findTracksWorkedOn(entries: readonly JournalEntry[]): ReadonlySet<string> {
   const made = new Set<string>()
   const workedOn = new Set<string>()
   for (const { name, ops } of entries) {
     for (const op of ops) {
       if (op instanceof AddTrackRaw) made.add(op.trackId)
-      else if (name && (addsRegion(op) || setsNotes(op)) && !made.has(op.trackId)) workedOn.add(op.trackId)
+      else if (name && worksOnTrack(op) && !made.has(op.trackId)) workedOn.add(op.trackId)
     }
   }
   return workedOn
@@ -47,7 +49,8 @@ export function findTracksWorkedOn(entries: readonly JournalEntry[]): ReadonlySe
 
 /**
  * Whether a stored project has no longer what the entries after it work on. Somebody who didn't know has put something on
- * a track that was gone, which brings it back: that can only be seen from where it still was there.
+ * a track that was gone, or removed it and undone that, which brings it back: that can only be seen from where it still
+ * was there.
  */
 export function lacksTracks({ tracks }: JsonObject, later: readonly JournalEntry[]): boolean {
   const stored = new Set(isObject(tracks) ? Object.keys(tracks) : [])

@@ -60,8 +60,8 @@ export function findChange(before: Entries, after: Entries): number {
 /**
  * The entries that the last word on them says are undone. One that has made a track or a region can't be undone any more
  * once somebody has put something into it: that would go too. And it comes back with its track when somebody has put
- * something there who didn't know that it was undone. It is the order of the entries that decides, so all end with the
- * same project, whatever each of them knew.
+ * something there who didn't know that it was undone, or undoes having removed the track. It is the order of the entries
+ * that decides, so all end with the same project, whatever each of them knew.
  */
 function followSwitches(entries: Entries): ReadonlySet<string> {
   const disabled = new Set<string>()
@@ -79,6 +79,9 @@ function followSwitches(entries: Entries): ReadonlySet<string> {
     }
   }
 
+  const findMakersOfRemoved = ({ ops }: JournalEntry) =>
+    ops.flatMap((op) => (op instanceof RemoveTrack ? (makers.get(op.trackId) ?? []) : []))
+
   for (const [index, entry] of entries.entries()) {
     places.set(entry.id, index)
     for (const op of entry.ops) {
@@ -86,11 +89,15 @@ function followSwitches(entries: Entries): ReadonlySet<string> {
       if (!(op instanceof SetJournalEntryEnabled)) continue
       const { enabled, journalEntryId } = op
       const place = places.get(journalEntryId) ?? index
+      const switched = entries[place] as JournalEntry
       if (enabled) {
         disabled.delete(journalEntryId)
-        bringTracksBack(entries[place] as JournalEntry)
+        bringTracksBack(switched)
         // Whoever undoes something has undone their own later edits before.
-      } else if (!isBuiltUpon(entries, place, index, disabled)) disabled.add(journalEntryId)
+      } else if (!isBuiltUpon(entries, place, index, disabled)) {
+        for (const maker of findMakersOfRemoved(switched)) disabled.delete(maker.id)
+        disabled.add(journalEntryId)
+      }
     }
     bringTracksBack(entry)
   }

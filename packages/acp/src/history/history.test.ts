@@ -266,6 +266,25 @@ describe('what others have put into something that is undone', () => {
     await undo()
     expect(regions()).toEqual([])
   })
+
+  test.each(['before', 'after'])(
+    'comes back with its track when they take its removal back, %s which the track was undone',
+    async (moment) => {
+      await persist(addTrack('a').andThen(sing('mine')))
+      const [added] = history().unacknowledged as [JournalEntry]
+      await acknowledge(numbered(added))
+      await persist(removeSeenTrack(project().getTrack('a') as Track))
+      if (moment === 'before') await acknowledge(...history().unacknowledged.map(numbered))
+      await acknowledge(foreign('u', takeBack(added.id)))
+      await undo()
+      expect(regions()).toEqual([['mine']])
+      await redo()
+      expect(regions()).toEqual([])
+      await undo()
+      await acknowledge(...history().unacknowledged.map(numbered))
+      await isSameFromStart()
+    },
+  )
 })
 
 test('what lies on a track on this device alone goes with it, and keeps it from nobody', async () => {

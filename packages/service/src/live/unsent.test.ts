@@ -65,6 +65,7 @@ function refuseSaves(status = 400, body = '{"name":"BadRequestException"}') {
 const edit = (member: Member, name: string) =>
   member.store.perform(new AddTrack(name, Preset.empty, TrackType.loop, { trackId: name }), 'persist', 'Add')
 const tracks = (member: Member) => member.project.tracks.values.map(({ name }) => name)
+const removeTrack = ({ project }: Member) => removeSeenTrack(project.getTrack('a') as Track)
 const sync = (member: Member) => member.store.rootStateStream.value.get(SyncState)
 
 test('what an app could not send before it ended is sent by the next one, however much it is', async () => {
@@ -86,9 +87,10 @@ test('what an app could not send before it ended is sent by the next one, howeve
   expect([...storage.texts.keys()]).toEqual([])
 })
 
-test.each<[string, edit: (member: Member) => Command<unknown>]>([
+type Edit = (member: Member) => Command<unknown>
+test.each<[string, Edit]>([
   ['undone', () => new Undo()],
-  ['removed', ({ project }) => removeSeenTrack(project.getTrack('a') as Track)],
+  ['removed', removeTrack],
 ])('what others sing on a track that was %s without knowing of it stays', async (change, edited) => {
   const [ada, ben] = [await studio.signIn(`ada-${change}`), await studio.signIn(`ben-${change}`)]
   await ada.post(projectCalls.create.path, { id: change, title: '', opData: '[]' })
@@ -119,14 +121,21 @@ test.each<[string, edit: (member: Member) => Command<unknown>]>([
   await Promise.all([his.close(), next.close()])
 })
 
-test.each<[string, edit: (member: Member) => Command<unknown>]>([
-  ['undone', () => new Undo()],
-  ['removed', ({ project }) => removeSeenTrack(project.getTrack('a') as Track)],
+const play = () => {
+  const window = { startBeat: 0, length: 4, dataStartBeat: 0, dataEndBeat: 4 }
+  const noteData = NoteData.create(createUuid())
+  return new AddNoteRegion({ ...plainRegion, ...window, trackId: 'a', regionId: 'jam', noteData })
+}
+
+test.each<[string, string, edit: Edit, work: readonly Edit[], regions: readonly string[]]>([
+  ['undone', 'plays on it', () => new Undo(), [play], ['jam']],
+  ['removed', 'plays on it', removeTrack, [play], ['jam']],
+  ['undone', 'undoes removing it', () => new Undo(), [removeTrack, () => new Undo()], []],
 ])(
-  'what somebody plays without a connection stays on a track that was %s, and the song stored, meanwhile',
-  async (change, edited) => {
-    const projectId = `${change}-before`
-    const [ada, ben] = [await studio.signIn(`ida-${change}`), await studio.signIn(`jon-${change}`)]
+  'a track that was %s, and the song stored, comes back when somebody %s who had no connection',
+  async (change, did, edited, work, regions) => {
+    const projectId = `${change}-${did}`.replaceAll(' ', '-')
+    const [ada, ben] = [await studio.signIn(`ida-${projectId}`), await studio.signIn(`jon-${projectId}`)]
     await ada.post(projectCalls.create.path, { id: projectId, title: '', opData: '[]' })
     projects.join(projectId, ben.user.id, '')
     const storage = new MemoryStorage()
@@ -136,10 +145,7 @@ test.each<[string, edit: (member: Member) => Command<unknown>]>([
     await hers.store.perform(keys, 'persist', 'Add')
     await his.until(() => tracks(his).length > 0)
     goOffline()
-    const window = { startBeat: 0, length: 4, dataStartBeat: 0, dataEndBeat: 4 }
-    const noteData = NoteData.create(createUuid())
-    const play = new AddNoteRegion({ ...plainRegion, ...window, trackId: 'a', regionId: 'jam', noteData })
-    await his.store.perform(play, 'persist', 'Play')
+    for (const edit of work) await his.store.perform(edit(his), 'persist', 'Work')
     await his.close()
     goOnline()
 
@@ -157,8 +163,8 @@ test.each<[string, edit: (member: Member) => Command<unknown>]>([
     const next = await Member.signIn(ben, port, storage)
     await next.open(projectId)
     const members = [hers, late, next]
-    const regions = () => members.map(({ project }) => project.getTrack('a')?.regions.map(({ id }) => id))
-    await expect.poll(regions).toEqual([['jam'], ['jam'], ['jam']])
+    const found = () => members.map(({ project }) => project.getTrack('a')?.regions.map(({ id }) => id))
+    await expect.poll(found).toEqual([regions, regions, regions])
     await ada.post(pathTo(snapshotCalls.makeLatest.path, { projectId }))
     await expect.poll(async () => JSON.parse((await latest()).json().data).tracks).toHaveProperty('a')
     await Promise.all(members.map((member) => member.close()))

@@ -291,6 +291,7 @@ export const strings_nl_NL: Translations = {
     bpm: ({ bpm }) => `${bpm} bpm`,
     bpmInKey: ({ bpm, key }) => `${bpm} bpm in ${key}`,
     seconds: ({ value }) => `${value} s`,
+    contentMissing: 'inhoud ontbreekt',
     projectEmpty: 'Dit project is leeg.',
     openSettings: 'Instellingen openen',
     addToSolo: 'Toevoegen aan solo',
@@ -313,6 +314,7 @@ export const strings_nl_NL: Translations = {
     undoAction: ({ name }) => `Ongedaan gemaakt: ${name}`,
     undoKept: ({ name }) =>
       `‘${name}’ kan niet ongedaan worden gemaakt: anderen hebben eraan verder gewerkt.`,
+    withoutEffect: ({ name }) => `‘${name}’ verandert niets meer.`,
     redoAction: ({ name }) => `Opnieuw uitgevoerd: ${name}`,
     undoName: ({ name }) => `${name} ongedaan maken`,
     redoName: ({ name }) => `${name} opnieuw uitvoeren`,

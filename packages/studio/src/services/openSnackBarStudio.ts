@@ -1,6 +1,6 @@
-import { GetLastUndoableJournalEntry, Undo } from '@quavella/acp/history/historyCommands'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
+import { undoLastEdit } from '../song/edit/undoing.ts'
 import { hasLostSelection } from '../song/workspace/hasLostSelection.ts'
 import { StudioState, studioEditors } from '../song/workspace/StudioState.ts'
 import type { SnackBarStudio } from '../ui/snack_bar/SnackBarService.tsx'
@@ -12,6 +12,5 @@ const stayingEditors = (root: RootState) =>
 /** The studio as snack bars see it. */
 export const openSnackBarStudio = (store: BaseStore): SnackBarStudio => ({
   studioEditors: stayingEditors(store.rootStateStream.value).map((editor) => studioEditors[editor]),
-  getLastUndoable: () => store.perform(new GetLastUndoableJournalEntry()),
-  undo: (undoName) => store.perform(new Undo(), 'persist', undoName),
+  undo: () => undoLastEdit(store),
 })

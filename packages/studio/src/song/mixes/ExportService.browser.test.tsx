@@ -1,5 +1,6 @@
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { NotFoundException } from '@quavella/qapirequest/ApiException'
+import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { t } from '../../i18n/strings.ts'
@@ -44,6 +45,23 @@ test('an export waits until the service has what was just sung', async () => {
   sending.clear()
   await vi.waitFor(() => expect(shareXFiles).toHaveBeenCalledWith([mix]), 5000)
   await expect.poll(isExporting).toBe(false)
+})
+
+test.each([
+  ['goes on when the service is busy for a moment', 503, [[[mix]]], []],
+  ['says at once that there is no network', 0, [], [[t.app.errorNoNetworkMessage]]],
+])('an export that has just begun %s', async (_, statusCode, shared, messages) => {
+  const failure = new OfflineException({ message: '', uri: '', statusCode })
+  const getProject1 = vi.fn().mockResolvedValue({ mixStatus: 'ready' }).mockRejectedValueOnce(failure)
+  // For a moment, in which the test sees that it has begun.
+  const isSending = vi.fn(() => false).mockReturnValueOnce(true)
+  const { isExporting, shareXFiles, showSnackBarAndReportError } = await exportSong({
+    getProject1,
+    isSending,
+  })
+  await expect.poll(isExporting).toBe(false)
+  expect(shareXFiles.mock.calls).toEqual(shared)
+  expect(showSnackBarAndReportError.mock.calls.map(([message]) => [message])).toEqual(messages)
 })
 
 const refused = new Error('The service is busy')

@@ -109,7 +109,10 @@ export class ExportService {
     signal: AbortSignal,
   ): Promise<File> {
     await this.waitForUploads(projectId, signal)
-    const status = await this.getMixStatus(projectId)
+    // Whoever begins without a network is told so.
+    const isInVain = (error: unknown) =>
+      isRefusal(error) || ErrorClass.fromError(error) === ErrorClass.noNetwork
+    const status = await this.getMixStatus(projectId, signal, isInVain)
     if (status !== 'ready') await this.makeMix(projectId, status, signal)
     return this.needs.streamClient.downloadMix(format, projectId, signal)
   }
@@ -128,7 +131,7 @@ export class ExportService {
       if (signal.aborted) throw error
       logger.warn(`The mix of ${projectId} is ordered once more`, error)
       await pauseUnlessCancelled(pollPeriod, signal)
-      await this.orderMix(projectId, await this.getMixStatus(projectId), signal)
+      await this.orderMix(projectId, await this.getMixStatus(projectId, signal), signal)
     }
   }
 
@@ -139,20 +142,26 @@ export class ExportService {
     else if (before !== 'ready') await defaultSnapshotApi.orderLatestVersion(projectId)
     for (let status = before; status !== 'ready'; ) {
       await pauseUnlessCancelled(pollPeriod, signal)
-      try {
-        status = await this.getMixStatus(projectId)
-      } catch (error) {
-        if (isRefusal(error)) throw error
-        logger.warn(`Nothing was heard of the mix of ${projectId}`, error)
-        continue
-      }
+      status = await this.getMixStatus(projectId, signal)
       if (isGivenUp(status)) throw new Error(`The mix was ordered, and is ${status}`)
     }
   }
 
-  private async getMixStatus(projectId: string): Promise<string | undefined> {
-    const { mixStatus } = await this.needs.projectApi.getProject1(projectId, 'mixStatus')
-    return mixStatus
+  /** Asks until the service answers, or asking is in vain. */
+  private async getMixStatus(
+    projectId: string,
+    signal: AbortSignal,
+    isInVain: (error: unknown) => boolean = isRefusal,
+  ): Promise<string | undefined> {
+    while (true) {
+      try {
+        return (await this.needs.projectApi.getProject1(projectId, 'mixStatus')).mixStatus
+      } catch (error) {
+        if (isInVain(error)) throw error
+        logger.warn(`Nothing was heard of the mix of ${projectId}`, error)
+      }
+      await pauseUnlessCancelled(pollPeriod, signal)
+    }
   }
 }
 

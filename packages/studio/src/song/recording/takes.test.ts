@@ -12,6 +12,7 @@ import { compareRegions } from '@quavella/qproject/regions/Region'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { expect, test, vi } from 'vitest'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
+import { redoLastEdit, undoLastEdit } from '../edit/undoing.ts'
 import { PeakDataState } from '../peaks/PeakDataState.ts'
 import { commitTake } from './commitTake.ts'
 import { placeTake } from './placeTake.ts'
@@ -200,5 +201,18 @@ test('a take that was undone comes back on a track of its own when somebody has 
   await expect.poll(() => lanes().length).toBe(2)
   expect(lanes()[1]).toEqual([['hers', 0, 8]])
   expect(lanes()[0]).toContainEqual(['his', 4, 12])
+  stop()
+})
+
+test('a take that was undone comes back, as the user is told, when somebody has removed its track since', async () => {
+  const { ada, his, hear, lanes } = await singApart(4, 0)
+  await hear()
+  await undoLastEdit(ada.store)
+  await hear(his.copy({ ops: [new RemoveTrack({ trackId: 'voice' })] }))
+  const stop = followRedoneTakes(ada.store)
+  expect(await redoLastEdit(ada.store)).toBe('Redo: Add recording')
+  expect(lanes()).toEqual([])
+  await hear()
+  await expect.poll(lanes).toEqual([[['hers', 0, 8]]])
   stop()
 })

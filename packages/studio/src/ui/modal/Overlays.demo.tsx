@@ -10,11 +10,7 @@ import { ProgressIndicatorArea } from './ProgressIndicatorArea.tsx'
 import { type ModalOptions, showModal } from './showModal.ts'
 
 const messenger = new SnackBarMessenger()
-const studio = {
-  studioEditors: [],
-  getLastUndoable: async () => ({ name: 'Remove track' }),
-  undo: async () => {},
-}
+const studio = { studioEditors: [], undo: async () => 'Undo: Remove track' }
 const reports = { reportException: console.error, reportMessage: console.error }
 const snackBars = new SnackBarService(async () => studio, reports, messenger)
 

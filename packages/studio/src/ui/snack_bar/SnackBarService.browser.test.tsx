@@ -8,19 +8,14 @@ import { SnackBarHost } from './SnackBarHost.tsx'
 import { SnackBarMessenger } from './SnackBarMessenger.ts'
 import { SnackBarService, type SnackBarStudio } from './SnackBarService.tsx'
 
-function setUp({ footers = [], edits = [] }: { footers?: number[]; edits?: { name?: string }[] } = {}) {
-  const undone: string[] = []
+function setUp({ footers = [], edits = [] }: { footers?: number[]; edits?: string[] } = {}) {
   const studio: SnackBarStudio = {
     studioEditors: footers.map((footerHeight) => ({ footerHeight })),
-    getLastUndoable: async () => edits.at(-1),
-    async undo(undoName) {
-      edits.pop()
-      undone.push(undoName)
-    },
+    undo: async () => edits.pop(),
   }
   const errors = { reportException: vi.fn(), reportMessage: vi.fn() }
   const messenger = new SnackBarMessenger()
-  return { undone, errors, messenger, service: new SnackBarService(async () => studio, errors, messenger) }
+  return { errors, messenger, service: new SnackBarService(async () => studio, errors, messenger) }
 }
 
 const heightAboveBottom = (element: Element) => innerHeight - element.getBoundingClientRect().bottom
@@ -97,28 +92,23 @@ test('a message shows above the sheet in which something failed, and below one t
   later.close()
 })
 
-test('undoes the last edit once and says so', async () => {
-  const { service, messenger, undone } = setUp({
-    edits: [{ name: 'Add track' }, {}, { name: 'Delete region' }],
-  })
+test('undoes the last edit once and says what came of it', async () => {
+  const edits = ['Undo: Add track', 'Undo: Delete region']
+  const { service, messenger } = setUp({ edits })
   const screen = await render(<SnackBarHost messenger={messenger} />)
   await service.showSnackBarWithUndo('Removed region')
   await screen.getByTestId('snackbar-undo').dblClick()
   await expect.element(screen.getByText('Undo: Delete region')).toBeVisible()
-  await service.showSnackBarWithUndo('Removed region')
-  await screen.getByTestId('snackbar-undo').click()
-  await expect.element(screen.getByText('Undo:', { exact: true })).toBeVisible()
-  expect(undone).toEqual(['Undo Delete region', 'Undo '])
+  expect(edits).toEqual(['Undo: Add track'])
 })
 
 test('keeps its message when there is nothing to undo', async () => {
-  const { service, messenger, undone } = setUp()
+  const { service, messenger } = setUp()
   const screen = await render(<SnackBarHost messenger={messenger} />)
   await service.showSnackBarWithUndo('Removed region')
   await screen.getByTestId('snackbar-undo').click()
   await new Promise((resolve) => setTimeout(resolve, 100))
   await expect.element(screen.getByText('Removed region')).toBeVisible()
-  expect(undone).toEqual([])
 })
 
 test('reports a message that nothing can show', async () => {

@@ -11,9 +11,8 @@ import type { SnackBarMessenger } from './SnackBarMessenger.ts'
 export interface SnackBarStudio {
   /** The open editors, the top one first. */
   readonly studioEditors: readonly { readonly footerHeight: number }[]
-  /** The last edit that can be undone; edits may have no name. */
-  getLastUndoable(): Promise<{ readonly name?: string | undefined } | undefined>
-  undo(undoName: string): Promise<unknown>
+  /** Undoes the last edit. Answers what to say of it; nothing when there was none. */
+  undo(): Promise<string | undefined>
 }
 
 interface ErrorReports {
@@ -101,12 +100,10 @@ export class SnackBarService {
   }
 
   private async undo(studio: SnackBarStudio): Promise<void> {
-    const last = await studio.getLastUndoable()
-    if (!last) return
-    const name = last.name ?? ''
-    await studio.undo(t.common.undoName({ name }))
+    const message = await studio.undo()
+    if (message === undefined) return
     this.messenger.hide()
-    await this.showSnackBar(t.common.undoAction({ name }))
+    await this.showSnackBar(message)
   }
 
   private canShow(kind: string, message: string): boolean {

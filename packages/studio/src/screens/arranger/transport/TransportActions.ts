@@ -1,19 +1,11 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
-import { findDisabled } from '@quavella/acp/history/fates'
-import { HistoryState } from '@quavella/acp/history/HistoryState'
-import {
-  GetFirstRedoableJournalEntry,
-  GetLastUndoableJournalEntry,
-  Redo,
-  Undo,
-} from '@quavella/acp/history/historyCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { INumRange } from '@quavella/qparam/INumRange'
 import { roundHalfAway } from '@quavella/qutils/numbers'
-import { t } from '../../../i18n/strings.ts'
+import { redoLastEdit, undoLastEdit } from '../../../song/edit/undoing.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { selectedRegion, visibleBeats } from '../../../song/workspace/scale.ts'
 
@@ -60,21 +52,17 @@ export class TransportActions {
     await this.parts.audioController.setCycleState(cycle)
   }
 
-  async undo(): Promise<void> {
-    const { store, showMessage } = this.parts
-    const last = await store.perform(new GetLastUndoableJournalEntry())
-    if (!last) return
-    const name = last.name ?? ''
-    await store.perform(new Undo(), 'persist', t.studio.undoName({ name }))
-    const isUndone = findDisabled(this.root.get(HistoryState).entries).has(last.id)
-    showMessage(isUndone ? t.studio.undoAction({ name }) : t.studio.undoKept({ name }))
+  undo(): Promise<void> {
+    return this.tell(undoLastEdit)
   }
 
-  async redo(): Promise<void> {
-    const { store, showMessage } = this.parts
-    const name = (await store.perform(new GetFirstRedoableJournalEntry()))?.name ?? ''
-    await store.perform(new Redo(), 'persist', t.studio.redoName({ name }))
-    showMessage(t.studio.redoAction({ name }))
+  redo(): Promise<void> {
+    return this.tell(redoLastEdit)
+  }
+
+  private async tell(change: typeof undoLastEdit): Promise<void> {
+    const message = await change(this.parts.store)
+    if (message !== undefined) this.parts.showMessage(message)
   }
 
   private get tempo() {
