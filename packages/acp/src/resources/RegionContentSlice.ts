@@ -56,7 +56,10 @@ class RegionContentService<Content extends StoredContent, Holder extends Region>
       committedProjects(store)
         .pipe(distinctUntilChanged(isSame))
         .subscribe((project) => this.follow(project)),
-      this.loader.secondLooks.subscribe(() => this.follow(this.loader.project, true)),
+      this.loader.secondLooks.subscribe((reason) => {
+        const mayBeFound = (lost: Content) => reason === 'connected' || !this.ways.download?.isDamaged?.(lost)
+        this.follow(this.loader.project, mayBeFound)
+      }),
     ]
   }
 
@@ -64,13 +67,13 @@ class RegionContentService<Content extends StoredContent, Holder extends Region>
     for (const subscription of this.subscriptions) subscription.unsubscribe()
   }
 
-  private follow(project: Project, isSecondLook = false): void {
+  private follow(project: Project, mayBeFound: (lost: Content) => boolean = () => false): void {
     const {
       content,
       loader,
       ways: { download, upload },
     } = this
-    const isLookedFor = ({ id }: Content) => isSecondLook || loader.isLoading(project.id, id)
+    const isLookedFor = (lost: Content) => loader.isLoading(project.id, lost.id) || mayBeFound(lost)
     if (download) loader.setPendingDownloads(download, project.id, content.findMissing(project, isLookedFor))
     const unsent = ({ isDirty }: Content) => isDirty
     if (upload) loader.setPendingUploads(upload, project.id, content.find(project, unsent))

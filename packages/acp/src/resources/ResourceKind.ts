@@ -53,6 +53,8 @@ export interface DownloadKind<Resource extends LoadableResource> extends Resourc
   ): Promise<readonly (Resource | undefined)[]>
   /** From the service; also keeps a copy on this device, if that is worth it. */
   download(transfer: Transfer<Resource>): Promise<Resource>
+  /** Whether the service has something else in its place, which would come again whenever somebody misses it. */
+  isDamaged?(resource: Resource): boolean
   /** What takes the place of a resource that could not be had. */
   markFailed(resource: Resource): Resource
 }

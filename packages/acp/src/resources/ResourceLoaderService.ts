@@ -39,8 +39,8 @@ export class ResourceLoaderService implements Service {
   /** By kind, so that notes need not wait for recordings. */
   private readonly downloads = new Map<object, TaskOrchestrator>()
   private readonly uploads = new TaskOrchestrator(64)
-  /** Says that what seemed lost may be found now. */
-  readonly secondLooks = new Subject<void>()
+  /** Says that what seemed lost may be found now: the connection is back, or somebody misses it. */
+  readonly secondLooks = new Subject<'connected' | 'missed'>()
 
   /** The storage is the device's preferences. */
   constructor(
@@ -70,7 +70,7 @@ export class ResourceLoaderService implements Service {
     this.subscriptions = [
       projectIds.subscribe((id) => this.factory.projectFolders?.open(id)),
       this.connectionStates.subscribe((state) => {
-        if (state === 'connected') this.secondLooks.next()
+        if (state === 'connected') this.secondLooks.next(state)
       }),
     ]
   }

@@ -39,7 +39,7 @@ export class ResourceController implements Controller {
 
   /** Looks once more for what seemed lost: somebody misses it. */
   lookAgain(): void {
-    this.loader.secondLooks.next()
+    this.loader.secondLooks.next('missed')
   }
 
   /** These are all projects of the user: what the device has of others is of no use to anybody. */

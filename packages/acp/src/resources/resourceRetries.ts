@@ -7,6 +7,11 @@ const maxRetries = 30
 const ordinaryDelay = 100
 const [firstOfflineDelay, maxOfflineDelay] = [500, 5000]
 
+/** Ends a download at once: the service has nothing else to give, until somebody changes that. */
+export class LostException extends Error {
+  override readonly name = 'LostException'
+}
+
 /**
  * Retries a download: quickly after an ordinary failure, and after longer and longer waits while somebody else's
  * content is still on its way to the service. Without a connection it waits for one, however long that takes: songs
@@ -43,7 +48,7 @@ class NotYetAvailableRetry implements TaskRetry {
   retryFor(result: TaskResult<unknown>): TaskRetry | undefined {
     if (result.kind !== 'failed') return undefined
     if (isUnreachable(result.error)) return new OfflineRetry(this)
-    if (this.attempt > maxRetries) return undefined
+    if (this.attempt > maxRetries || result.error instanceof LostException) return undefined
     const isNotAvailable = result.error instanceof NotYetAvailableException
     return new NotYetAvailableRetry(
       this.maxNotAvailableDelay,

@@ -6,10 +6,11 @@ import { type AudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/A
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { object } from '@quavella/qutils/codecs'
 import type { BlobUrl3 } from '@quavella/qv_api_client/content/AssetsApi'
+import { FileDownloadException } from '@quavella/qv_api_client/content/IoDownloadClient'
 import { audioData } from '../project_management/journalCodecs.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import type { DownloadKind, KeptForm, Transfer, UploadKind } from '../resources/ResourceKind.ts'
-import { audioDataRetry } from '../resources/resourceRetries.ts'
+import { audioDataRetry, LostException } from '../resources/resourceRetries.ts'
 import { TrackingHelper } from '../resources/TrackingHelper.ts'
 import { preferredAudioFormat } from '../storage/AudioFileFormat.ts'
 import { audioContent } from './audioContent.ts'
@@ -54,7 +55,7 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
   /** What was recorded and not imported goes to the service as it is. */
   private readonly recordings = new Set<string>()
   private readonly reportedLostIds = new Set<string>()
-  /** The bytes of the last answer that was not the audio, by its id. */
+  /** The bytes of the last answer that was not the audio, by its id; 0 where there was nothing. */
   private readonly refusedSizes = new Map<string, number>()
 
   constructor(clients: ContentClients, addLoop: AddLoop, countRegions: (id: string) => number) {
@@ -97,11 +98,21 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
     try {
       return resource.copy({ blob: await stored, serverId })
     } catch (error) {
-      logger.warn(`${id} is fetched again`, error)
-      this.refusedSizes.set(id, bytes.length)
-      // Something on the way has answered, such as the log-in page of a network.
-      throw new NotYetAvailableException({ message: String(error), uri: id, statusCode: 200 })
+      throw this.refuse(id, bytes.length, error)
     }
+  }
+
+  isDamaged({ id }: AudioData): boolean {
+    return (this.refusedSizes.get(id) ?? 0) > 0
+  }
+
+  /** Something on the way may have answered, such as the log-in page of a network. The same answer again is final. */
+  private refuse(id: string, size: number, cause: unknown): Error {
+    const isFinal = this.refusedSizes.get(id) === size
+    this.refusedSizes.set(id, size)
+    if (isFinal) return new LostException(`The service has ${size} bytes for ${id}`, { cause })
+    logger.warn(`${id} is fetched again`, cause)
+    return new NotYetAvailableException({ message: String(cause), uri: id, statusCode: 200 })
   }
 
   upload(transfer: Transfer<AudioData>): Promise<AudioData> {
@@ -151,7 +162,7 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
     if (serverId !== undefined && !this.failedServerIds.has(serverId)) {
       try {
         const location = await assets.getBlobUrlByServerId(projectId, serverId, preferredAudioFormat, options)
-        return { ...(await this.fetchFrom(location, signal)), serverId }
+        return { ...(await this.fetchFrom(location, transfer)), serverId }
       } catch (error) {
         // Closing the project ends the request, which says nothing about the audio.
         signal.throwIfAborted()
@@ -165,19 +176,25 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
     }
     try {
       const location = await assets.getBlobUrlByReference(projectId, id, preferredAudioFormat, options)
-      return await this.fetchFrom(location, signal)
+      return await this.fetchFrom(location, transfer)
     } catch (error) {
       signal.throwIfAborted()
       this.reportFailure(transfer, error)
-      throw error
+      const isNothing = error instanceof NotFoundException || error instanceof FileDownloadException
+      throw isNothing ? this.refuse(id, 0, error) : error
     }
   }
 
-  private async fetchFrom({ id, url, headers }: BlobUrl3, signal: AbortSignal): Promise<FetchedAudio> {
+  private async fetchFrom(
+    { id, url, headers }: BlobUrl3,
+    { resource, signal }: Transfer<AudioData>,
+  ): Promise<FetchedAudio> {
     if (!url) throw new Error('No blob URL for audio data')
     signal.throwIfAborted()
-    const bytes = await this.clients.downloads.download('bytes', url, { headers, cancelToken: signal })
-    return { bytes, serverId: id }
+    // The browser may remember the answer that was refused. The service sends it again only if it has another.
+    const fresh = this.refusedSizes.has(resource.id) && { 'Cache-Control': 'max-age=0' }
+    const options = { headers: { ...headers, ...fresh }, cancelToken: signal }
+    return { bytes: await this.clients.downloads.download('bytes', url, options), serverId: id }
   }
 
   private reportFailure({ resource, projectId }: Transfer<AudioData>, error: unknown): void {

@@ -110,6 +110,11 @@ export abstract class Region<Fields extends RegionFields = RegionFields> impleme
     return this.tempo.beatToPosition(this.endBeat)
   }
 
+  /** Its content was looked for in vain. */
+  get isLost(): boolean {
+    return !this.data.isLoaded && !this.data.isLoading
+  }
+
   /** The region repeats its window. */
   get hasLoop(): boolean {
     return this.length > this.dataLength + minLength

@@ -1,7 +1,8 @@
 import type { HttpClient, RequestOptions } from '@quavella/qapirequest/HttpClient'
 import { NoRetry } from '@quavella/qapirequest/Retry'
 
-class FileDownloadException extends Error {
+/** The file is empty. */
+export class FileDownloadException extends Error {
   override readonly name = 'FileDownloadException'
 }
 

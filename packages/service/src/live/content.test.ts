@@ -1,3 +1,5 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { FreezeChecksum } from '@quavella/acp/audio/freezing/FreezeChecksum'
 import {
@@ -17,6 +19,7 @@ import {
   SetRegionTranscript,
 } from '@quavella/acp/project_management/commands/regionCommands'
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
 import { AudioFileImportController } from '@quavella/acp/user_audio/AudioFileImportController'
 import { WavWriter } from '@quavella/acp_platform/audio_files/WavWriter'
 import { traverseCommand } from '@quavella/freedux/Command'
@@ -233,6 +236,46 @@ test('audio is found also when its place on the service is wrong', async () => {
   const his = await phoneOf(ben).open(song)
   await hears(his, take)
   await Promise.all([hers.close(), his.close()])
+})
+
+test('recordings that the service has lost or damaged are soon given up, and back with the connection', async () => {
+  const song = createSong()
+  const hers = await phoneOf(ada).open(song)
+  const takes = [await record(hers, 2), await record(hers, 2), await record(hers, 2)]
+  await isShared(hers, ...takes)
+  await hers.until(() => hers.history.unacknowledged.length === 0)
+  const serverIds = takes.map((id) => contentOf(hers, id)?.serverId ?? '')
+  await hers.close()
+  const files = serverIds.map((id) => join(service.folder, 'files', id))
+  const [gone, empty, garbled] = files as [string, string, string]
+  const whole = readFileSync(gone)
+  rmSync(gone)
+  writeFileSync(empty, '')
+  writeFileSync(garbled, 'x'.repeat(9000))
+
+  const fetched: string[] = []
+  const watch: Fault = async (forward, response) => {
+    const { url = '' } = response.req
+    if (url.includes('/blob2/')) fetched.push(url)
+    await passOn(await forward(), response)
+  }
+  proxy.faults = Array(100_000).fill(watch)
+  const his = await phoneOf(ben).open(song)
+  await his.until(() => his.project.audioRegions.filter(({ isLost }) => isLost).length === takes.length)
+  await wait(500)
+  // Each from both of its addresses, and once more.
+  expect(fetched.length).toBeLessThan(10)
+  const before = fetched.length
+  his.platform.getController(ResourceController).lookAgain()
+  await expect.poll(() => fetched.length).toBeGreaterThan(before)
+  await wait(500)
+  expect(fetched.filter((url) => url.includes(basename(garbled)))).toHaveLength(2)
+
+  await service.kill()
+  for (const file of files) writeFileSync(file, whole)
+  await service.start()
+  await hears(his, ...takes)
+  await his.close()
 })
 
 test('audio that was on its way when its project was closed comes when it is opened again', async () => {

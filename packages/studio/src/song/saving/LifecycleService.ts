@@ -18,7 +18,7 @@ const openProjectOf = (root: RootState): string => root.get(ProjectState).projec
 function findMissed(root: RootState): string | undefined {
   const { selectedTrackId = '', selectedRegionId = '' } = root.get(CompositionAreaState)
   const region = root.get(ProjectState).project.tracks.get(selectedTrackId)?.getRegion(selectedRegionId)
-  return region && !region.data.isLoaded && !region.data.isLoading ? selectedRegionId : undefined
+  return region?.isLost ? selectedRegionId : undefined
 }
 
 /** Sees to it that nobody loses work by leaving a project, or the page. */

@@ -1,4 +1,5 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { t } from '../../../i18n/strings.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { StudioState } from '../../../song/workspace/StudioState.ts'
 import { useSubState } from '../../../ui/store/useSubState.ts'
@@ -19,9 +20,10 @@ export function RegionList({ trackId, actions }: Props) {
     if (!track) return []
     return regionsOn(track)
       .toSorted((a, b) => a.startBeat - b.startBeat)
-      .map(({ id, name, startBeat }) => {
+      .map(({ id, name, startBeat, isLost }) => {
         const start = secondsText(project.tempo.beatToPosition(startBeat), 1)
-        return [id, `${(name || track.name).trim()}, ${start}`] as const
+        const parts = [(name || track.name).trim(), start, ...(isLost ? [t.studio.contentMissing] : [])]
+        return [id, parts.join(', ')] as const
       })
   })
   const selectedRegionId = useSubState(CompositionAreaState, (area) => area.selectedRegionId)

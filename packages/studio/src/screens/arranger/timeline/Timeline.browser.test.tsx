@@ -3,8 +3,9 @@ import { CycleState } from '@quavella/acp/audio/state/CycleState'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { SetBpm } from '@quavella/acp/project_management/commands/projectCommands'
 import { RemoveTrack, SetTrackMute } from '@quavella/acp/project_management/commands/trackCommands'
+import { audioContent } from '@quavella/acp/user_audio/audioContent'
 import { INumRange } from '@quavella/qparam/INumRange'
-import { NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import type { Project } from '@quavella/qproject/project/Project'
 import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
@@ -267,6 +268,9 @@ test('tabbing through a long list brings each track in sight', async () => {
   await expect.poll(() => header.getBoundingClientRect().top).toBeCloseTo(top, 0)
 })
 
+const lost = ({ audioData }: AudioRegion) =>
+  audioData.copy({ blob: new NonLoadedAudioBlob({ ...audioData.blob, failedLoading: true }) })
+
 test('only what can be seen is painted anew', async () => {
   const { store } = await openSong({ ...twoTracks, c: { c1: recording() } })
   const timeline = new Timeline(contentOf(store.rootStateStream.value))
@@ -276,19 +280,20 @@ test('only what can be seen is painted anew', async () => {
   const show = (changed: Project) => timeline.show({ ...timeline.shown, project: changed })
   const c = project.getTrack('c') as Track
   const [region] = c.audioRegions.values as [AudioRegion]
-  const { audioData } = region
-  const blob = new NonLoadedAudioBlob({ ...audioData.blob, failedLoading: true })
+  const showRegion = (changed: AudioRegion) =>
+    show(project.modifyTrack(c.copy({ audioRegions: c.audioRegions.set(region.id, changed) })))
   show(project.copy({ version: project.version + 1 }))
   show(project.modifyTrack(c.copy({ softwareInstrumentState: undefined })))
-  const arrived = region.copy({ audioData: audioData.copy({ blob }) })
-  show(project.modifyTrack(c.copy({ audioRegions: c.audioRegions.set(region.id, arrived) })))
+  const blob = BufferAudioBlob.create(9, 1, 48000)
+  showRegion(region.copy({ audioData: region.audioData.copy({ blob }) }))
   expect(changes).toBe(0)
-  const moved = region.copy({ startBeat: 1 })
-  show(project.modifyTrack(c.copy({ audioRegions: c.audioRegions.set(region.id, moved) })))
+  showRegion(region.copy({ audioData: lost(region) }))
   expect(changes).toBe(1)
+  showRegion(region.copy({ startBeat: 1 }))
+  expect(changes).toBe(2)
   await store.perform(new RemoveTrack({ trackId: 'a' }))
   timeline.show(contentOf(store.rootStateStream.value))
-  expect(changes).toBe(2)
+  expect(changes).toBe(3)
 })
 
 test('opens where the song stands, though that is known before there is any room', async () => {
@@ -505,6 +510,19 @@ test('recordings shimmer until their waves are here, without a frame of the time
   await expect.poll(litPlaces).toEqual([second])
   timeline.horizontal.jumpTo(20)
   await expect.poll(litPlaces).toEqual([[300, 379, top]])
+})
+
+test('a recording that is lost no longer shimmers, is as pale as what is muted, and is named as such', async () => {
+  const { store, screen, timeline, rowOf, region } = await openTimeline({ a: { a1: recording() } })
+  await expect.poll(litPlaces).toHaveLength(1)
+  await store.perform(audioContent.put(lost(region('a1') as AudioRegion)))
+  await expect.poll(litPlaces).toEqual([])
+  const canvas = screen.container.querySelector('canvas') as HTMLCanvasElement
+  const scale = canvas.width / timeline.width
+  const opacity = () => canvas.getContext('2d')?.getImageData(250 * scale, rowOf('a') * scale, 1, 1).data[3]
+  await expect.poll(opacity).toBe(128)
+  await store.perform(new SetSelectedTrack('a'))
+  await expect.element(screen.getByRole('button', { name: 'a, 0 s, content missing' })).toBeInTheDocument()
 })
 
 test('a loop that is heard shimmers where it would lie', async () => {

@@ -24,9 +24,12 @@ const isTrackSeen = (before: Track | undefined, after: Track): boolean =>
   before.audioRegions.size !== after.audioRegions.size ||
   after.audioRegions.values.some((region) => isRegionSeen(before.audioRegions.get(region.id), region))
 
-/** Waves are painted from peaks, which come apart from the audio. */
+/** Waves are painted from peaks, which come apart from the audio; of that itself one sees only whether it is lost. */
 const isRegionSeen = (before: AudioRegion | undefined, after: AudioRegion): boolean =>
-  !before || differ(before, after, 'audioData') || before.audioData.id !== after.audioData.id
+  !before ||
+  differ(before, after, 'audioData') ||
+  before.audioData.id !== after.audioData.id ||
+  before.isLost !== after.isLost
 
 function differ<Fields extends object>(
   before: Fields,

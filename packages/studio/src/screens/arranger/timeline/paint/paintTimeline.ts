@@ -124,7 +124,8 @@ export class TimelinePainter {
     const placed = { ...box, y: box.y - raised }
     const colors = this.colors[getTrackThemeSetByColorIndex(track.predefinedColorIndex) ?? 'base']
     const fill = timeline.isSelected(region) ? colors.backgroundHighlight : colors.backgroundBase
-    context.globalAlpha = this.transitions.follow(`silent ${track.id}`, isSilent(track) ? 0.5 : 1, 400)
+    const isHeard = !isSilent(track) && !region.isLost
+    context.globalAlpha = this.transitions.follow(`heard ${region.id}`, isHeard ? 1 : 0.5, 400)
     if (box.width <= minContentWidth || this.isFolded(row)) {
       paintPlainRegion(context, placed, fill)
     } else {
@@ -143,13 +144,14 @@ export class TimelinePainter {
     return this.timeline.isEditorOpen && track.id !== this.timeline.shown.area.selectedTrackId
   }
 
-  /** The content fades in when it has come. */
+  /** The content fades in when it has come; of what is lost, nothing is to come. */
   private lookOf(region: Region, fill: string): RegionLook {
     const { peaks: known } = this.timeline.shown
     if (!known) return { fill, ink, peaks: undefined, content: 1 }
     const peaks = region instanceof AudioRegion ? known.getByDataId(region.audioData.id) : undefined
     const isHere = region instanceof NoteRegion ? region.noteData.isLoaded : peaks !== undefined
-    return { fill, ink, peaks, content: this.transitions.follow(`here ${region.id}`, isHere ? 1 : 0, 200) }
+    const content = this.transitions.follow(`here ${region.id}`, isHere || region.isLost ? 1 : 0, 200)
+    return { fill, ink, peaks, content }
   }
 
   private paintSelected(region: Region, row: TrackRow): void {
