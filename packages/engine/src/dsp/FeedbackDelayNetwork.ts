@@ -98,7 +98,7 @@ export class FeedbackDelayNetwork {
     this.listen(0, left, frames, before)
     this.listen(1, right, frames, before)
     if (before > 0) for (let line = 0; line < count; line++) this.crossfade(line, frames, before, this.rest)
-    for (let line = 0; line < count; line += 4) this.absorb(line, before > 0 ? 0 : this.size, frames)
+    for (let line = 0; line < count; line += 4) this.absorb(line, before > 0, frames)
     this.scatter(0, newLeft, newRight, frames)
     this.scatter(1, newRight, newLeft, frames)
     this.close(frames)
@@ -129,12 +129,14 @@ export class FeedbackDelayNetwork {
     return before
   }
 
-  /** Where a line holds what came so many seconds ago. What is older than the latest reset becomes silence. */
-  private find(line: number, seconds: number, frames: number): number {
+  /**
+   * Where a line holds what came `ago` whole frames before. What is older than the latest reset becomes silence. Fractions
+   * would leave waste behind with every call, and the loops over such places would take three times as long.
+   */
+  private find(line: number, ago: number, frames: number): number {
     const { memory, length } = this
     const begin = line * (length + 128)
-    // With numbers that might be fractions, the loops over them take three times as long.
-    const place = this.position - ((seconds * this.sampleRate) | 0)
+    const place = this.position - ago
     if (place < 0) memory.fill(0, begin + length + place, begin + length + Math.min(0, place + frames))
     return (begin + (place & (length - 1))) | 0
   }
@@ -154,14 +156,15 @@ export class FeedbackDelayNetwork {
 
   /** Gives what is heard on a side, while the size changes of both. */
   private listen(side: 0 | 1, heard: Float32Array, frames: number, before: number): void {
-    this.listenAt(this.size, side, heard, frames)
+    this.listenAt('size', side, heard, frames)
     if (before === 0) return
-    this.listenAt(this.formerSize, side, formerlyHeard, frames)
+    this.listenAt('formerSize', side, formerlyHeard, frames)
     blend(formerlyHeard, heard, frames, before, this.rest)
   }
 
-  private listenAt(size: number, side: 0 | 1, heard: Float32Array, frames: number): void {
+  private listenAt(which: 'size' | 'formerSize', side: 0 | 1, heard: Float32Array, frames: number): void {
     const { memory } = this
+    const size = which === 'size' ? this.size : this.formerSize
     const a = this.findWall(side, size, frames)
     const b = this.findWall(side + 2, size, frames)
     const c = this.findWall(side + 4, size, frames)
@@ -188,11 +191,11 @@ export class FeedbackDelayNetwork {
   }
 
   private findWall(line: number, size: number, frames: number): number {
-    return this.find(line, size * (distances[line] as number), frames)
+    return this.find(line, (size * (distances[line] as number) * this.sampleRate) | 0, frames)
   }
 
   private findEnd(line: number, size: number, frames: number): number {
-    return this.find(line, size * (lengths[line] as number), frames)
+    return this.find(line, (size * (lengths[line] as number) * this.sampleRate) | 0, frames)
   }
 
   /** Puts what comes out of a line while the size changes to where its next sound belongs. */
@@ -213,8 +216,9 @@ export class FeedbackDelayNetwork {
    * What comes out of the lines loses what air and walls take, and two neighbours turn into each other. Two pairs at once
    * take a fifth less time than one after the other.
    */
-  private absorb(line: number, size: number, frames: number): void {
+  private absorb(line: number, crossfaded: boolean, frames: number): void {
     const { memory, gains, poles, damped, turns, steps } = this
+    const size = crossfaded ? 0 : this.size
     const a = this.findEnd(line, size, frames)
     const b = this.findEnd(line + 1, size, frames)
     const c = this.findEnd(line + 2, size, frames)

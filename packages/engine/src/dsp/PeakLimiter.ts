@@ -1,4 +1,3 @@
-import { gainToDecibels } from './decibels.ts'
 import { Reduction } from './Reduction.ts'
 import { findTruePeak, peakReach } from './truePeak.ts'
 
@@ -87,7 +86,8 @@ export class PeakLimiter {
     const { needs, gains, evenGains, ceiling, step } = this
     this.findPeak(end)
     const peak = this.peak[0] as number
-    needs[step % stepsAhead] = peak > ceiling ? gainToDecibels(peak / ceiling) : 0
+    // To ask `gainToDecibels` would leave waste behind eight times a block.
+    needs[step % stepsAhead] = peak > ceiling ? 20 * Math.log10(peak / ceiling) : 0
     gains[step % firstWindow] = this.reduction.next(highestOf(needs))
     evenGains[step % secondWindow] = meanOf(gains)
     this.slope = (meanOf(evenGains) - this.gain) / stepFrames

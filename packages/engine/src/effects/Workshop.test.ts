@@ -1,10 +1,10 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { freshStock, type Stock } from '../dsp/Stock.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
 import { sampleRate, sine } from '../testing/EngineRun.ts'
 import { effectTypes } from './effectTypes.ts'
-import { type Errand, WorkshopSupplier } from './Supplier.ts'
-import { Workshop } from './Workshop.ts'
+import { type EffectParts, type Errand, WorkshopSupplier } from './Supplier.ts'
+import { runWorkshop, Workshop } from './Workshop.ts'
 
 const workshop = new Workshop(sampleRate)
 const supplier = new WorkshopSupplier()
@@ -40,4 +40,30 @@ test('what a change of presets orders and gives back goes to the workshop in one
   expect(errands).toHaveLength(2)
   expect(errands[1]?.orders).toHaveLength(1)
   expect(errands[1]?.spare).toEqual(parts.map(({ memory }) => memory).filter(({ length }) => length > 0))
+})
+
+test('effects that are ordered together come one at a time, each with a block of its own', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const come: number[] = []
+  const port: Parameters<typeof runWorkshop>[1] = {
+    onmessage: null,
+    postMessage: ({ order }: EffectParts) => void come.push(order),
+  }
+  runWorkshop(sampleRate, port)
+  const ask = (...orders: number[]) =>
+    port.onmessage?.({
+      data: { orders: orders.map((order) => ({ order, effect: 'volumefx', values: {} })), spare: [] },
+    })
+  ask(1, 2)
+  ask(3)
+  for (const before of [[], [1], [1, 2]]) {
+    vi.advanceTimersByTime(2)
+    expect(come).toEqual(before)
+    vi.advanceTimersByTime(1)
+  }
+  ask(4)
+  expect(come).toEqual([1, 2, 3])
+  vi.advanceTimersByTime(3)
+  expect(come).toEqual([1, 2, 3, 4])
 })

@@ -48,7 +48,10 @@ interface Port {
   postMessage(parts: EffectParts, transfer: ArrayBuffer[]): void
 }
 
-/** Milliseconds between two answers: an engine that builds an effect from each has a block of its own for it. */
+/**
+ * Milliseconds after each order and each answer, so that the engine has a block of its own to build an effect. Nothing is
+ * made here meanwhile: a thread that asks for memory waits while another takes or frees much of it.
+ */
 const pause = 3
 
 /** Does the work that an engine orders through its port. */
@@ -56,19 +59,16 @@ export function runWorkshop(sampleRate: number, port: Port): void {
   const workshop = new Workshop(sampleRate)
   const waiting: EffectOrder[] = []
   const prepareNext = () => {
-    const [next] = waiting
+    const next = waiting.shift()
     if (!next) return
     const parts = workshop.prepare(next)
-    setTimeout(() => {
-      port.postMessage(parts, transferOf(parts))
-      waiting.shift()
-      prepareNext()
-    }, pause)
+    port.postMessage(parts, transferOf(parts))
+    if (waiting.length > 0) setTimeout(prepareNext, pause)
   }
   port.onmessage = ({ data: { orders, spare } }) => {
     spare.forEach(discard)
     const rests = waiting.length === 0
     waiting.push(...orders)
-    if (rests) prepareNext()
+    if (rests && waiting.length > 0) setTimeout(prepareNext, pause)
   }
 }

@@ -140,4 +140,8 @@ test('an effect frees its memory as soon as nobody will hear it again', () => {
   for (const [i, take] of ordered.splice(0).entries())
     take({ ...freshStock, release: () => void released.push(`order ${i}`) })
   expect(released).toEqual(['first', 'order 0'])
+  chain.change([volume(2), volume(3)])
+  chain.release()
+  for (const take of ordered.splice(0)) take({ ...freshStock, release: () => void released.push('late') })
+  expect(released.slice(2).sort()).toEqual(['late', 'late', 'order 1', 'second'])
 })

@@ -138,6 +138,13 @@ export class Chain {
     for (const link of this.row.links) link.reset()
   }
 
+  /** Frees all effects, and makes none that are still to come: nobody will hear this chain again. */
+  release(): void {
+    for (const insert of this.made) insert.release()
+    this.made = []
+    this.awaited = undefined
+  }
+
   /** The outlet of a reverb behind which only levels change; none while effects change over. */
   findOutlet(): Outlet | undefined {
     const { inserts, delay } = this.row

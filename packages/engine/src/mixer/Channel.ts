@@ -109,6 +109,11 @@ export class Channel {
     else this.chain.restoreControl(insert, parameter)
   }
 
+  /** Nobody will hear it again. */
+  release(): void {
+    this.chain.release()
+  }
+
   get latency(): number {
     return this.chain.latency
   }

@@ -1,6 +1,7 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { describe, expect, test } from 'vitest'
 import { limiterLatency } from '../dsp/PeakLimiter.ts'
+import { freshStock, type Stock } from '../dsp/Stock.ts'
 import {
   audioRegion,
   channel,
@@ -390,6 +391,57 @@ test('tracks and sends stay together when an effect takes time, and an offline r
   const [left = new Float32Array()] = answer.block.channels
   expect(peaksOf(left, 0.01)).toEqual([1000])
   expect(left[1000]).toBeGreaterThan(2)
+})
+
+test('nothing clicks while presets follow each other quickly, are undone, or leave with their track', () => {
+  const ordered: ((stock: Stock) => void)[] = []
+  const run = new EngineRun({ effects: { order: (_effect, _values, take) => void ordered.push(take) } })
+  const tracks = [unity, unity].map((channel) => ({
+    channel,
+    audioRegions: [audioRegion({ dataEnd: 4, length: 8 })],
+  }))
+  run.audio(1, sine(100, 4 * second, 0.2)).open(tracks)
+  let made = 0
+  let freed = 0
+  const stock: Stock = { ...freshStock, release: () => void freed++ }
+  /** Effects come one at a time, as from a workshop. */
+  const hear = (blocks: number) =>
+    Array.from({ length: blocks }, () => {
+      const take = ordered.shift()
+      if (take) made++
+      take?.(stock)
+      return [...run.render(128)[0]]
+    }).flat()
+  const volume = (id: number, decibels: number) => ({
+    id,
+    name: 'volumefx',
+    controls: { on: 1, volume: decibels },
+  })
+  const delay = { ...limiter, controls: { on: 1, threshold: 0 } }
+  const presets = [[volume(11, 6), delay], [volume(12, -12)], [echo, volume(13, 3), boost], []]
+  const change = (id: number, preset: number) => {
+    const inserts = (presets[preset % presets.length] ?? []).map((insert) => ({
+      ...insert,
+      id: 100 * id + insert.id,
+    }))
+    run.ask({ type: 'ProjectChange', runtime: 1, difference: { tracks: [{ id, channel: { inserts } }] } })
+  }
+
+  run.play(second / 10)
+  const heard: number[] = []
+  for (const blocks of [1, 2, 3, 5, 8, 13, 21, 34])
+    for (const preset of [0, 1, 2, 1, 0, 3]) {
+      change(1, preset)
+      change(2, preset + 1)
+      heard.push(...hear(blocks))
+    }
+  change(1, 2)
+  change(2, 2)
+  run.ask({ type: 'ProjectChange', runtime: 1, difference: { removedTracks: [2] } })
+  heard.push(...hear(200))
+  expect(largestStep(Float32Array.from(heard))).toBeLessThan(0.015)
+  expect(ordered).toHaveLength(0)
+  expect(made - freed).toBe(3)
 })
 
 test('effects that follow the beat hold to it, however late the sound comes to them', () => {

@@ -247,7 +247,8 @@ export class Runtime {
       if (!track.failed && this.playTrack(track, stretch, playing, input, at))
         this.mixer.add(track.channel, this.sound.outLeft, this.sound.outRight, frames)
       const leaves = track.removed && (track.failed || track.channel.silent)
-      if (!leaves) this.tracks[kept++] = track
+      if (leaves) track.channel.release()
+      else this.tracks[kept++] = track
     }
     if (kept < this.tracks.length) this.tracks.length = kept
     this.mixer.finish(left, right, at, frames)
