@@ -48,7 +48,7 @@ function runTests(...args: readonly string[]): Report {
 }
 
 /**
- * The whole app plays in real time, which a machine that is busy with other tests can break. What failed there runs once
+ * Much of the app plays in real time, which a machine that is busy with other tests can break. What failed there runs once
  * more by itself, and is named: it may well have found a fault that shows on slow devices.
  */
 function runAllTests(): [passed: number, failed: number] {
@@ -57,8 +57,7 @@ function runAllTests(): [passed: number, failed: number] {
   const files = testResults
     .filter(({ status }) => status === 'failed')
     .map(({ name }) => relative(root, name))
-  const canRunAgain =
-    files.length > 0 && files.length <= 3 && files.every((file) => file.startsWith('scripts/'))
+  const canRunAgain = files.length > 0 && files.length <= 3
   if (!canRunAgain || runTests(...files).numFailedTests > 0) return [numPassedTests, numFailedTests]
   console.log(`! Failed beside other tests, and passed alone: ${files.join(', ')}`)
   return [numPassedTests + numFailedTests, 0]

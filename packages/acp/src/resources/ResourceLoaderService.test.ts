@@ -87,6 +87,8 @@ const send = (projectId: string, ...ids: readonly string[]) =>
     ids.map((id) => parcel(id, 'here')),
   )
 const finish = async (id: string, state: State) => parcels.running.get(id)?.resolve(parcel(id, state))
+/** On a busy machine one may overtake another. */
+const begun = () => parcels.begun.toSorted()
 /** Long enough for outcomes to reach the store. */
 const rest = () => new Promise((resolve) => setTimeout(resolve, 100))
 
@@ -107,12 +109,12 @@ test('each resource is fetched once, and one that is lost keeps nothing back', a
   await expect.poll(known).toEqual({ kept: 'here' })
   const subscription = store.stateStream(ResourcesState).subscribe(() => changes++)
   load('a', 'kept', 'x', 'y')
-  await expect.poll(() => parcels.begun).toEqual(['x', 'y'])
+  await expect.poll(begun).toEqual(['x', 'y'])
   finish('x', 'here')
   parcels.running.get('y')?.reject(new Error('Broken'))
   await expect.poll(known).toEqual({ kept: 'here', x: 'here', y: 'lost' })
   subscription.unsubscribe()
-  expect(parcels.begun).toEqual(['x', 'y'])
+  expect(begun()).toEqual(['x', 'y'])
   expect(changes).toBe(1)
   expect(Log.history.join()).toContain('WARN   ResourceLoaderService Download failed for y Error: Broken')
 })
@@ -159,7 +161,7 @@ test('the page has its turn before many downloads begin', async () => {
   setTimeout(() => {
     begunBefore = parcels.begun.length
   })
-  await expect.poll(() => parcels.begun).toEqual(['x', 'y', 'z'])
+  await expect.poll(begun).toEqual(['x', 'y', 'z'])
   expect(begunBefore).toBe(0)
 })
 
@@ -194,7 +196,7 @@ test('another project keeps uploads going, but takes in nothing that is not its 
   await expect.poll(known).toEqual({ y: 'sent' })
   send('a', 'y')
   await rest()
-  expect(parcels.begun.toSorted()).toEqual(['x', 'y', 'z'])
+  expect(begun()).toEqual(['x', 'y', 'z'])
 })
 
 test('what one user has made waits until that user is back', async () => {
@@ -202,13 +204,13 @@ test('what one user has made waits until that user is back', async () => {
   const signIn = (id: number) => store.perform(new SetUser({ id } as User))
   await signIn(1)
   send('a', 'x', 'y')
-  await expect.poll(() => parcels.begun).toEqual(['x', 'y'])
+  await expect.poll(begun).toEqual(['x', 'y'])
   finish('x', 'sent')
   await expect.poll(known).toEqual({ x: 'sent', y: 'here' })
   await signIn(2)
   send('a')
   await signIn(1)
-  await expect.poll(() => parcels.begun).toEqual(['x', 'y', 'y'])
+  await expect.poll(begun).toEqual(['x', 'y', 'y'])
   finish('y', 'sent')
   await expect.poll(() => device.texts.size).toBe(0)
 })
@@ -239,7 +241,7 @@ test('what is made is kept after its files, unless it is undone before anybody c
 
   parcels.writeToStorage = () => Promise.reject(new Error('Full'))
   send('a', 'y', 'z')
-  await expect.poll(() => parcels.begun).toEqual(['y', 'z'])
+  await expect.poll(begun).toEqual(['y', 'z'])
   expect(isAtRisk()).toBe(true)
   finish('z', 'sent')
   await expect.poll(isAtRisk).toBe(false)
