@@ -36,6 +36,8 @@ async function setUp(value: number) {
       />
     </div>,
   )
+  // How high it is, it learns with its first frame.
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
   const header = screen.getByText('Loops').element()
   const top = screen.getByTestId('top').element()
   return { animation, header, top, countRenders: () => renders }
