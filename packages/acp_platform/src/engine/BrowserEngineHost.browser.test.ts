@@ -135,6 +135,9 @@ test('a project sounds, and waits while the devices are closed', async () => {
   await host.closeDevices()
   expect(information.at(-1)).toBeUndefined()
   const { length } = reports
+  // Neither a block of sound nor recordings that are still on their way help it on.
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  await engine.invoke({ type: 'ProjectChange', runtime: 1, difference: {} })
   await engine.invoke({ type: 'TransportSeek', runtime: 1, position: 100 })
   expect(reports).toHaveLength(length)
   await host.openDevices(withoutInput)

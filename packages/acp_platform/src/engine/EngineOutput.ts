@@ -1,4 +1,5 @@
 import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
+import type { DeviceStopped } from '@quavella/engine/hosts/ports'
 import workletUrl from '@quavella/engine/hosts/worklet?worker&url'
 import { ignored } from '@quavella/qutils/promises'
 import { soundAsMusic } from '../microphone.ts'
@@ -45,6 +46,7 @@ export class EngineOutput {
     this.port = new EnginePort(this.node.port, sampleRate, () => this.node.disconnect())
     this.node.addEventListener('processorerror', () => this.port.breakDown())
     this.endWorkshop = openWorkshop(this.node)
+    context.addEventListener('statechange', () => this.tellWhetherStopped())
   }
 
   /** Silent until it is started. The more patience, the later it sounds. Fails when the engine can't be loaded. */
@@ -143,6 +145,12 @@ export class EngineOutput {
 
   async choose(device: string): Promise<void> {
     if (device !== this.context.sinkId) await this.context.setSinkId?.(device)
+  }
+
+  /** Phones stop the sound by themselves, too, for a call. */
+  private tellWhetherStopped(): void {
+    const news: DeviceStopped = { type: 'DeviceStopped' }
+    if (!this.runs) this.node.port.postMessage(news)
   }
 
   async close(): Promise<void> {

@@ -14,6 +14,7 @@ export class Control {
   value: number
   /** Where the value stood at the beginning of the block; in between it goes straight. */
   before: number
+  private readonly first: number
   private readonly min: number
   private readonly max: number
   private readonly inRatios: boolean
@@ -24,6 +25,7 @@ export class Control {
     const min = range[0]
     const max = range[1]
     const value = range[2]
+    this.first = value
     this.min = min
     this.max = max
     this.goal = value
@@ -37,6 +39,11 @@ export class Control {
     if (Number.isNaN(value)) return
     this.goal = Math.min(Math.max(value, this.min), this.max)
     this.glide.glideTo(this.scaled(this.goal))
+  }
+
+  /** Goes back to its first value. */
+  restore(): void {
+    this.set(this.first)
   }
 
   /** Goes on to the end of a block. Tells whether the value moves. */

@@ -10,6 +10,8 @@ export interface Stock {
   memory(length: number): Float32Array
   /** One for all who ask for this name. Nobody writes to it. */
   table<Kind extends Table>(name: string, make: () => Kind): Kind
+  /** How much memory it has in all, where that was known before. */
+  readonly length?: number
   /** Frees the memory of an effect that has sounded for the last time, where collecting it would hold sound up. */
   release?(): void
 }

@@ -20,6 +20,8 @@ export interface Effect {
   readonly level?: GlidingGain | undefined
   /** Forgets all sound: delay lines, envelopes, filters. Comes within the audio callback, so it clears no long memory. */
   reset(): void
+  /** Begins anew with these values: whoever hears it next can't tell it from one that has just been made. */
+  renew(values: ControlValues): void
 }
 
 export type ControlValues = Readonly<Record<string, number>>
@@ -28,6 +30,8 @@ export interface EffectType {
   readonly name: string
   /** Controls whose choice decides what the effect is made of: it is made anew for another one. */
   readonly choices: readonly string[]
+  /** The same for all values that take the same effect. */
+  kindOf(values: ControlValues): string
   /** `values` may leave controls out. */
   create(clock: Clock, stock: Stock, values: ControlValues): Effect
 }

@@ -34,6 +34,7 @@ test('what a change of presets orders and gives back goes to the workshop in one
   await Promise.resolve()
   const parts = errands[0]?.orders.map((order) => workshop.prepare(order)) ?? []
   for (const part of parts) supplier.receive(part)
+  await Promise.resolve()
   order('delayfx')
   for (const stock of stocks) stock.release?.()
   await Promise.resolve()

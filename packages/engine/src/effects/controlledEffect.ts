@@ -5,7 +5,7 @@ import { RingOut } from '../dsp/RingOut.ts'
 import type { Stock } from '../dsp/Stock.ts'
 import { clear, isSilent } from '../dsp/sound.ts'
 import type { Clock } from '../time/Clock.ts'
-import type { Effect, EffectType } from './Effect.ts'
+import type { ControlValues, Effect, EffectType } from './Effect.ts'
 
 export type Controls<Name extends string> = Readonly<Record<Name, Control>>
 
@@ -70,6 +70,12 @@ class ControlledEffect implements Effect {
     this.fresh = true
   }
 
+  renew(values: ControlValues): void {
+    for (const control of this.list) control.restore()
+    for (const name in values) this.setParam(name, values[name] as number)
+    this.reset()
+  }
+
   private moveControls(frames: number): boolean {
     const { list, fresh } = this
     let moved = fresh
@@ -96,6 +102,11 @@ export const controlledEffect = <Name extends string>(
   name,
   ranges,
   choices,
+  kindOf(values) {
+    let kind = name
+    for (const choice of choices) kind += ` ${Math.round(values[choice] ?? ranges[choice][2])}`
+    return kind
+  },
   create(clock, stock, values) {
     const controls = {} as Record<Name, Control>
     for (const control in ranges) controls[control] = new Control(clock.sampleRate, ranges[control])

@@ -146,3 +146,15 @@ test.each([...effectTypes.keys()])('%s sounds as new once it is reset', (name) =
     loudest(run.hear(signals.noise, signals.square)[0].map((sample, i) => sample - (first[0][i] as number))),
   ).toBe(0)
 })
+
+test.each([...effectTypes.keys()])('%s begins anew as if it had just been made', (name) => {
+  const former = anyControls(name)
+  const choices = (effectTypes.get(name)?.choices ?? []).map((choice) => [choice, former[choice]])
+  const controls = { ...anyControls(name), ...Object.fromEntries(choices) }
+  const run = new EffectRun(name, former)
+  run.hear(signals.noise, signals.square)
+  run.effect.renew(controls)
+  run.clock.beat = 0
+  const made = new EffectRun(name, controls)
+  expect(run.hear(signals.noise, signals.square)).toEqual(made.hear(signals.noise, signals.square))
+})

@@ -18,3 +18,8 @@ export interface WorkshopAddress {
   readonly type: 'Workshop'
   readonly port: Port<EffectParts, Errand> | undefined
 }
+
+/** Tells a live engine that the device has stopped: no block of sound comes until it goes on. */
+export interface DeviceStopped {
+  readonly type: 'DeviceStopped'
+}

@@ -10,9 +10,9 @@ import workshopUrl from './workshopWorker.ts?worker&url'
 /*
  * `npm run bench -- hosts/presets` tells what each block of sound takes in the audio thread of Chromium while somebody
  * tries presets. The thread's own clock stands still while other work has the processor. What that does to the caches
- * remains, and makes blocks several times as long. So the song first plays for a while in which nothing changes: as many
- * blocks as take long then do so because of the machine alone. Put `chrt -f 10` before the command, and compare two
- * versions in turns.
+ * remains, and makes blocks several times as long. So the song first plays with the effects of one preset, and nothing
+ * changes: as many blocks as take long then do so because of the machine alone. Put `chrt -f 10` before the command, and
+ * compare two versions in turns.
  */
 
 const runs = 3
@@ -22,6 +22,7 @@ const millisecondsEach = 170
 /** The rehearsal of a new engine takes less. */
 const millisecondsToSettle = 6000
 const millisecondsUnchanged = 5000
+const quarter = 0.25
 /** The microseconds of a block. */
 const realTime = (1e6 * 128) / sampleRate
 
@@ -68,17 +69,35 @@ async function watch(act: () => Promise<unknown>): Promise<readonly Task[]> {
     .sort((one, other) => one.ts - other.ts)
 }
 
-/** The share that each block takes of its time, with the messages and the garbage before it. The longest come first. */
-function sharesOf(tasks: readonly Task[]): readonly number[] {
-  const shares: number[] = []
-  let spent = 0
-  for (const { name, dur = 0, tdur = 0 } of tasks) {
-    if (name === anyTask) spent += Math.min(dur, tdur)
-    if (name !== rendering) continue
-    shares.push(spent / realTime)
-    spent = 0
-  }
-  return shares.sort((one, other) => other - one)
+interface Block {
+  /** What it takes of its time, with the messages and the garbage before it. */
+  readonly share: number
+  /** Without which it would take no more than a quarter. */
+  readonly cause: 'garbage' | 'messages' | 'sound'
+}
+
+/** The longest come first. */
+function blocksOf(tasks: readonly Task[]): readonly Block[] {
+  const blocks: Block[] = []
+  let before = 0
+  let latest = 0
+  let renders = false
+  let collects = false
+  for (const { name, dur = 0, tdur = 0 } of tasks)
+    if (name === rendering) renders = true
+    else if (name !== anyTask) collects = true
+    else {
+      before += latest
+      if (renders) {
+        const cause = collects ? 'garbage' : latest > quarter ? 'sound' : 'messages'
+        blocks.push({ share: before, cause })
+        before = 0
+        renders = false
+        collects = false
+      }
+      latest = Math.min(dur, tdur) / realTime
+    }
+  return blocks.sort((one, other) => other.share - one.share)
 }
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
@@ -114,30 +133,29 @@ async function playTracks(ask: ReturnType<typeof asking>): Promise<void> {
   await ask({ type: 'TransportPlay', runtime: 1 })
 }
 
+const names = [...effectTypes.keys()]
+
+async function choosePreset(ask: ReturnType<typeof asking>, preset: number): Promise<void> {
+  const inserts = Array.from({ length: effectsEach }, (_, place): FlatInsert => {
+    const id = preset * effectsEach + place + 1
+    return { id, name: names[(id * 29) % names.length] as string, controls: { type: id % 11 } }
+  })
+  await ask({ type: 'ProjectChange', runtime: 1, difference: { tracks: [{ id: 1, channel: { inserts } }] } })
+  await wait(millisecondsEach)
+}
+
 async function tryPresets(ask: ReturnType<typeof asking>): Promise<void> {
-  const names = [...effectTypes.keys()]
-  let lastId = 0
-  for (let preset = 0; preset < presets; preset++) {
-    const inserts = Array.from({ length: effectsEach }, (): FlatInsert => {
-      const id = ++lastId
-      return { id, name: names[(id * 29) % names.length] as string, controls: { type: id % 11 } }
-    })
-    await ask({
-      type: 'ProjectChange',
-      runtime: 1,
-      difference: { tracks: [{ id: 1, channel: { inserts } }] },
-    })
-    await wait(millisecondsEach)
-  }
+  for (let preset = 1; preset <= presets; preset++) await choosePreset(ask, preset)
 }
 
 function tell(when: string, tasks: readonly Task[], gaps: number): void {
-  const shares = sharesOf(tasks)
-  const percent = (place: number) => `${Math.round(100 * (shares[place] ?? 0))} %`
-  const late = shares.filter((share) => share > 0.25).length
+  const blocks = blocksOf(tasks)
+  const percent = (place: number) => `${Math.round(100 * (blocks[place]?.share ?? 0))} %`
+  const late = blocks.filter(({ share }) => share > quarter)
+  const because = (cause: Block['cause']) => late.filter((block) => block.cause === cause).length
   const collections = tasks.filter(({ name }) => collecting.includes(name)).length
   console.log(
-    `${when}, ${late} of ${shares.length} blocks take more than a quarter of their time: the slowest ${percent(0)}, the tenth slowest ${percent(9)}, half of them up to ${percent(shares.length >> 1)}. Garbage was collected ${collections} times, and the loudspeaker had to wait ${gaps} times`,
+    `${when}, ${late.length} of ${blocks.length} blocks take more than a quarter of their time, ${because('garbage')} because of garbage, ${because('messages')} because of messages, ${because('sound')} for their sound alone: the slowest ${percent(0)}, the tenth slowest ${percent(9)}, half of them up to ${percent(blocks.length >> 1)}. Garbage was collected ${collections} times, and the loudspeaker had to wait ${gaps} times`,
   )
 }
 
@@ -152,6 +170,7 @@ test('blocks while presets change', { timeout: 300_000 }, async () => {
       const tasks = await watch(act)
       tell(when, tasks, (stats?.underrunEvents ?? 0) - before)
     }
+    await choosePreset(ask, 0)
     await measure('While nothing changes', () => wait(millisecondsUnchanged))
     await measure('While presets change', () => tryPresets(ask))
     await close()

@@ -6,13 +6,14 @@ import { isSilent } from '../dsp/sound.ts'
 import { WorkshopSupplier } from '../effects/Supplier.ts'
 import { Engine } from '../runtime/Engine.ts'
 import { rehearse } from '../runtime/rehearse.ts'
-import type { Port, SoundsAddress, WorkshopAddress } from './ports.ts'
+import { LaterWork } from './LaterWork.ts'
+import type { DeviceStopped, Port, SoundsAddress, WorkshopAddress } from './ports.ts'
 
 declare const sampleRate: number
 declare const currentTime: number
 declare function registerProcessor(name: string, processor: new () => AudioWorkletProcessor): void
 declare class AudioWorkletProcessor {
-  readonly port: Port<FlatCommand | SoundsAddress | WorkshopAddress, FlatEvent>
+  readonly port: Port<FlatCommand | SoundsAddress | WorkshopAddress | DeviceStopped, FlatEvent>
 }
 
 /** 64 MB: what plays within some seconds, also with many tracks, and what was played last. */
@@ -25,16 +26,13 @@ const noInput: readonly Float32Array[] = []
  * input through its first input. The node needs one output of two channels.
  */
 class EngineProcessor extends AudioWorkletProcessor {
-  private readonly effects = new WorkshopSupplier()
-  private readonly engine = new Engine(
-    sampleRate,
-    (event, transfer) => this.port.postMessage(event, transfer ?? []),
-    {
-      effects: this.effects,
-      order: (wanted, transfer) => this.sounds?.postMessage(wanted, transfer),
-      mostSamples,
-    },
-  )
+  private readonly later = new LaterWork()
+  private readonly effects = new WorkshopSupplier(this.later.add)
+  private readonly engine = new Engine(sampleRate, (event, transfer) => this.tell(event, transfer), {
+    effects: this.effects,
+    order: (wanted, transfer) => this.sounds?.postMessage(wanted, transfer),
+    mostSamples,
+  })
   private readonly guard = new OutputGuard(sampleRate)
   private sounds: SoundsAddress['port'] | undefined
   /** Nothing sounds, and nobody may be recording: the work of a moment is neither heard nor leaves a gap in a take. */
@@ -42,16 +40,49 @@ class EngineProcessor extends AudioWorkletProcessor {
   private quietFrames = sampleRate
   /** As last reported. */
   private silent = true
+  /** Changes of projects that came and have not been made yet. */
+  private changesWaiting = 0
+  private answersLater = false
   /** A piece of the rehearsal that waits until the engine is idle. */
   private postponed: (() => void) | undefined
 
   constructor() {
     super()
     this.port.onmessage = ({ data }) => {
+      this.later.disturb()
       if (data.type === 'Sounds') this.openSounds(data)
       else if (data.type === 'Workshop') this.openWorkshop(data)
-      else this.engine.handle(data)
+      else if (data.type === 'DeviceStopped') this.later.stop()
+      else this.handle(data)
     }
+  }
+
+  /** To take a change, to make it and to answer take equally long, and nobody notices when they come one after the other. */
+  private handle(command: FlatCommand): void {
+    if (command.type === 'ProjectChange') {
+      this.changesWaiting++
+      this.later.add(() => this.change(command))
+      return
+    }
+    this.makeChanges()
+    this.engine.handle(command)
+  }
+
+  /** What comes after a change has to find it made. */
+  private makeChanges(): void {
+    if (this.changesWaiting > 0) this.later.finish()
+  }
+
+  private change(command: FlatCommand): void {
+    this.changesWaiting--
+    this.answersLater = true
+    this.engine.handle(command)
+    this.answersLater = false
+  }
+
+  private tell(event: FlatEvent, transfer: readonly ArrayBuffer[] = []): void {
+    if (this.answersLater) this.later.add(() => this.port.postMessage(event, transfer))
+    else this.port.postMessage(event, transfer)
   }
 
   /** Taken apart in the usual way, its arguments would leave waste behind with every block. */
@@ -61,6 +92,7 @@ class EngineProcessor extends AudioWorkletProcessor {
     const right = outputs[0]?.[1]
     if (!left || !right) return true
     const { length } = left
+    this.later.goOn(!this.idle)
     this.engine.render(input, left, right, length, currentTime + limiterLatency / sampleRate)
     this.guard.process(left, right, length)
     const isQuiet = isSilent(left, right, length)
@@ -85,11 +117,19 @@ class EngineProcessor extends AudioWorkletProcessor {
 
   private openSounds({ port }: SoundsAddress): void {
     this.sounds = port
-    port.onmessage = ({ data }) => this.engine.supply(data)
+    port.onmessage = ({ data }) => {
+      this.later.disturb()
+      this.makeChanges()
+      this.engine.supply(data)
+    }
   }
 
   private openWorkshop({ port }: WorkshopAddress): void {
-    if (port) port.onmessage = ({ data }) => this.effects.receive(data)
+    if (port)
+      port.onmessage = ({ data }) => {
+        this.later.disturb()
+        this.effects.receive(data)
+      }
     this.effects.connect(port && ((errand, transfer) => port.postMessage(errand, transfer)))
     if (port) rehearse(sampleRate, this.effects, (play) => this.playWhenIdle(play))
   }

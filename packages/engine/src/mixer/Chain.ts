@@ -4,9 +4,9 @@ import type { Outlet } from '../dsp/Outlet.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { blend, copy } from '../dsp/sound.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
+import { MadeEffect } from '../effects/MadeEffect.ts'
 import type { Supplier } from '../effects/Supplier.ts'
 import type { Clock } from '../time/Clock.ts'
-import { LateClock } from '../time/LateClock.ts'
 import { Insert } from './Insert.ts'
 
 type Link = Insert | Delay
@@ -140,7 +140,7 @@ export class Chain {
 
   /** Frees all effects, and makes none that are still to come: nobody will hear this chain again. */
   release(): void {
-    for (const insert of this.made) insert.release()
+    for (const insert of this.made) this.dismiss(insert.made)
     this.made = []
     this.awaited = undefined
   }
@@ -187,20 +187,29 @@ export class Chain {
   }
 
   private order(insert: Insert): void {
-    const type = effectTypes.get(insert.name)
-    if (!type) insert.complete(undefined)
-    else
-      this.supplier.order(insert.name, insert.values, (stock) => {
-        // Somebody who tries one sound after the other has long gone on.
-        if (!this.awaited?.includes(insert)) {
-          stock.release?.()
-          return
-        }
-        const clock = new LateClock(this.clock)
-        insert.complete(type.create(clock, stock, insert.values), clock, stock)
-        this.made = [...this.made, insert]
-        this.finish()
-      })
+    const { name, values } = insert
+    const type = effectTypes.get(name)
+    if (!type) {
+      insert.complete(undefined)
+      return
+    }
+    const take = (made: MadeEffect) => {
+      // Somebody who tries one sound after the other has long gone on.
+      if (!this.awaited?.includes(insert)) {
+        this.dismiss(made)
+        return
+      }
+      insert.complete(made.begin(this.clock, values), made)
+      this.made = [...this.made, insert]
+      this.finish()
+    }
+    if (!this.supplier.lend?.(type.kindOf(values), take))
+      this.supplier.order(name, values, (stock) => take(new MadeEffect(type, stock, values)))
+  }
+
+  /** Nobody will hear the effect here again. */
+  private dismiss(made: MadeEffect | undefined): void {
+    if (made && !this.supplier.keep?.(made)) made.release()
   }
 
   private finish(): void {
@@ -244,7 +253,7 @@ export class Chain {
     const rows = [this.row.inserts, this.coming?.inserts, this.next?.inserts, this.awaited]
     this.made = this.made.filter((insert) => {
       const stays = rows.some((inserts) => inserts?.includes(insert))
-      if (!stays) insert.release()
+      if (!stays) this.dismiss(insert.made)
       return stays
     })
   }

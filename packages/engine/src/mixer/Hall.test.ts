@@ -112,3 +112,19 @@ test('nobody hears when a room becomes one with others, or is alone again', () =
     deliver()
   }
 })
+
+test('rooms give their memory back with the song', () => {
+  let made = 0
+  let freed = 0
+  const order: Supplier['order'] = (_effect, _values, take) => {
+    made++
+    take({ ...freshStock, release: () => void freed++ })
+  }
+  const run = open([[hall], [plate], [network], [network]], false, { order })
+  run.render(12_000)
+  expect(freed).toBe(0)
+  run.ask({ type: 'RuntimeDispose', runtime: 1 })
+  run.render(12_000)
+  expect(made).toBe(7)
+  expect(freed).toBe(made)
+})

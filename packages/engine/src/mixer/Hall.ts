@@ -26,6 +26,8 @@ interface SharedReverb {
 interface SharedRoom {
   readonly entrance: Entrance
   readonly shared: SharedReverb
+  /** What it is made of. */
+  readonly stock: Stock
 }
 
 /** Where tracks reverberate together: for those whose rooms sound alike it is no more work than for one. */
@@ -96,6 +98,12 @@ export class Hall {
     return sounds
   }
 
+  /** Frees all rooms: nobody will hear them again. */
+  release(): void {
+    for (const { stock } of this.rooms.values()) stock.release?.()
+    this.rooms.clear()
+  }
+
   /** Spaces share their work even with others; a network is only worth it for two who want the same. */
   private sparesWork(room: Room): boolean {
     const isWanted = this.asked.get(room.key) === this.block
@@ -119,7 +127,7 @@ export class Hall {
     const space = spaceOf(room)
     if (space) {
       const entrance = this.convolver.open(stock, impulseSpectrum(stock, space, this.clock.sampleRate))
-      this.rooms.set(room.key, { entrance, shared: this.spaces })
+      this.rooms.set(room.key, { entrance, shared: this.spaces, stock })
       return
     }
     const values = { ...room.values, mix: 1, lowcut: 0, highcut: 20_000 }
@@ -127,7 +135,7 @@ export class Hall {
     if (!effect) return
     const entrance = new WetEffect(effect)
     const shared = this.share(entrance)
-    this.rooms.set(room.key, { entrance, shared })
+    this.rooms.set(room.key, { entrance, shared, stock })
     this.reverbs.push(shared)
   }
 
@@ -140,10 +148,11 @@ export class Hall {
   /** Whoever tries many reverbs leaves rooms behind that nobody needs again. */
   private clearUp(): void {
     this.doors = this.doors.filter(({ rests }) => !rests)
-    for (const [key, { shared }] of this.rooms) {
+    for (const [key, { shared, stock }] of this.rooms) {
       if (shared === this.spaces || shared.fed || !shared.ringOut.isOver) continue
       this.rooms.delete(key)
       this.reverbs = this.reverbs.filter((other) => other !== shared)
+      stock.release?.()
     }
   }
 }

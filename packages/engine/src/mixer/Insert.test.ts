@@ -4,7 +4,7 @@ import { largestStep, sampleRate, sine } from '../testing/EngineRun.ts'
 import { Insert } from './Insert.ts'
 
 const insertOf = (effect: Partial<Effect>) => {
-  const whole: Effect = { latency: 0, setParam() {}, process() {}, reset() {}, ...effect }
+  const whole: Effect = { latency: 0, setParam() {}, process() {}, reset() {}, renew() {}, ...effect }
   const insert = new Insert({ id: 1, name: 'test', controls: {} }, sampleRate, false)
   insert.complete(whole)
   const render = (input: Float32Array) => {

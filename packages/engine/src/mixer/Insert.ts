@@ -2,11 +2,10 @@ import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { Delay } from '../dsp/Delay.ts'
 import type { Outlet } from '../dsp/Outlet.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
-import type { Stock } from '../dsp/Stock.ts'
 import { blend, clear, copy, isBroken, scale } from '../dsp/sound.ts'
 import type { ControlValues, Effect } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
-import type { LateClock } from '../time/LateClock.ts'
+import type { MadeEffect } from '../effects/MadeEffect.ts'
 
 type State =
   /** Its effect is still being made, and sound passes through. */
@@ -31,8 +30,8 @@ export class Insert {
   readonly name: string
   private state: State = 'awaited'
   private effect: Effect | undefined
-  private clock: LateClock | undefined
-  private stock: Stock | undefined
+  /** The effect with all that it takes. */
+  made: MadeEffect | undefined
   private readonly share: SmoothedValue
   /** How much of the sound comes in. */
   private readonly entrance: SmoothedValue
@@ -58,19 +57,13 @@ export class Insert {
     this.entrance = new SmoothedValue(sampleRate, 1, entranceSeconds)
   }
 
-  /** Takes the effect for which it was waiting, with all it has; without one, sound passes through for good. */
-  complete(effect: Effect | undefined, clock?: LateClock, stock?: Stock): void {
+  /** Takes the effect for which it was waiting; without one, sound passes through for good. */
+  complete(effect: Effect | undefined, made?: MadeEffect): void {
     this.effect = effect
-    this.clock = clock
-    this.stock = stock
+    this.made = made
     this.dryDelay = new Delay(this.latency)
     this.state = this.effect && this.wanted ? 'on' : 'off'
     this.share.jumpTo(this.wanted ? 1 : 0)
-  }
-
-  /** Frees the memory of the effect, which nobody will hear again. */
-  release(): void {
-    this.stock?.release?.()
   }
 
   get awaited(): boolean {
@@ -79,7 +72,7 @@ export class Insert {
 
   /** By how many frames the sound comes later than the project. */
   set lateness(frames: number) {
-    if (this.clock) this.clock.lateness = frames
+    if (this.made) this.made.lateness = frames
   }
 
   get latency(): number {

@@ -102,6 +102,13 @@ export class Mixer {
     }
   }
 
+  /** Nobody will hear it again. */
+  release(): void {
+    for (const { channel } of this.buses) channel.release()
+    this.master.release()
+    this.hall.release()
+  }
+
   /** Adds the mix to the output from index `at` on, and starts the next one. */
   finish(outLeft: Float32Array, outRight: Float32Array, at: number, frames: number): void {
     const { left, right } = this

@@ -1,7 +1,9 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { limiterLatency } from '../dsp/PeakLimiter.ts'
 import { freshStock, type Stock } from '../dsp/Stock.ts'
+import { MadeEffect } from '../effects/MadeEffect.ts'
+import { atOnce, type Supplier, WorkshopSupplier } from '../effects/Supplier.ts'
 import {
   audioRegion,
   channel,
@@ -393,7 +395,7 @@ test('tracks and sends stay together when an effect takes time, and an offline r
   expect(left[1000]).toBeGreaterThan(2)
 })
 
-test('nothing clicks while presets follow each other quickly, are undone, or leave with their track', () => {
+test('nothing clicks while presets follow each other quickly, are undone, or leave with their track or song', () => {
   const ordered: ((stock: Stock) => void)[] = []
   const run = new EngineRun({ effects: { order: (_effect, _values, take) => void ordered.push(take) } })
   const tracks = [unity, unity].map((channel) => ({
@@ -442,6 +444,39 @@ test('nothing clicks while presets follow each other quickly, are undone, or lea
   expect(largestStep(Float32Array.from(heard))).toBeLessThan(0.015)
   expect(ordered).toHaveLength(0)
   expect(made - freed).toBe(3)
+  run.ask({ type: 'RuntimeDispose', runtime: 1 })
+  run.render(second / 10)
+  expect(freed).toBe(made)
+})
+
+test('presets sound the same when their effects have been heard before', () => {
+  const rooms = [0, 3].map((type) => ({ id: 20 + type, name: 'roomfx', controls: { type, mix: 0.5 } }))
+  const presets = [
+    [echo, ...rooms],
+    [limiter, boost],
+    [...rooms, limiter],
+    [boost, echo],
+  ]
+  const hear = (effects: Supplier) => {
+    const run = new EngineRun({ effects }).audio(1, sine(100, 4 * second, 0.2))
+    const audioRegions = [audioRegion({ dataEnd: 4, length: 8 })]
+    return [1, 2].flatMap((runtime) => {
+      run.open([{ audioRegions }], {}, runtime)
+      run.ask({ type: 'TransportPlay', runtime })
+      const song = [0, 1, 2, 0, 3, 1].map((preset) => {
+        const tracks = [{ id: 1, channel: { inserts: presets[preset] ?? [] } }]
+        run.ask({ type: 'ProjectChange', runtime, difference: { tracks } })
+        return run.render(second / 5)
+      })
+      run.ask({ type: 'RuntimeDispose', runtime })
+      return song
+    })
+  }
+  const lent = vi.spyOn(MadeEffect.prototype, 'begin')
+  onTestFinished(() => lent.mockRestore())
+  const heard = hear(new WorkshopSupplier((work) => work()))
+  expect(new Set(lent.mock.contexts).size).toBeLessThan(lent.mock.calls.length / 2)
+  expect(heard).toEqual(hear(atOnce))
 })
 
 test('effects that follow the beat hold to it, however late the sound comes to them', () => {

@@ -120,6 +120,7 @@ export class Engine {
       mix(this.left, left, frames, from, to)
       mix(this.right, right, frames, from, to)
       if (to > 0) this.playing[kept++] = playing
+      else playing.runtime.release()
     }
     if (kept < this.playing.length) this.playing.length = kept
     this.framesSinceSurvey += frames

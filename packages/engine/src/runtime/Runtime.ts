@@ -2,7 +2,7 @@ import type { FlatDifference, FlatProject, FlatTrackDifference } from '@quavella
 import type { AudioContents } from '../audio/AudioContents.ts'
 import type { InputRoute } from '../capture/InputRoute.ts'
 import { type Post, Take } from '../capture/Take.ts'
-import type { Supplier } from '../effects/Supplier.ts'
+import { around, type Supplier } from '../effects/Supplier.ts'
 import type { NoteEnd } from '../instruments/Instrument.ts'
 import { Mixer } from '../mixer/Mixer.ts'
 import { RegionSound } from '../players/RegionSound.ts'
@@ -55,13 +55,10 @@ export class Runtime {
     this.contents = contents
     this.post = post
     this.clock = new RuntimeClock(sampleRate)
-    this.supplier = {
-      order: (effect, values, take) =>
-        supplier.order(effect, values, (stock) => {
-          take(stock)
-          this.align()
-        }),
-    }
+    this.supplier = around(supplier, (take) => (part) => {
+      take(part)
+      this.align()
+    })
     this.mixer = new Mixer(this.clock, this.supplier)
     this.leader?.followers.add(this)
     this.align()
@@ -195,6 +192,12 @@ export class Runtime {
   dispose(): void {
     this.stopTakes()
     this.leader?.followers.delete(this)
+  }
+
+  /** Nobody will hear it again. */
+  release(): void {
+    for (const track of this.tracks) track.channel.release()
+    this.mixer.release()
   }
 
   /** Adds a block of at most 128 frames to the output. A leader comes before those that follow it. */

@@ -1,9 +1,9 @@
 import type { Stock } from '../dsp/Stock.ts'
 import type { ControlledEffectType } from '../effects/controlledEffect.ts'
-import type { ControlValues, Effect } from '../effects/Effect.ts'
+import type { ControlValues } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
+import { MadeEffect } from '../effects/MadeEffect.ts'
 import type { Supplier } from '../effects/Supplier.ts'
-import { LateClock } from '../time/LateClock.ts'
 import { RuntimeClock } from '../time/RuntimeClock.ts'
 import { rehearseSongs } from './rehearseSongs.ts'
 
@@ -23,7 +23,7 @@ const shortBlock = 4
 /** To build an effect is fast from the ninth time on. */
 const builds = 10
 // What was compiled for speed is thrown away with the last object that uses it, so one of each kind stays.
-const rehearsed = new Map<string, Effect>()
+const rehearsed = new Map<string, MadeEffect>()
 let songs: Iterator<void> | undefined
 const left = new Float32Array(128)
 const right = new Float32Array(128)
@@ -49,7 +49,9 @@ export function rehearse(sampleRate: number, supplier: Supplier, whenIdle: (play
         // It is prepared while this one plays.
         next()
         songs?.next()
-        playPart(part, stock, clock)
+        const effect = playPart(part, stock, clock)
+        if (!supplier.keep?.(effect)) effect.release()
+        rehearsed.set(effect.kind, effect)
       }),
     )
   }
@@ -62,23 +64,24 @@ function controlsOf({ ranges, choices }: ControlledEffectType, share: number): C
   return Object.fromEntries(controls.map(([name, [min, max]]) => [name, min + share * (max - min)]))
 }
 
-function playPart({ type, values, blocks }: Part, stock: Stock, clock: RuntimeClock): void {
+function playPart({ type, values, blocks }: Part, stock: Stock, clock: RuntimeClock): MadeEffect {
   const memory: Float32Array[] = []
   const build = () => {
     let piece = 0
     const again: Stock = { ...stock, memory: (length) => (memory[piece++] ??= stock.memory(length)) }
-    return type.create(new LateClock(clock), again, values)
+    return new MadeEffect(type, again, values)
   }
-  for (let i = 1; i < builds; i++) build()
-  const effect = build()
+  for (let i = 1; i < builds; i++) build().begin(clock, values)
+  const made = build()
+  for (let i = 1; i < builds; i++) made.begin(clock, values)
+  const effect = made.begin(clock, values)
   for (let i = 0; i < blocks; i++) {
     const frames = i % 16 === 0 ? 128 : shortBlock
     clock.set(128 * i, frames)
     playPhrase(i, frames)
     effect.process(left, right, frames)
   }
-  stock.release?.()
-  rehearsed.set(type.name, effect)
+  return made
 }
 
 /** Loud, soft and silent, alike on both sides or not: code that meets any of this for the first time is compiled anew. */

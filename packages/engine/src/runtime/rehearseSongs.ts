@@ -6,7 +6,7 @@ import {
   type FlatProject,
   plainChannel,
 } from '@quavella/korvane_flat/FlatProject'
-import type { Supplier } from '../effects/Supplier.ts'
+import { around, type Supplier } from '../effects/Supplier.ts'
 import { instrumentTypes } from '../instruments/instrumentTypes.ts'
 import { Engine } from './Engine.ts'
 
@@ -48,10 +48,7 @@ function* rehearseSong(
 ): Generator<void> {
   /** What has come from others, to be taken between two blocks. */
   const arrived: (() => void)[] = []
-  const effects: Supplier = {
-    order: (effect, values, take) =>
-      supplier.order(effect, values, (stock) => void arrived.push(() => take(stock))),
-  }
+  const effects = around(supplier, (take) => (part) => void arrived.push(() => take(part)))
   const order = ({ blocks }: AudioWanted) => {
     for (const { audio, index } of blocks)
       arrived.push(() => supply({ type: 'AudioBlock', audio, index, channels: recordings[audio] ?? [] }))

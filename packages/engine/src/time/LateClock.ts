@@ -5,11 +5,17 @@ export class LateClock implements Clock {
   readonly sampleRate: number
   /** In frames. */
   lateness = 0
-  private readonly clock: Clock
+  private clock: Clock
 
   constructor(clock: Clock) {
     this.clock = clock
     this.sampleRate = clock.sampleRate
+  }
+
+  /** Goes by another clock from now on. */
+  follow(clock: Clock): void {
+    this.clock = clock
+    this.lateness = 0
   }
 
   get beat(): number {
