@@ -1,5 +1,6 @@
 import { Log } from '@quavella/qlogger/Log'
 import { Alarms } from '@quavella/qutils/Alarms'
+import { breathe, spell } from '@quavella/qutils/breathe'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { BehaviorSubject } from 'rxjs'
 import { CombinedInterpreter } from './CombinedInterpreter.ts'
@@ -91,7 +92,10 @@ export class Store implements BaseStore {
     const { context, history } = this
     const current = this.state.value
     const before = history.getLastCommittedState(current)
+    const start = performance.now()
     const { result, state: after, value } = await this.interpreter.transitionState(command, before, context)
+    // To follow such a change, a song that was opened, may well take everybody as long again.
+    if (performance.now() - start > spell) await breathe()
 
     const marshallable = result.commands.filter((performed) => this.marshaller.isMarshallable(performed))
     if (history.storeFrozen(current, result.commands, marshallable.length > 0, persistLevel)) return value
