@@ -1,4 +1,45 @@
-import { build, createServer, type HtmlTagDescriptor, type Plugin, type ResolvedConfig } from 'vite'
+import {
+  build,
+  createServer,
+  type HtmlTagDescriptor,
+  type IndexHtmlTransformContext,
+  type Plugin,
+  type ResolvedConfig,
+} from 'vite'
+
+type Bundle = NonNullable<IndexHtmlTransformContext['bundle']>
+
+/** By the name of the page that shows first. */
+const screens = {
+  home: 'organizer/home/HomeContainer.tsx',
+  studio: 'studio/StudioContainer.tsx',
+  emptyStudio: 'studio/StudioContainer.tsx',
+}
+
+/** The scripts without which a screen can't run, in the order in which they do, after that of the page itself. */
+function scriptsOf(screen: string, bundle: Bundle): string[] {
+  const scripts = new Set<string>()
+  const add = (file: string) => {
+    const chunk = bundle[file]
+    if (chunk?.type !== 'chunk' || chunk.isEntry || scripts.has(file)) return
+    chunk.imports.forEach(add)
+    scripts.add(file)
+  }
+  for (const [file, chunk] of Object.entries(bundle))
+    if (chunk.type === 'chunk' && chunk.moduleIds.some((id) => id.endsWith(screen))) add(file)
+  return [...scripts]
+}
+
+/** Lets the browser fetch them beside the page's own, which comes first. */
+function writePreloads({ base }: ResolvedConfig, bundle: Bundle): HtmlTagDescriptor[] {
+  const link = (file: string) =>
+    `<link rel="modulepreload" fetchpriority="low" crossorigin href="${base}${file}">`
+  return Object.entries(screens).map(([name, screen]) => ({
+    tag: 'script',
+    attrs: { type: 'text/html', 'data-scripts': name },
+    children: scriptsOf(screen, bundle).map(link).join(''),
+  }))
+}
 
 /** What users see before the scripts of the app are there, in each language. */
 async function writeComingPages({ root }: ResolvedConfig): Promise<HtmlTagDescriptor[]> {
@@ -50,8 +91,9 @@ export function comingPages(): Plugin {
     configResolved(resolved) {
       config = resolved
     },
-    async transformIndexHtml() {
-      const tags = [...(await writeComingPages(config)), await bundleScript(config)]
+    async transformIndexHtml(_, { bundle = {} }) {
+      const pages = await writeComingPages(config)
+      const tags = [...pages, ...writePreloads(config, bundle), await bundleScript(config)]
       return tags.map((tag) => ({ ...tag, injectTo: 'body-prepend' }))
     },
   }

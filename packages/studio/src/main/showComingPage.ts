@@ -17,4 +17,9 @@ if (next) {
   const title = document.querySelector('h1')
   title?.replaceChildren(next.sketch?.title ?? '')
   title?.nextElementSibling?.replaceChildren(next.sketch?.subtitle ?? '')
+  // Once all this is on the screen.
+  const scripts = document.querySelector(`[data-scripts=${next.name}]`)
+  requestAnimationFrame(() =>
+    setTimeout(() => document.head.insertAdjacentHTML('beforeend', scripts?.textContent ?? '')),
+  )
 }
