@@ -1,4 +1,11 @@
-import { useDeferredValue, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import {
+  useDeferredValue,
+  useEffect,
+  useInsertionEffect,
+  useLayoutEffect,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import type { ErrorReportingService } from '../app/error_reporting/ErrorReportingService.ts'
 import { t } from '../i18n/strings.ts'
 import { Button } from '../ui/controls/Button.tsx'
@@ -31,7 +38,8 @@ export function StudioApp({ app, errorReporting, themeService }: Props) {
   // To show the first page takes a while. Touches get their turn meanwhile.
   const loaded = useDeferredValue(useSyncExternalStore(app.subscribe, app.read))
   const isFirst = !loaded.answer
-  useLayoutEffect(() => {
+  // Before the new page is laid out: its styles go with it, and all would have to be laid out once more.
+  useInsertionEffect(() => {
     if (!isFirst) document.getElementById('coming-page')?.remove()
   }, [isFirst])
   return (

@@ -3,6 +3,7 @@ import { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import type { BaseStore } from '@quavella/freedux/Store'
+import { breathe } from '@quavella/qutils/breathe'
 import type { Named } from '../../services/Services.ts'
 import { ResetLoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
 import { ClearPeakData } from '../../song/peaks/PeakDataState.ts'
@@ -101,27 +102,50 @@ export class StudioSession {
       this.engineDevice.connect(),
       this.transport.connect(),
       this.tools.connect(),
-      this.collaboration.connect(),
       this.editors.onCollapsed(() => void this.store.perform(new PopStudioEditor())),
       closeWithSelection(this.store, this.editors),
       followRedoneTakes(this.store),
       this.needs.audioEngineService.getController(SyncController).enter(),
     ]
-    const projects = this.store
-      .stateStream(ProjectState)
-      .subscribe(({ project }) => this.needs.peakDataService.generatePeakDataForProject(project))
-    void this.recoverTakes()
-    const { loopOnboardingStateMachine } = this.needs
-    void loopOnboardingStateMachine.start()
+    const closing = new AbortController()
+    void this.beginRest(stops, closing.signal)
     return () => {
-      loopOnboardingStateMachine.stop()
+      closing.abort()
       this.needs.exportService.cancelExport()
       // It may offer to undo something that is out of sight.
       this.needs.snackBarService.hideCurrentSnackBar()
-      projects.unsubscribe()
       for (const stop of stops) stop()
       void this.store.perform(resetScreens)
     }
+  }
+
+  /** What nobody waits for comes after the first touches. */
+  private async beginRest(stops: (() => void)[], closing: AbortSignal): Promise<void> {
+    const rest = [
+      () => void this.recoverTakes(),
+      () => this.showPeaks(),
+      () => this.collaboration.connect(),
+      () => this.guideNewcomers(),
+    ]
+    for (const begin of rest) {
+      await breathe()
+      if (closing.aborted) return
+      const stop = begin()
+      if (stop) stops.push(stop)
+    }
+  }
+
+  private showPeaks(): () => void {
+    const projects = this.store
+      .stateStream(ProjectState)
+      .subscribe(({ project }) => this.needs.peakDataService.generatePeakDataForProject(project))
+    return () => projects.unsubscribe()
+  }
+
+  private guideNewcomers(): () => void {
+    const { loopOnboardingStateMachine } = this.needs
+    void loopOnboardingStateMachine.start()
+    return () => loopOnboardingStateMachine.stop()
   }
 
   /** What was sung before the page ended in the midst of it belongs to the song. */

@@ -54,6 +54,7 @@ export function connectPainter(canvas: HTMLCanvasElement, paint: Painter, change
 
   const size = new ResizeObserver(([entry]) => {
     if (!entry) return
+    const isNew = width === 0
     // Not before: the browser would have to lay out a page that is still being made.
     readColors()
     width = entry.contentRect.width
@@ -61,8 +62,9 @@ export function connectPainter(canvas: HTMLCanvasElement, paint: Painter, change
     const ratio = Math.min(devicePixelRatio, maxPixelRatio)
     canvas.width = Math.round(width * ratio)
     canvas.height = Math.round(height * ratio)
-    // The new size has emptied the canvas, and this frame is about to be shown.
-    paintNow()
+    // A new size has emptied the canvas, and this frame is about to be shown. That of a new page has enough to do.
+    if (isNew) paintSoon()
+    else paintNow()
   })
   size.observe(canvas, { box })
   const stopFollowing = [

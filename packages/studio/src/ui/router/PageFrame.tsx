@@ -1,3 +1,4 @@
+import { breathe } from '@quavella/qutils/breathe'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { coverPlace } from '../gestures/coverPlace.ts'
 import { keepFocus } from './keepFocus.ts'
@@ -30,6 +31,13 @@ function followHeading(page: HTMLElement): () => void {
   return () => changes.disconnect()
 }
 
+function takeFocus(page: HTMLElement, lastFocused: HTMLElement | null): void {
+  const hasFocus = () => page.contains(document.activeElement)
+  // In a text field it would bring up the keyboard of a phone.
+  if (!hasFocus() && !lastFocused?.matches('input, textarea')) lastFocused?.focus({ preventScroll: true })
+  if (!hasFocus()) page.focus({ preventScroll: true })
+}
+
 /** Holds one of the open pages. Whoever comes back to it finds the focus where they left it. */
 export function PageFrame({ isOnTop, children }: { isOnTop: boolean; children: ReactNode }) {
   const frame = useRef<HTMLDivElement>(null)
@@ -37,17 +45,23 @@ export function PageFrame({ isOnTop, children }: { isOnTop: boolean; children: R
   useLayoutEffect(() => {
     const page = frame.current
     if (!isOnTop || !page) return
-    const hasFocus = () => page.contains(document.activeElement)
-    // In a text field it would bring up the keyboard of a phone.
-    if (!hasFocus() && !lastFocused.current?.matches('input, textarea'))
-      lastFocused.current?.focus({ preventScroll: true })
-    if (!hasFocus()) page.focus({ preventScroll: true })
     // The next one of quick taps is still meant for the page before.
     if (navigator.userActivation.isActive) void coverPlace(page, new Promise(requestAnimationFrame), glance)
-    const stops = [followHeading(page), keepFocus(page)]
+    let stops: (() => void)[] | undefined
+    let isLeft = false
+    // For the focus all of a new page is laid out, which took a while to make.
+    void breathe().then(() => {
+      if (isLeft) return
+      takeFocus(page, lastFocused.current)
+      stops = [followHeading(page), keepFocus(page)]
+    })
     return () => {
+      isLeft = true
+      if (!stops) return
       for (const stop of stops) stop()
-      lastFocused.current = hasFocus() ? (document.activeElement as HTMLElement) : null
+      lastFocused.current = page.contains(document.activeElement)
+        ? (document.activeElement as HTMLElement)
+        : null
     }
   }, [isOnTop])
   return (

@@ -1,6 +1,6 @@
 import type { LatestValueStream } from '@quavella/freedux/StateStream'
 import { equals } from '@quavella/qutils/equals'
-import { useCallback } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { useSyncExternalStoreWithSelector } from 'use-sync-external-store/with-selector'
 
 const whole = <Value>(value: Value) => value as never
@@ -17,5 +17,13 @@ export function useStream<Value, Selected = Value>(
     },
     [stream],
   )
-  return useSyncExternalStoreWithSelector(subscribe, () => stream.value, undefined, select, equals)
+  // A new page is made in pieces, between which touches get their turn. Were it to follow what changes meanwhile,
+  // React would make all of it anew, and at one go.
+  const [first] = useState(() => stream.value)
+  const isShown = useRef(false)
+  useLayoutEffect(() => {
+    isShown.current = true
+  }, [])
+  const read = () => (isShown.current ? stream.value : first)
+  return useSyncExternalStoreWithSelector(subscribe, read, undefined, select, equals)
 }
