@@ -2,7 +2,18 @@ import '../ui/themes/textScale.ts'
 import { resolveAppLocale } from '../i18n/locale_activation.ts'
 import { readThemeMode, showThemeMode } from '../ui/themes/ThemeService.ts'
 import { hasAllItNeeds } from './needs.ts'
-import { findNextPage } from './nextPage.ts'
+import { findNextPage, type NextPage } from './nextPage.ts'
+
+/** Those that the page's own script will ask for, once the frame is on the screen with its texts. */
+function fetchScripts(page: NextPage): void {
+  const links = document.querySelector(`[data-scripts=${page}]`)
+  const paints = new PerformanceObserver((news) => {
+    if (news.getEntriesByName('first-contentful-paint').length === 0) return
+    paints.disconnect()
+    document.head.insertAdjacentHTML('beforeend', links?.textContent ?? '')
+  })
+  paints.observe({ type: 'paint', buffered: true })
+}
 
 // The build writes this script into the page, which runs it before it shows anything.
 const next = isSecureContext && hasAllItNeeds() && findNextPage()
@@ -17,9 +28,5 @@ if (next) {
   const title = document.querySelector('h1')
   title?.replaceChildren(next.sketch?.title ?? '')
   title?.nextElementSibling?.replaceChildren(next.sketch?.subtitle ?? '')
-  // Once all this is on the screen.
-  const scripts = document.querySelector(`[data-scripts=${next.name}]`)
-  requestAnimationFrame(() =>
-    setTimeout(() => document.head.insertAdjacentHTML('beforeend', scripts?.textContent ?? '')),
-  )
+  fetchScripts(next.name)
 }
