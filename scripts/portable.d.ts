@@ -13,6 +13,16 @@ declare function setInterval(run: () => void, milliseconds: number): Timer
 declare function clearInterval(timer: Timer | undefined): void
 declare function queueMicrotask(run: () => void): void
 
+interface ChannelPort {
+  onmessage: (() => void) | null
+  postMessage(message: unknown): void
+  close(): void
+}
+declare class MessageChannel {
+  readonly port1: ChannelPort
+  readonly port2: ChannelPort
+}
+
 declare function btoa(bytes: string): string
 declare function atob(text: string): string
 
