@@ -230,8 +230,8 @@ class Input {
   private next: readonly Float32Array[]
   /** The block that is worked on. */
   private current: readonly Float32Array[]
-  /** The spectra of the latest blocks, a ring. */
-  private readonly past: readonly (readonly Float32Array[])[]
+  /** The spectra of the latest blocks, a ring: for each block those of its sides. */
+  private readonly past: readonly Float32Array[]
   private readonly holds: Uint8Array
   private latest = 0
 
@@ -244,15 +244,16 @@ class Input {
     entrance: SpaceEntrance,
     sides: 1 | 2,
   ) {
-    const memory = (length: number) => Array.from({ length: sides }, () => stock.memory(length))
+    const memory = (count: number, length: number) =>
+      Array.from({ length: count }, () => stock.memory(length))
     this.transform = transform
     this.pairs = pairs
     this.entrance = entrance
     this.sides = sides
-    this.next = memory(blockFrames)
-    this.current = memory(blockFrames)
-    this.past = Array.from({ length: 2 * pairs.length }, () => memory(2 * blockFrames))
-    this.holds = new Uint8Array(this.past.length)
+    this.next = memory(sides, blockFrames)
+    this.current = memory(sides, blockFrames)
+    this.past = memory(2 * pairs.length * sides, 2 * blockFrames)
+    this.holds = new Uint8Array(2 * pairs.length)
     this.tasks = sides * transform.steps + pairs.length
   }
 
@@ -282,7 +283,7 @@ class Input {
     if (pair >= 0) return this.multiply(pair, sum)
     if (this.holds[this.latest] !== sound) return false
     const side = task < transform.steps ? 0 : 1
-    const spectrum = this.past[this.latest]?.[side] as Float32Array
+    const spectrum = this.past[this.latest * sides + side] as Float32Array
     transform.forward(task - side * transform.steps, this.current[side] as Float32Array, values, spectrum)
     return false
   }
@@ -298,26 +299,26 @@ class Input {
     const other = (latest - 2 * place - 1 + holds.length) % holds.length
     if (holds[one] !== sound && holds[other] !== sound) return false
     const { bins, spectra } = this.pairs[place] as SpectrumPair
-    const a = this.recall(one)
-    const b = this.recall(other)
+    const a = this.recall(one, 0)
+    const b = this.recall(other, 0)
     const leftInA = spectra[0] as Float32Array
     const rightInA = spectra[1] as Float32Array
     const leftInB = spectra[2] as Float32Array
     const rightInB = spectra[3] as Float32Array
     if (this.sides === 2) {
-      addProducts(sum[0], a[0], leftInA, b[0], leftInB, bins)
-      addProducts(sum[1], a[1], rightInA, b[1], rightInB, bins)
-    } else addToBoth(sum[0], sum[1], a[0], leftInA, rightInA, b[0], leftInB, rightInB, bins)
+      addProducts(sum[0], a, leftInA, b, leftInB, bins)
+      addProducts(sum[1], this.recall(one, 1), rightInA, this.recall(other, 1), rightInB, bins)
+    } else addToBoth(sum[0], sum[1], a, leftInA, rightInA, b, leftInB, rightInB, bins)
     return true
   }
 
-  private recall(place: number): Pair<Float32Array> {
-    const spectra = this.past[place] as Pair<Float32Array>
-    if (this.holds[place] === refuse) {
-      for (let i = 0; i < spectra.length; i++) spectra[i]?.fill(0)
-      this.holds[place] = silence
+  private recall(place: number, side: number): Float32Array {
+    const { holds, past, sides } = this
+    if (holds[place] === refuse) {
+      for (let i = 0; i < sides; i++) past[place * sides + i]?.fill(0)
+      holds[place] = silence
     }
-    return spectra
+    return past[place * sides + side] as Float32Array
   }
 }
 

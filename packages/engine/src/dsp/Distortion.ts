@@ -47,7 +47,9 @@ export class Distortion extends GlidingShape {
 
   override reset(): void {
     super.reset()
-    for (const part of [this.left, this.right, this.leveller]) part.reset()
+    this.left.reset()
+    this.right.reset()
+    this.leveller.reset()
     this.alikeFrames = joinFrames
   }
 }

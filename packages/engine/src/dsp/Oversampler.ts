@@ -177,9 +177,9 @@ export class Oversampler {
   }
 
   reset(): void {
-    for (const { ups, downs } of [this.first, this.second]) {
-      ups.fill(0)
-      downs.fill(0)
-    }
+    this.first.ups.fill(0)
+    this.first.downs.fill(0)
+    this.second.ups.fill(0)
+    this.second.downs.fill(0)
   }
 }

@@ -12,7 +12,7 @@ export function inSeries(parts: readonly Part[], tune?: () => void): Processor {
       for (let i = 0; i < parts.length; i++) parts[i]?.process(left, right, frames)
     },
     reset() {
-      for (const part of parts) part.reset()
+      for (let i = 0; i < parts.length; i++) parts[i]?.reset()
     },
   }
 }

@@ -8,25 +8,20 @@ const beatsPerWhole = 4
 const edge = 0.005
 /** A thirty-second note. */
 const shortest = 1 / 32
-
 const lastCurve = 5
 
-/** How far the sound is back at each place of the time, from 0 to 1. In a table, the curves would leave waste behind. */
-function backAt(place: number, curve: number): number {
-  switch (curve) {
-    case 0:
-      return Math.min(1, place / 0.35)
-    case 1:
-      return Math.min(1, place / 0.65)
-    case 2:
-      return place < 0.5 ? 0 : 1
-    case 3:
-      return place
-    case 4:
-      return 1 - place
-    default:
-      return 1 - Math.abs(2 * place - 1)
-  }
+/**
+ * Finds a share of the time in `place`, and puts there how far the sound is back by then, from 0 to 1. In a table, the
+ * curves would leave waste behind.
+ */
+function comeBack(place: Float64Array, curve: number): void {
+  const share = place[0] as number
+  if (curve === 0) place[0] = Math.min(1, share / 0.35)
+  else if (curve === 1) place[0] = Math.min(1, share / 0.65)
+  else if (curve === 2) place[0] = share < 0.5 ? 0 : 1
+  // Curve 3 is the share as it stands.
+  else if (curve === 4) place[0] = 1 - share
+  else if (curve === lastCurve) place[0] = 1 - Math.abs(2 * share - 1)
 }
 
 /** Ducks in time with the beat, as a compressor does that listens to a bass drum. */
@@ -36,7 +31,8 @@ export const instantSidechain = controlledEffect(
   ({ strength, duration, curve, shift }, clock) => {
     const gain = new BeatGain(clock, (place) => {
       const time = (place[0] as number) / (beatsPerWhole * Math.max(shortest, duration.goal)) - shift.value
-      place[0] = backAt(time - Math.floor(time), curve.choice)
+      place[0] = time - Math.floor(time)
+      comeBack(place, curve.choice)
     })
     gain.ahead = edge
     gain.rise = edge

@@ -10,7 +10,7 @@ import { LaterWork } from './LaterWork.ts'
 import type { DeviceStopped, Port, SoundsAddress, WorkshopAddress } from './ports.ts'
 
 declare const sampleRate: number
-declare const currentTime: number
+declare const currentFrame: number
 declare function registerProcessor(name: string, processor: new () => AudioWorkletProcessor): void
 declare class AudioWorkletProcessor {
   readonly port: Port<FlatCommand | SoundsAddress | WorkshopAddress | DeviceStopped, FlatEvent>
@@ -93,7 +93,7 @@ class EngineProcessor extends AudioWorkletProcessor {
     if (!left || !right) return true
     const { length } = left
     this.later.goOn(!this.idle)
-    this.engine.render(input, left, right, length, currentTime + limiterLatency / sampleRate)
+    this.engine.render(input, left, right, length, currentFrame + limiterLatency)
     this.guard.process(left, right, length)
     const isQuiet = isSilent(left, right, length)
     this.idle = isQuiet && input.length === 0

@@ -46,7 +46,7 @@ export class Chain {
   /** What the project wants; some of it is still being made. */
   private awaited: readonly Insert[] | undefined
   /** All whose effects take up memory. A `Map` would keep old ones alive until the next big garbage collection. */
-  private made: readonly Insert[] = []
+  private readonly made: Insert[] = []
   private readonly share: SmoothedValue
   private warmUp = 0
   /** So many links of the coming row run already: all at once would take too long for one block. */
@@ -65,14 +65,16 @@ export class Chain {
   /** Inserts whose id and name stay keep their sound, as long as they stay behind the same ones. */
   change(settings: readonly FlatInsert[]): void {
     const before = this.newest
-    let place = -1
+    let next = 0
     const inserts = settings.map((setting) => {
-      const placeBefore = before.findIndex((insert, i) => i > place && insert.serves(setting))
-      const insert = before[placeBefore]
-      if (!insert) return new Insert(setting, this.clock.sampleRate, this.bypassed)
-      place = placeBefore
-      insert.setControls(setting.controls)
-      return insert
+      for (let i = next; i < before.length; i++) {
+        const insert = before[i] as Insert
+        if (!insert.serves(setting)) continue
+        next = i + 1
+        insert.setControls(setting.controls)
+        return insert
+      }
+      return new Insert(setting, this.clock.sampleRate, this.bypassed)
     })
     this.replace(inserts)
   }
@@ -140,8 +142,7 @@ export class Chain {
 
   /** Frees all effects, and makes none that are still to come: nobody will hear this chain again. */
   release(): void {
-    for (const insert of this.made) this.dismiss(insert.made)
-    this.made = []
+    for (const insert of this.made.splice(0)) this.dismiss(insert.made)
     this.awaited = undefined
   }
 
@@ -200,7 +201,7 @@ export class Chain {
         return
       }
       insert.complete(made.begin(this.clock, values), made)
-      this.made = [...this.made, insert]
+      this.made.push(insert)
       this.finish()
     }
     if (!this.supplier.lend?.(type.kindOf(values), take))
@@ -250,12 +251,23 @@ export class Chain {
 
   /** Frees what only those effects had that nobody will hear again. */
   private clearUp(): void {
-    const rows = [this.row.inserts, this.coming?.inserts, this.next?.inserts, this.awaited]
-    this.made = this.made.filter((insert) => {
-      const stays = rows.some((inserts) => inserts?.includes(insert))
-      if (!stays) this.dismiss(insert.made)
-      return stays
-    })
+    let kept = 0
+    for (let i = 0; i < this.made.length; i++) {
+      const insert = this.made[i] as Insert
+      if (this.needs(insert)) this.made[kept++] = insert
+      else this.dismiss(insert.made)
+    }
+    this.made.length = kept
+  }
+
+  private needs(insert: Insert): boolean {
+    const { row, coming, next, awaited } = this
+    return Boolean(
+      row.inserts.includes(insert) ||
+        coming?.inserts.includes(insert) ||
+        next?.inserts.includes(insert) ||
+        awaited?.includes(insert),
+    )
   }
 
   /** Where the rows differ, both work side by side on the same sound. */

@@ -92,11 +92,7 @@ export class Insert {
 
   /** Whether it can be what the project wants by changing its controls. */
   serves({ id, name, controls }: FlatInsert): boolean {
-    return (
-      id === this.id &&
-      name === this.name &&
-      this.choices.every((choice) => controls[choice] === this.controls[choice])
-    )
+    return id === this.id && name === this.name && this.hasChoicesOf(controls)
   }
 
   /** False when another value of this control takes another effect. */
@@ -208,6 +204,11 @@ export class Insert {
     if (this.warmUp > 0) return
     this.state = 'on'
     this.share.glideTo(1)
+  }
+
+  /** On its own, since what it hands to `every` would leave waste behind for each insert that `serves` looks at. */
+  private hasChoicesOf(controls: ControlValues): boolean {
+    return this.choices.every((choice) => controls[choice] === this.controls[choice])
   }
 
   private get isHeard(): boolean {

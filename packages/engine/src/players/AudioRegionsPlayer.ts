@@ -36,7 +36,8 @@ export class AudioRegionsPlayer {
 
   /** Orders what will sound in frames `position` to `position + frames`. */
   want(position: number, frames: number): void {
-    for (const region of this.regions) {
+    for (let i = 0; i < this.regions.length; i++) {
+      const region = this.regions[i] as AudioRegionPlayer
       if (region.start >= position + frames) break
       region.want(position, frames)
     }

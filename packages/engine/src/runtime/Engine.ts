@@ -101,20 +101,20 @@ export class Engine {
     for (const command of this.waiting.splice(0)) this.handle(command)
   }
 
-  /** Fills a block of at most 128 frames. `time` is the second of the audio clock at which it begins. */
+  /** Fills a block of at most 128 frames. `frame` is that of the audio clock at which it begins. */
   render(
     input: readonly Float32Array[],
     left: Float32Array,
     right: Float32Array,
     frames: number,
-    time: number,
+    frame: number,
   ): void {
     clear(left, right, frames)
     let kept = 0
     for (let i = 0; i < this.playing.length; i++) {
       const playing = this.playing[i] as Playing
       clear(this.left, this.right, frames)
-      playing.runtime.render(input, this.left, this.right, frames, time)
+      playing.runtime.render(input, this.left, this.right, frames, frame)
       const from = playing.level.value
       const to = playing.level.skip(frames)
       mix(this.left, left, frames, from, to)

@@ -38,8 +38,8 @@ export class Runtime {
   private expected = 0
   /** Whether a cycle has just ended and its start has taken over. */
   private wrapped = false
-  /** Second of the audio clock at which the next block begins. */
-  private time = 0
+  /** Frame of the audio clock at which the next block begins. */
+  private frame = 0
   private framesSinceReport = 0
 
   constructor(
@@ -206,9 +206,9 @@ export class Runtime {
     left: Float32Array,
     right: Float32Array,
     frames: number,
-    time: number,
+    frame: number,
   ): void {
-    this.time = time
+    this.frame = frame
     const { transport } = this.leader ?? this
     if (!this.leader) transport.advance(frames)
     for (let i = 0, at = 0; i < transport.stretchCount; i++) {
@@ -216,7 +216,7 @@ export class Runtime {
       this.renderStretch(stretch, stretch.playing && this.transport.playing, input, left, right, at)
       at += stretch.frames
     }
-    this.time = time + frames / this.clock.sampleRate
+    this.frame = frame + frames
   }
 
   /** Time would stand still at a position that is no number. */
@@ -322,7 +322,7 @@ export class Runtime {
       position: position / sampleRate,
       playing: this.transport.playing,
       buffering: this.waits,
-      time: this.time + (at + this.mixer.latency) / sampleRate,
+      time: (this.frame + at + this.mixer.latency) / sampleRate,
     })
   }
 

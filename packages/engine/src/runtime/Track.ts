@@ -70,7 +70,7 @@ export class Track {
     this.audioRegions.want(position, frames)
     const { instrument, formerInstruments } = this
     const soon = Math.min(frames, secondsOfNotes * this.clock.sampleRate)
-    for (const former of formerInstruments) former.want?.(soon)
+    for (let i = 0; i < formerInstruments.length; i++) formerInstruments[i]?.want?.(soon)
     instrument?.want?.(soon)
     if (instrument?.wantNote) this.noteRegions.want(instrument, position, soon, joins || this.resting)
   }

@@ -59,7 +59,7 @@ function* rehearseSong(
   const play = () => {
     for (let i = 0; i < blocksEach; i++) {
       if (i % 8 === 4) arrived.shift()?.()
-      engine.render([], left, right, i % 8 === 0 ? 128 : shortBlock, i / 100)
+      engine.render([], left, right, i % 8 === 0 ? 128 : shortBlock, 128 * i)
     }
   }
 

@@ -71,7 +71,7 @@ export class EngineRun {
 
   /** Adds the next block to what is there. */
   renderBlock(left: Float32Array, right: Float32Array, input: readonly Float32Array[] = []): void {
-    this.engine.render(input, left, right, left.length, this.frames / sampleRate)
+    this.engine.render(input, left, right, left.length, this.frames)
     this.frames += left.length
   }
 
