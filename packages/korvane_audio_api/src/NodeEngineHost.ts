@@ -108,7 +108,7 @@ export class NodeEngineHost implements EngineHost {
         block.set(samples.subarray(at, end))
         return block
       })
-      this.live.render(heard, left.subarray(at, end), right.subarray(at, end), this.frames / sampleRate)
+      this.live.render(heard, left.subarray(at, end), right.subarray(at, end), this.frames)
       this.frames += end - at
     }
     return [left, right]
@@ -157,8 +157,8 @@ class InProcessLink implements EngineLink {
     this.loans.takeBack(audio)
   }
 
-  render(input: readonly Float32Array[], left: Float32Array, right: Float32Array, time: number): void {
-    this.engine.render(input, left, right, left.length, time)
+  render(input: readonly Float32Array[], left: Float32Array, right: Float32Array, frame: number): void {
+    this.engine.render(input, left, right, left.length, frame)
   }
 
   close(): void {
