@@ -129,4 +129,10 @@ export class DelayLine {
     // The first sample is read together with those before it.
     this.samples.fill(0, this.samples.length - reach)
   }
+
+  /** The same for those who may run ahead of the sound, to where the oldest lies. */
+  clear(): void {
+    this.position = 0
+    this.samples.fill(0)
+  }
 }

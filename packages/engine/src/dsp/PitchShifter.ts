@@ -60,7 +60,8 @@ export class PitchShifter {
   }
 
   reset(): void {
-    for (const part of [...this.sides, this.whole]) part.reset()
+    for (const side of this.sides) side.clear()
+    this.whole.reset()
     this.share = 0
     this.alikeFrames = Number.POSITIVE_INFINITY
   }

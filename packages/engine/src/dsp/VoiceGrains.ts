@@ -62,13 +62,20 @@ export class VoiceGrains {
   start(delay: number, ratio: number, frames: number): void {
     const { grains, detector } = this
     const { period } = detector
-    for (let i = 0; i < most; i++) (grains[i] as Grain).fall = 0
+    for (let i = 0; i < most; i++) {
+      const grain = grains[i] as Grain
+      grain.rise = 0
+      grain.fall = 0
+    }
     this.now = 0
+    this.latest = 0
     this.beat = Number.NaN
     this.follow(frames)
     const last = grains[this.latest] as Grain
     last.source = -delay
     last.centre = 0
+    last.speed = 1
+    last.gain = 1
     if (period === 0) return
     const next = this.beat + Math.ceil((-delay - this.beat) / period) * period
     last.centre = (next + delay - period) / ratio

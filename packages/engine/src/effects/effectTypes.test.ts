@@ -148,13 +148,19 @@ test.each([...effectTypes.keys()])('%s sounds as new once it is reset', (name) =
 })
 
 test.each([...effectTypes.keys()])('%s begins anew as if it had just been made', (name) => {
-  const former = anyControls(name)
-  const choices = (effectTypes.get(name)?.choices ?? []).map((choice) => [choice, former[choice]])
-  const controls = { ...anyControls(name), ...Object.fromEntries(choices) }
-  const run = new EffectRun(name, former)
-  run.hear(signals.noise, signals.square)
-  run.effect.renew(controls)
-  run.clock.beat = 0
-  const made = new EffectRun(name, controls)
-  expect(run.hear(signals.noise, signals.square)).toEqual(made.hear(signals.noise, signals.square))
+  const { noise, square } = signals
+  for (const [before, after] of [
+    [noise, square],
+    [square, noise],
+    [noise, noise],
+  ] as const) {
+    const former = anyControls(name)
+    const choices = (effectTypes.get(name)?.choices ?? []).map((choice) => [choice, former[choice]])
+    const controls = { ...anyControls(name), ...Object.fromEntries(choices) }
+    const run = new EffectRun(name, former)
+    run.hear(before, square)
+    run.effect.renew(controls)
+    run.clock.beat = 0
+    expect(run.hear(after)).toEqual(new EffectRun(name, controls).hear(after))
+  }
 })
