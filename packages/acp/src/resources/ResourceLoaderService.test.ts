@@ -157,10 +157,13 @@ test('what is looked for in vain is fetched from where others say that it lies',
 
 test('the page has its turn before many downloads begin', async () => {
   let begunBefore: number | undefined
-  load('a', 'x', 'y', 'z')
-  setTimeout(() => {
+  const { port1: touch, port2: finger } = new MessageChannel()
+  touch.onmessage = () => {
     begunBefore = parcels.begun.length
-  })
+    touch.close()
+  }
+  finger.postMessage('a touch')
+  load('a', 'x', 'y', 'z')
   await expect.poll(begun).toEqual(['x', 'y', 'z'])
   expect(begunBefore).toBe(0)
 })
