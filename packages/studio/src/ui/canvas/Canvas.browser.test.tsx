@@ -56,6 +56,17 @@ test('a canvas is painted once for each frame in which something changed, and no
   expect(await countPaints(() => changes.call())).toBe(0)
 })
 
+test('a canvas that was hidden comes back with its picture', async () => {
+  const { canvas, pixel } = await renderCanvas()
+  const picture = pixel(5)
+  canvas.style.display = 'none'
+  await shownFrame()
+  await shownFrame()
+  canvas.style.removeProperty('display')
+  await shownFrame()
+  expect(pixel(5)).toEqual(picture)
+})
+
 test('what moves in a frame is painted in the same one', async () => {
   const { paint, changes } = await renderCanvas()
   const painted: number[] = []

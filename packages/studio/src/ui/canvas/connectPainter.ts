@@ -54,7 +54,7 @@ export function connectPainter(canvas: HTMLCanvasElement, paint: Painter, change
 
   const size = new ResizeObserver(([entry]) => {
     if (!entry) return
-    const isNew = width === 0
+    const isNew = colors === undefined
     // Not before: the browser would have to lay out a page that is still being made.
     readColors()
     width = entry.contentRect.width

@@ -1,6 +1,6 @@
 import type { LatestValueStream } from '@quavella/freedux/StateStream'
 import { equals } from '@quavella/qutils/equals'
-import { useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useLayoutEffect, useRef } from 'react'
 import { useSyncExternalStoreWithSelector } from 'use-sync-external-store/with-selector'
 
 const whole = <Value>(value: Value) => value as never
@@ -18,12 +18,11 @@ export function useStream<Value, Selected = Value>(
     [stream],
   )
   // A new page is made in pieces, between which touches get their turn. Were it to follow what changes meanwhile,
-  // React would make all of it anew, and at one go.
-  const [first] = useState(() => stream.value)
-  const isShown = useRef(false)
+  // React would make all of it anew, and at one go. So what it begins with holds until it is shown.
+  const first = useRef<{ readonly value: Value } | undefined>({ value: stream.value })
   useLayoutEffect(() => {
-    isShown.current = true
+    first.current = undefined
   }, [])
-  const read = () => (isShown.current ? stream.value : first)
+  const read = () => (first.current ?? stream).value
   return useSyncExternalStoreWithSelector(subscribe, read, undefined, select, equals)
 }
