@@ -25,7 +25,6 @@ async function renderCanvas() {
     </div>
   )
   const screen = await render(<Frame />)
-  await vi.waitFor(() => expect(paint).toHaveBeenCalled())
   await shownFrame()
   const canvas = screen.getByTestId('canvas').element() as HTMLCanvasElement
   const pixel = (x: number) => [...(canvas.getContext('2d')?.getImageData(x, 5, 1, 1).data ?? [])]
