@@ -15,12 +15,14 @@ const script = join(import.meta.dirname, 'start.ts')
 const environment = { ...process.env, QUAVELLA_PORT: '0', QUAVELLA_DATA: join(folder, 'data') }
 
 let browser: BrowserContext
-beforeAll(async () => {
+async function startBrowser() {
   // A profile of its own: a private window cannot install an app.
   browser = await chromium.launchPersistentContext(join(folder, 'profile'), {
     executablePath: provideChromium(),
   })
-})
+  browser.setDefaultTimeout(90_000)
+}
+beforeAll(startBrowser)
 afterEach(() => Promise.all(browser.pages().map((page) => page.close())))
 afterAll(async () => {
   await browser.close()
@@ -45,6 +47,16 @@ async function open(address: string): Promise<Page> {
 }
 
 const title = (page: Page) => page.getByRole('heading', { level: 1 }).textContent()
+
+/** Gives the page's service worker something to do that never ends. */
+async function occupyWorker(page: Page) {
+  const { origin } = new URL(page.url())
+  const worker = browser.serviceWorkers().find((each) => each.url().startsWith(origin))
+  await worker?.evaluate(() =>
+    addEventListener('message', (event) => Object(event).waitUntil(new Promise(() => {}))),
+  )
+  await page.evaluate(() => navigator.serviceWorker.controller?.postMessage('work'))
+}
 
 test('shows a page that fits and can be installed', async () => {
   const { address, stop } = await startStudio()
@@ -80,6 +92,8 @@ test('starts without a network, and never shows an old version after an update',
   await stop()
   await oldPage.goto(`${address}any/page`)
   expect(await title(oldPage)).toBe('No internet connection')
+  // So the worker of the newer version has to wait, which happens now and then by itself.
+  await occupyWorker(oldPage)
 
   const appFolder = join(folder, 'newer')
   const renameTitle = (code: string) => code.replace(/Make music together!|No internet connection/g, 'Newer')
@@ -92,11 +106,8 @@ test('starts without a network, and never shows an old version after an update',
   await service.listen({ port })
   const newPage = await open(address)
   expect(await title(newPage)).toBe('Newer')
-  const countKeptVersions = async () => {
-    const { installing, waiting } = await navigator.serviceWorker.ready
-    return installing || waiting ? 0 : (await caches.keys()).length
-  }
-  await expect.poll(() => newPage.evaluate(countKeptVersions)).toBe(2)
+  const isWaiting = async () => (await navigator.serviceWorker.ready).waiting !== null
+  await expect.poll(() => newPage.evaluate(isWaiting)).toBe(true)
   await service.close()
   await newPage.reload()
   expect(await title(newPage)).toBe('Newer')
@@ -110,7 +121,12 @@ test('starts without a network, and never shows an old version after an update',
   await Promise.all([oldPage.close(), newPage.close()])
   const laterPage = await open(address)
   expect(await title(laterPage)).toBe('Newer')
-  await expect.poll(() => laterPage.evaluate(countKeptVersions)).toBe(1)
+  await browser.close()
+  await startBrowser()
+  const lastPage = await open(address)
+  expect(await title(lastPage)).toBe('Newer')
+  const countKeptVersions = async () => (await caches.keys()).length
+  await expect.poll(() => lastPage.evaluate(countKeptVersions)).toBe(1)
 })
 
 test('makes somebody to log in as when there is nobody yet', async () => {

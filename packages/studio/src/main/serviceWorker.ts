@@ -47,12 +47,15 @@ async function keepBuild() {
   await self.skipWaiting()
 }
 
+const listBuilds = async () => (await caches.keys()).filter((name) => name.startsWith(cachePrefix))
+
 /** An open page may run an older build and load more of its files, so these stay until no page is open. */
 async function forgetOlderBuilds() {
-  const names = await caches.keys()
+  const names = await listBuilds()
   const pages = await self.clients.matchAll({ type: 'window' })
-  if (pages.length > 0 || self.registration.installing) return
-  const older = names.filter((name) => name.startsWith(cachePrefix) && name !== cacheName)
+  const { installing, waiting } = self.registration
+  if (pages.length > 0 || installing || waiting) return
+  const older = names.filter((name) => name !== cacheName)
   await Promise.all(older.map((name) => caches.delete(name)))
 }
 
@@ -61,13 +64,19 @@ async function fromCache(request: Request) {
   return (await caches.match(request)) ?? fetch(request)
 }
 
+/** A newer worker may wait for minutes until this one has nothing to do. Its build is there already, and the last. */
+async function fromNewestBuild(request: Request | string) {
+  const names = self.registration.waiting ? await listBuilds() : [cacheName]
+  const kept = await Promise.all(names.map((cacheName) => caches.match(request, { cacheName })))
+  return kept.findLast((response) => response)
+}
+
 async function fromNetwork(request: Request) {
   try {
     return await fetch(request)
   } catch (error) {
-    const cache = await caches.open(cacheName)
     const kept =
-      (await cache.match(request)) ?? (request.mode === 'navigate' && (await cache.match(startPage)))
+      (await fromNewestBuild(request)) ?? (request.mode === 'navigate' && (await fromNewestBuild(startPage)))
     if (kept) return kept
     throw error
   }
