@@ -177,8 +177,8 @@ test.each<[string, string, string[], string[], BrowserContextOptions, string]>([
   [
     'phone, the frame of a song',
     'Project: Paper Boats',
-    ['Loops', 'Import'],
-    ['go-to-start-button', 'redo-button', 'cycle-button'],
+    ['Kalimba', 'Vowels', 'Loops', 'Import'],
+    ['invite-button', 'go-to-start-button', 'redo-button', 'cycle-button'],
     {},
     'system',
   ],

@@ -9,12 +9,12 @@ import {
 import type { ErrorReportingService } from '../app/error_reporting/ErrorReportingService.ts'
 import { t } from '../i18n/strings.ts'
 import { Button } from '../ui/controls/Button.tsx'
-import { LoadIndicator } from '../ui/controls/LoadIndicator.tsx'
 import { afterSilence } from '../ui/loading/afterSilence.ts'
 import type { Loading } from '../ui/loading/Loading.ts'
 import { closeModals, shownModals } from '../ui/modal/showModal.ts'
 import { ErrorBoundary } from '../ui/pages/ErrorBoundary.tsx'
 import { LoadFrame } from '../ui/pages/LoadFrame.tsx'
+import { ComingSign } from '../ui/router/NextPageSign.tsx'
 import type { Router } from '../ui/router/Router.ts'
 import { OverlayHosts } from '../ui/snack_bar/OverlayHosts.tsx'
 import { showThemeMode, type ThemeService } from '../ui/themes/ThemeService.ts'
@@ -48,7 +48,7 @@ export function StudioApp({ app, errorReporting, themeService }: Props) {
         loaded={loaded}
         errorReporting={errorReporting}
         // The frame of the first screen may stand behind it.
-        waiting={isFirst ? <LoadIndicator backgroundColor="transparent" /> : undefined}
+        waiting={isFirst ? <ComingSign /> : undefined}
       >
         {(started) => <RoutedApp {...started} errorReporting={errorReporting} />}
       </LoadFrame>

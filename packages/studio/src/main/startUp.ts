@@ -5,6 +5,7 @@ import { LocaleChangeObserver } from '../i18n/locale_activation.ts'
 import { createContainer } from '../services/createContainer.ts'
 import type { EntryServices } from '../services/rootServices.ts'
 import { type GetService, getNamed, type Named } from '../services/Services.ts'
+import type { Router } from '../ui/router/Router.ts'
 import { followSession } from './followSession.tsx'
 import { isAtEntrance } from './nextPage.ts'
 import { createRouter } from './routes/createRouter.ts'
@@ -20,6 +21,7 @@ export async function startUp(entry: EntryServices): Promise<StartedApp> {
   try {
     await start(get, entry)
     followPage(await get('TrackingService'))
+    loadBehindQuestions(get, await get('Router'))
     followSession(await getNamed(get, ['AuthenticatedClient', 'Router', 'SnackBarService']))
     return await getNamed(get, ['Router', 'SnackBarMessenger'])
   } catch (error) {
@@ -76,6 +78,15 @@ async function loadForUser(get: GetService): Promise<void> {
   // The browser starts its sound beside the page for this question. For the engine, the page would stand still.
   void ignored(navigator.mediaDevices.enumerateDevices())
   await get('AudioEngineService')
+}
+
+/** Whoever has logged in and reads something before they get to their songs doesn't wait for these after that. */
+function loadBehindQuestions(get: GetService, router: Router): void {
+  router.subscribe(() => {
+    const { path = '' } = router.read().at(-1)?.place ?? {}
+    if (['/push_primer', '/native_welcome'].includes(path))
+      void ignored(letPageDraw().then(() => loadForUser(get)))
+  })
 }
 
 /** What it means for the app that the page comes to the front, or goes. */

@@ -4,10 +4,13 @@ import type { HtmlTagDescriptor } from 'vite'
 import { supportedAppLocales } from '../i18n/locale_activation.ts'
 import { LocaleSettings } from '../i18n/strings.ts'
 import transport from '../screens/arranger/transport/TransportControls.module.css?inline'
+import collaboration from '../screens/collaboration/Collaboration.module.css?inline'
 import { ComingHome } from '../screens/organizer/home/ComingHome.tsx'
 import home from '../screens/organizer/home/Home.module.css?inline'
 import projects from '../screens/organizer/projects/Projects.module.css?inline'
+import quickRecord from '../screens/quick_recording/QuickRecordTarget.module.css?inline'
 import navigation from '../screens/studio/navigation/Navigation.module.css?inline'
+import tracks from '../screens/studio/page/ComingStudio.module.css?inline'
 import { ComingStudio } from '../screens/studio/page/ComingStudio.tsx'
 import studio from '../screens/studio/page/Studio.module.css?inline'
 import iconButton from '../ui/controls/IconButton.module.css?inline'
@@ -26,8 +29,18 @@ const write = (styles: readonly string[], page: ReactNode) =>
     </div>,
   )
 
-const homeStyles = [home, projects, iconOverLabel]
-const studioStyles = [studio, transport, navigation, iconButton, scrollIndicator, iconOverLabel, splitView]
+const homeStyles = [home, projects, quickRecord, iconButton, iconOverLabel]
+const studioStyles = [
+  studio,
+  tracks,
+  collaboration,
+  transport,
+  navigation,
+  iconButton,
+  scrollIndicator,
+  iconOverLabel,
+  splitView,
+]
 
 /** What the page shows before its scripts are there, in each language. As data, of which the browser reads only one. */
 export async function writeComingPages(): Promise<HtmlTagDescriptor[]> {

@@ -16,7 +16,7 @@ export const studioRoutes = [
         import('../../screens/studio/StudioContainer.tsx'),
         getNamed(get, [...studioNeeds, 'PlaylistPlaybackService', 'StudioService']),
       ])
-      await prepareStudio(needs.audioEngineService.store, projectId)
+      await prepareStudio(needs, projectId)
       return createElement(StudioContainer, { ...needs, projectId })
     },
   }),

@@ -5,7 +5,7 @@ import type { User1 } from '@quavella/qv_api_client/users/User1'
 import type { ShareService } from '../../app/device/ShareService.ts'
 import { t } from '../../i18n/strings.ts'
 import type { CollaboratorService } from '../../song/collaboration/CollaboratorService.ts'
-import { ResetCollaboratorState } from '../../song/collaboration/CollaboratorState.ts'
+import { CollaboratorState, keyOf } from '../../song/collaboration/CollaboratorState.ts'
 import type { InviteService } from '../../song/collaboration/InviteService.ts'
 import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
 import { DynamicSizeSheet } from '../../ui/modal/Modal.ts'
@@ -33,19 +33,16 @@ export class CollaborationActions {
     this.needs = needs
   }
 
-  /** Finds out who they are, also when somebody new comes in. Answers how to forget them. */
+  /** Finds out who they are, unless the studio has while it opened, and when somebody new comes in. Answers how to stop. */
   connect(): () => void {
     const { store } = this.needs
-    const known = new Set<string>()
+    const known = new Set(store.rootStateStream.value.get(CollaboratorState).collaborators.map(keyOf))
     const present = store.stateStream(SyncState).subscribe(({ presentUserIds }) => {
       if (known.size > 0 && [...presentUserIds].every((id) => known.has(id))) return
       for (const id of ['', ...presentUserIds]) known.add(id)
       void this.refresh()
     })
-    return () => {
-      present.unsubscribe()
-      void store.perform(new ResetCollaboratorState())
-    }
+    return () => present.unsubscribe()
   }
 
   readonly openInvite = (): Promise<void> =>

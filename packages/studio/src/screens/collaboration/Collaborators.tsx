@@ -2,12 +2,12 @@ import { UserState } from '@quavella/acp/user/UserState'
 import { t } from '../../i18n/strings.ts'
 import { CollaboratorState, colorIndexOf, nameOf } from '../../song/collaboration/CollaboratorState.ts'
 import { AvatarGroup } from '../../ui/avatar/AvatarGroup.tsx'
-import { IconTextButton } from '../../ui/controls/IconTextButton.tsx'
 import { Pressable } from '../../ui/controls/Pressable.tsx'
 import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'
 import { useSubState } from '../../ui/store/useSubState.ts'
 import styles from './Collaboration.module.css'
 import type { CollaborationActions } from './CollaborationActions.tsx'
+import { InviteButton } from './InviteButton.tsx'
 import { useIsPresent } from './useIsPresent.ts'
 
 /** Who else makes the song, beside its title. */
@@ -17,20 +17,7 @@ export function Collaborators({ actions }: { actions: CollaborationActions }) {
   const isPresent = useIsPresent()
   const others = state.getCollaboratorsExcept(user)
   const canInvite = state.canUserInvite(user)
-  if (others.length === 0) {
-    return (
-      canInvite && (
-        <IconTextButton
-          icon="add"
-          height={32}
-          aria-label={t.studio.invite}
-          onPress={() => void actions.openInvite()}
-        >
-          <span className={styles.invite}>{t.studio.invite}</span>
-        </IconTextButton>
-      )
-    )
-  }
+  if (others.length === 0) return canInvite && <InviteButton onPress={() => void actions.openInvite()} />
   return (
     <div className={styles.collaborators}>
       {canInvite && (

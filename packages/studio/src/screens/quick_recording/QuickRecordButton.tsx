@@ -6,13 +6,13 @@ import { Button } from '../../ui/controls/Button.tsx'
 import { IconButton } from '../../ui/controls/IconButton.tsx'
 import { Input } from '../../ui/controls/Input.tsx'
 import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
-import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'
 import { OnTopContext, useBackButton } from '../../ui/router/useRouter.ts'
 import { useStream } from '../../ui/store/useStream.ts'
 import { TamaroIcon } from '../../ui/themes/TamaroIcon.tsx'
 import { makeOthersInert } from './makeOthersInert.ts'
 import styles from './QuickRecording.module.css'
 import { type QuickRecordingNeeds, QuickRecordingSession } from './QuickRecordingSession.ts'
+import { QuickRecordTarget } from './QuickRecordTarget.tsx'
 
 interface Props {
   services: QuickRecordingNeeds
@@ -57,14 +57,7 @@ export function QuickRecordButton({ services, onSaved }: Props) {
 
   return (
     <>
-      <RoundIconButton
-        icon="mic"
-        className={styles.button}
-        decoration={{ borderRadius: 22 }}
-        aria-label={t.contributor.quickRecording}
-        data-testid="quick-record-button-tap-target"
-        onPress={open}
-      />
+      <QuickRecordTarget onPress={open} />
       {isOpen && (
         <>
           <div className={styles.backdrop} />

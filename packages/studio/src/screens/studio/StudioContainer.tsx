@@ -5,9 +5,11 @@ import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { AccessDeniedException } from '@quavella/qapirequest/ApiException'
 import { RemoteException } from '@quavella/qapirequest/RemoteException'
+import { ignored } from '@quavella/qutils/promises'
 import { useEffect, useState } from 'react'
 import { filter, firstValueFrom } from 'rxjs'
 import type { Named } from '../../services/Services.ts'
+import { ResetCollaboratorState } from '../../song/collaboration/CollaboratorState.ts'
 import { clearStudio } from '../../song/workspace/studio_commands.ts'
 import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
 import { afterSilence } from '../../ui/loading/afterSilence.ts'
@@ -22,8 +24,13 @@ interface Props extends StudioNeeds, Named<'PlaylistPlaybackService' | 'StudioSe
 }
 
 /** Done when the project is here, when it is known why not, or when another one is opened instead. */
-export async function prepareStudio(store: BaseStore, projectId: string): Promise<void> {
+export async function prepareStudio(
+  { audioEngineService: { store }, collaboratorService }: StudioNeeds,
+  projectId: string,
+): Promise<void> {
   await openProject(store, projectId)
+  // Whoever may invite others sees so at once.
+  void ignored(collaboratorService.refreshCollaborators({ id: projectId, version: 1 }))
   const isComing = (root: RootState) => {
     const { id, version } = root.get(ProjectState).project
     return id === projectId && version === 0 && !root.get(SyncState).loadFailure
@@ -59,7 +66,9 @@ export function StudioContainer({ projectId, playlistPlaybackService, studioServ
 
 /** What another project was left with must not lie over this one. */
 async function openProject(store: BaseStore, projectId: string): Promise<void> {
-  if (store.rootStateStream.value.get(ProjectState).project.id !== projectId) await store.perform(clearStudio)
+  if (store.rootStateStream.value.get(ProjectState).project.id !== projectId) {
+    await store.perform(clearStudio.andThen(new ResetCollaboratorState()))
+  }
   await store.perform(new LoadProject(projectId), 'persist')
 }
 

@@ -36,7 +36,7 @@ export class CollaboratorService extends ServiceApi {
     this.store = audioEngineService.store
   }
 
-  async refreshCollaborators({ id, version }: Project): Promise<void> {
+  async refreshCollaborators({ id, version }: Pick<Project, 'id' | 'version'>): Promise<void> {
     const [ofProject, recent] = await Promise.all([
       version > 0 && id !== '' ? this.getCollaborators2(id) : [],
       this.getRecentCollaborators(),

@@ -60,9 +60,9 @@ test('each sheet that opens takes the focus, unless something in it has it', asy
   expect(document.activeElement).toBe(control)
 })
 
-test('a sheet that comes while the last one closes stays, and nothing was closed', async () => {
+test('a sheet stands there with the page, and one that comes while it closes stays: nothing was closed', async () => {
   const { show, content, standing, onClosed } = await setUp('inspector')
-  await expect.poll(standing).toBe(64)
+  expect(standing()).toBe(64)
   await show(undefined)
   await show('inspector')
   await new Promise((resolve) => setTimeout(resolve, 300))

@@ -27,8 +27,9 @@ export function BottomSheet<Sheet>({
   leavesFocus,
   children,
 }: Props<Sheet>) {
-  const [animation] = useState(() => new AnimationValue())
-  const [isInSight, setInSight] = useState(false)
+  // One that was left open stands there when the page comes back.
+  const [animation] = useState(() => new AnimationValue({ value: sheet === undefined ? 0 : 1 }))
+  const [isInSight, setInSight] = useState(sheet !== undefined)
   const [last, setLast] = useState(sheet)
   if (sheet !== undefined && sheet !== last) setLast(() => sheet)
   const panel = useRef<HTMLElement>(null)

@@ -14,7 +14,7 @@ interface Props {
 /** A full page in place of one that cannot be shown. */
 export const StatusPage = ({ picture = 'empty-project', title, message, children }: Props) => (
   <ScrollingScaffold>
-    <main className={styles.page}>
+    <main className={styles.page} data-status-page>
       <div />
       <div className={styles.text}>
         <StatusPicture name={picture} />

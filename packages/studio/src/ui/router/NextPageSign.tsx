@@ -3,13 +3,14 @@ import { useStream } from '../store/useStream.ts'
 import styles from './NextPageSign.module.css'
 import type { Router } from './Router.ts'
 
-/** Says, over the page on screen, that the next one takes a moment. */
+/** Says, over what is on screen, that the next page takes a moment. */
+export const ComingSign = () => (
+  <div className={styles.sign}>
+    <LoadIndicator backgroundColor="transparent" />
+  </div>
+)
+
 export function NextPageSign({ router }: { router: Router }) {
   const isComing = useStream(router.nextPage, (page) => page !== undefined)
-  if (!isComing) return null
-  return (
-    <div className={styles.sign}>
-      <LoadIndicator backgroundColor="transparent" />
-    </div>
-  )
+  return isComing && <ComingSign />
 }

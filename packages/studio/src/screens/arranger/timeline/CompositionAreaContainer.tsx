@@ -22,7 +22,7 @@ interface Props {
   /** The studio scrolls it with the transport. */
   timeline: Timeline
   actions: TimelineActions
-  iconOf: (track: Track) => TamaroIconName
+  iconOf: (track: Track) => TamaroIconName | undefined
   /** A touch below the last track. */
   onTapOutside: () => void
   /** What else lies above the tracks. */

@@ -17,7 +17,8 @@ import { useFrames } from './useFrames.ts'
 
 interface Props {
   timeline: Timeline
-  iconOf: (track: Track) => TamaroIconName
+  /** None while nobody knows it. */
+  iconOf: (track: Track) => TamaroIconName | undefined
   actions: TimelineActions
 }
 
@@ -110,7 +111,7 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
 
 interface HeaderProps {
   name: string
-  icon: TamaroIconName
+  icon: TamaroIconName | undefined
   isSilent: boolean
   isSoloed: boolean
   selection: string | undefined
@@ -141,7 +142,7 @@ const TrackHeader = memo(
             token={selection === 'this' ? 'textBase' : 'textSpotlight'}
           />
         </span>
-        <TamaroIcon icon={icon} width={12} color="currentColor" />
+        <TamaroIcon icon={icon ?? 'music'} width={12} color={icon ? 'currentColor' : 'transparent'} />
         <span className={styles.name}>{name}</span>
       </span>
     </button>

@@ -60,17 +60,15 @@ export function ProjectsContainer({ services, folderId }: Props) {
       onSortMode={(mode) => void session.sort(mode)}
     />
   )
-  if (!state.isLoaded) {
-    const { errorReportingService } = services
-    const { failure } = list
+  if (!state.isLoaded && list.failure) {
     return (
       <>
         {searchBar}
-        {failure ? (
-          <LoadFailed error={failure} errorReporting={errorReportingService} onRetry={session.refresh} />
-        ) : (
-          <LoadIndicator />
-        )}
+        <LoadFailed
+          error={list.failure}
+          errorReporting={services.errorReportingService}
+          onRetry={session.refresh}
+        />
       </>
     )
   }
@@ -78,35 +76,39 @@ export function ProjectsContainer({ services, folderId }: Props) {
     <>
       {searchBar}
       <div className={styles.page}>
-        <ProjectsView
-          ref={view}
-          {...session.find(state, list)}
-          invites={list.invites}
-          onRefresh={session.refresh}
-          onInvite={actions.answer}
-          isSearching={list.query !== ''}
-          renderFolder={(folder) => (
-            <FolderRow
-              key={folder.id}
-              folder={folder}
-              onOpen={() => push('/folder', { folderId: folder.id })}
-              onRename={() => actions.renameFolder(folder)}
-            />
-          )}
-          renderProject={(project) => (
-            <ProjectRow
-              key={project.id}
-              project={project}
-              refreshes={list.refreshes}
-              isPlaying={project.id === playingId}
-              actions={actions}
-              onTogglePlay={() => void playback.togglePlay(project.id)}
-              projectListService={services.projectListService}
-              pictures={services.songPictureService}
-            />
-          )}
-        />
-        <div className={styles.floating} data-in-folder={!isHome || undefined}>
+        {state.isLoaded ? (
+          <ProjectsView
+            ref={view}
+            {...session.find(state, list)}
+            invites={list.invites}
+            onRefresh={session.refresh}
+            onInvite={actions.answer}
+            isSearching={list.query !== ''}
+            renderFolder={(folder) => (
+              <FolderRow
+                key={folder.id}
+                folder={folder}
+                onOpen={() => push('/folder', { folderId: folder.id })}
+                onRename={() => actions.renameFolder(folder)}
+              />
+            )}
+            renderProject={(project) => (
+              <ProjectRow
+                key={project.id}
+                project={project}
+                refreshes={list.refreshes}
+                isPlaying={project.id === playingId}
+                actions={actions}
+                onTogglePlay={() => void playback.togglePlay(project.id)}
+                projectListService={services.projectListService}
+                pictures={services.songPictureService}
+              />
+            )}
+          />
+        ) : (
+          <LoadIndicator />
+        )}
+        <div className={styles.floating} data-in-folder={!isHome || undefined} inert={!state.isLoaded}>
           <div className={styles.buttons} data-above-player={isPlayerVisible || undefined}>
             {isHome && (
               <QuickRecordButton services={services} onSaved={(id) => void actions.openStudio(id)} />

@@ -27,7 +27,7 @@ import { sheetScreens } from '../sheets/sheetScreens.tsx'
 import { ProjectMenu } from './ProjectMenu.tsx'
 import styles from './Studio.module.css'
 import { Studio } from './Studio.tsx'
-import { describeSong } from './StudioHeader.tsx'
+import { sketchSong } from './sketchSong.ts'
 import { keepSketch } from './songSketch.ts'
 
 export function StudioScreen({ session }: { session: StudioSession }) {
@@ -55,11 +55,14 @@ export function StudioScreen({ session }: { session: StudioSession }) {
   const editorController = new StudioEditorController(editors, studioEditors)
   useBackButton(studioEditors.length > 0 ? () => void editorController.collapseEditorView() : undefined)
 
-  const subtitle = describeSong({ title, bpm, key })
-  useEffect(
-    () => keepSketch(projectId, { title, subtitle, isEmpty: !hasTracks }),
-    [projectId, title, subtitle, hasTracks],
-  )
+  // Phones end a page that is out of sight without a word.
+  useEffect(() => {
+    const keep = () => {
+      if (document.hidden) keepSketch(projectId, sketchSong(session.store.rootStateStream.value))
+    }
+    document.addEventListener('visibilitychange', keep)
+    return () => document.removeEventListener('visibilitychange', keep)
+  }, [projectId, session])
 
   return (
     <main className={styles.page}>
@@ -87,7 +90,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
             <CompositionAreaContainer
               timeline={timeline}
               actions={timelineActions}
-              iconOf={(track) => trackIcon(presets, track)}
+              iconOf={(track) => (presets.viewHasBeenLoaded ? trackIcon(presets, track) : undefined)}
               onTapOutside={() => void timelineActions.selectTrack(undefined)}
             >
               <RunningImportsLayer timeline={timeline} imports={imports} />
