@@ -38,6 +38,7 @@ export function PresetBrowser({ list, groups, applied, previewed, actions, onDon
   const names = useMemo(() => groups.map(({ name }) => name), [groups])
   const rows = useMemo(() => toPresetRows(groups, listHeight), [groups, listHeight])
   const [firstGroups] = useState(groups)
+  const [start] = useState(() => (applied ? placeOfPreset(groups, applied) : 0))
   const hasList = groups.length > 0
 
   const follow = useEffectEvent(() => {
@@ -92,6 +93,7 @@ export function PresetBrowser({ list, groups, applied, previewed, actions, onDon
         items={rows}
         heightOf={heightOf}
         keyOf={keyOf}
+        start={start}
         onRest={(visible) => onLookAt(collect(visible, ({ preset }) => preset))}
       >
         {({ title, preset }) =>

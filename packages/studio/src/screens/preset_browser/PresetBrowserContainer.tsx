@@ -12,6 +12,7 @@ import { type PresetTopCategory, presetTopCategories } from '../../song/presets/
 import { searchPresets, topCategoryFromTrack } from '../../song/presets/searchPresets.ts'
 import { Previews } from '../../song/previews/Previews.ts'
 import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
+import { SplitViewCloseButton } from '../../ui/controls/SplitViewCloseButton.tsx'
 import { ErrorClass } from '../../ui/error_reporting/ErrorClass.ts'
 import { SplitViewBottomScaffold } from '../../ui/split_view/SplitViewBottomScaffold.tsx'
 import { useStream } from '../../ui/store/useStream.ts'
@@ -26,7 +27,16 @@ import type { PresetActions } from './PresetItem.tsx'
 /** Finds another sound for the selected track. */
 export function PresetBrowserContainer(props: EditorProps) {
   const isLoaded = useSubState(PresetsState, (presets) => presets.viewHasBeenLoaded)
-  return isLoaded ? <LoadedPresets key={props.trackId} {...props} /> : <LoadIndicator />
+  if (isLoaded) return <LoadedPresets key={props.trackId} {...props} />
+  const { editorController } = props
+  return (
+    <SplitViewBottomScaffold
+      editor="presetBrowser"
+      editorController={editorController}
+      header={<SplitViewCloseButton onPress={() => void editorController.collapseEditorView()} />}
+      body={<LoadIndicator backgroundColor="transparent" />}
+    />
+  )
 }
 
 function LoadedPresets({ session, editorController, trackId }: EditorProps) {

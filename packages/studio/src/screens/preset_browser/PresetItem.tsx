@@ -41,7 +41,7 @@ export const PresetItem = memo(({ preset, isApplied, previewState, actions, onDo
         >
           {previewState === 'loading' ? (
             <span className={styles.loading}>
-              <LoadIndicator strokeWidth={3} />
+              <LoadIndicator strokeWidth={3} color="var(--text-base)" backgroundColor="transparent" />
             </span>
           ) : (
             <TamaroIcon

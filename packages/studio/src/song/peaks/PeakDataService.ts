@@ -10,7 +10,7 @@ import { PeakFinders } from './PeakFinders.ts'
 export class PeakDataService {
   private readonly store: BaseStore
   private readonly finders: Pick<PeakFinders, 'find'>
-  /** What is being read, and what can't be. */
+  /** What is being read. */
   private readonly asked = new WeakSet<AudioBlob>()
 
   constructor(store: BaseStore, finders: Pick<PeakFinders, 'find'> = new PeakFinders()) {
@@ -31,8 +31,8 @@ export class PeakDataService {
   }
 
   private async generate({ id, blob }: AudioData): Promise<void> {
-    const peaks = await this.find(blob)
-    if (!peaks) return
+    // Of what can't be read, nothing is to come: it looks silent.
+    const peaks = (await this.find(blob)) ?? PeakData.create()
     await this.store.perform(new SetPeakData(id, peaks))
     // They are forgotten with the project, which may be opened again.
     this.asked.delete(blob)

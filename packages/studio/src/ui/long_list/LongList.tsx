@@ -21,6 +21,8 @@ interface Props<Item> extends Omit<ComponentProps<'div'>, 'children'> {
   children: (item: Item) => ReactNode
   /** The row that stays where the user sees it when other items come, in place of the topmost one. */
   keptKey?: string | undefined
+  /** Where it opens, in pixels from its beginning. */
+  start?: number
   /** Comes with what is in view once the list stands still for a moment. */
   onRest?: (visible: readonly Item[]) => void
 }
@@ -54,6 +56,7 @@ export function LongList<Item>({
   keyOf,
   children,
   keptKey,
+  start = 0,
   onRest,
   ref,
   className = '',
@@ -84,6 +87,11 @@ export function LongList<Item>({
     if (from !== undefined && to !== undefined) element.scrollTop += to - from
   })
   useLayoutEffect(keepPlace, [list])
+  // Before the first rows are made: those at the beginning would be for nothing.
+  const open = useEffectEvent(() => {
+    ;(scroller.current as HTMLDivElement).scrollTop = start
+  })
+  useLayoutEffect(open, [])
   const { rows, makeRowsSoon } = useRowsNearView(list, scroller)
   function follow() {
     makeRowsSoon()

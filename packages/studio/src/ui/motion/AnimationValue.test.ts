@@ -32,6 +32,19 @@ test('expands in 250 ms, collapses in 200 ms, and tells each status once', async
   expect(clock.isBusy).toBe(false)
 })
 
+test('goes on from where it stood after slow work, before its first frame or on the way', () => {
+  const { clock, animation } = setUp()
+  animation.forwardTo(1, linear)
+  clock.now += 400
+  clock.advance(10)
+  expect(animation.value).toBeLessThan(0.1)
+  clock.now += 400
+  clock.advance(10)
+  expect(animation.value).toBeLessThan(0.3)
+  clock.advance(200)
+  expect(animation.value).toBe(1)
+})
+
 test('takes only the time for the way that is left', () => {
   const { clock, animation } = setUp()
   animation.set(0.8)

@@ -1,7 +1,10 @@
+import { clamp } from '@quavella/qutils/numbers'
 import type { FrameClock } from './FrameClock.ts'
 
-/** The longest time that the first frame of a motion counts for: slow work before it must not swallow the start. */
-const firstFrame = 1000 / 60
+/** The longest time that the first frame of a motion counts for, and each later one: slow work must not swallow it. */
+const [firstFrame, laterFrame] = [1000 / 60, 50]
+/** By so many milliseconds it comes later for that at the most: where all frames are slow, it must not crawl. */
+const patience = 1000
 
 /** Runs one motion at a time, frame by frame. */
 export class FrameLoop {
@@ -12,18 +15,24 @@ export class FrameLoop {
     this.clock = clock
   }
 
-  /** Calls `step` in every frame with the milliseconds since the start, until it answers false. */
+  /** Calls `step` in every frame with the milliseconds of motion since the start, until it answers false. */
   run(step: (elapsed: number) => boolean): void {
     this.stop()
-    let start = this.clock.now
-    let isFirst = true
+    let last = this.clock.now
+    let longest = firstFrame
+    let elapsed = 0
+    let delay = 0
     let isOver = false
     let callOffFrame = () => {}
     const draw = (time: number) => {
-      if (isFirst) start = Math.max(start, time - firstFrame)
-      isFirst = false
       // A frame bears the time of its beginning, which can lie before the call that started the motion.
-      if (step(Math.max(0, time - start)) && !isOver) callOffFrame = this.clock.onNextFrame(draw)
+      const passed = Math.max(0, time - last)
+      const lost = clamp(passed - longest, 0, patience - delay)
+      elapsed += passed - lost
+      delay += lost
+      last += passed
+      longest = laterFrame
+      if (step(elapsed) && !isOver) callOffFrame = this.clock.onNextFrame(draw)
     }
     callOffFrame = this.clock.onNextFrame(draw)
     this.callOff = () => {

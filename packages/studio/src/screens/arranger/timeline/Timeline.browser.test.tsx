@@ -315,6 +315,31 @@ test('below an open editor other tracks fold away, and touches select nothing', 
   expect(selection()).toEqual(['a', undefined, 'trackInspector'])
 })
 
+test('what a track holds fades while it folds away below an editor, and comes back as that closes', async () => {
+  const { store, timeline, screen, rowOf, region } = await openTimeline({ a: {}, b: { b1: recording() } })
+  const peaks = PeakData.create().append([new Float32Array(16_000).fill(1)], 0, 8000)
+  await store.perform(new SetPeakData(region('b1')?.data.id ?? '', peaks))
+  const canvas = screen.container.querySelector('canvas') as HTMLCanvasElement
+  const scale = canvas.width / timeline.width
+  /** How much waves stand out from their region. */
+  const contrast = () => {
+    const strip = canvas.getContext('2d')?.getImageData(220 * scale, rowOf('b') * scale, 40 * scale, 1)
+    const greens = strip?.data.filter((_, index) => index % 4 === 1) ?? []
+    return Math.max(...greens) - Math.min(...greens)
+  }
+  await expect.poll(contrast).toBeGreaterThan(20)
+  await new Promise((resolve) => setTimeout(resolve, 250))
+  const full = contrast()
+  await store.perform(new SetSelectedTrack('a').andThen(new PushStudioEditor('presetBrowser')))
+  const shares: number[] = []
+  for (const openness of [0, 0.5, 1, 0.5]) {
+    timeline.editor.set(openness)
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+    shares.push(contrast() / full)
+  }
+  expect(shares).toEqual([1, 0.5, 0, 0.5].map((share) => expect.closeTo(share, 1)))
+})
+
 /** Of these tracks five fit on the screen. An editor leaves 138 px, the transport's buttons 60 less. */
 const openLongList = () =>
   openTimeline(Object.fromEntries(Array.from({ length: 21 }, (_, i) => [`${i}`, {}])))

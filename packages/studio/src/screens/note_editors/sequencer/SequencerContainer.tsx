@@ -52,7 +52,7 @@ export function SequencerContainer({ session, editorController, trackId }: Edito
             onRepeat={openRepeatTool}
           />
         ) : (
-          <LoadIndicator />
+          <LoadIndicator backgroundColor="transparent" />
         )
       }
     />

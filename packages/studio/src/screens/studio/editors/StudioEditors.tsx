@@ -1,14 +1,21 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import { Suspense, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { type StudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
 import { restoreInspectorForSelection } from '../../../song/workspace/studio_commands.ts'
-import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import { StudioEditorController } from '../../studio_session/EditorAnimations.ts'
 import type { StudioSession } from '../../studio_session/StudioSession.ts'
 import { editorScreens } from './editorScreens.tsx'
 import { StudioEditorStack } from './StudioEditorStack.tsx'
+
+/** In milliseconds: an editor that takes longer to load opens empty. One that came on the way would make it stumble. */
+const longestWait = 200
+
+const pause = (milliseconds: number) =>
+  new Promise((resolve) => {
+    setTimeout(resolve, milliseconds)
+  })
 
 /** The editors that are open. The state changes first when one opens; it has left the screen before it leaves the state. */
 export function StudioEditors({ session }: { session: StudioSession }) {
@@ -34,6 +41,8 @@ export function StudioEditors({ session }: { session: StudioSession }) {
       return
     }
     session.needs.trackingService.logEvent('mobile studio editor', { action: 'opened', label: editor })
+    await Promise.race([editorScreens[editor].load(), pause(longestWait)])
+    if (session.store.rootStateStream.value.get(StudioState).studioEditors[0] !== editor) return
     await controller.expandEditorView()
     // It could not take the focus before it was in sight.
     const panel = frame.current?.lastElementChild as HTMLElement | null | undefined
@@ -44,11 +53,7 @@ export function StudioEditors({ session }: { session: StudioSession }) {
   const panels = studioEditors.flatMap((editor, index) => {
     const { name, Screen } = editorScreens[editor]
     if (!hasTrack && editor !== 'loopBrowser') return []
-    const content = (
-      <Suspense fallback={<LoadIndicator />}>
-        <Screen session={session} editorController={controller} trackId={trackId ?? ''} />
-      </Suspense>
-    )
+    const content = <Screen session={session} editorController={controller} trackId={trackId ?? ''} />
     return { key: `${studioEditors.length - index} ${editor}`, name: name(), screen: content }
   })
   return <StudioEditorStack frame={frame} panels={panels} animation={controller.resizeAnimationController} />

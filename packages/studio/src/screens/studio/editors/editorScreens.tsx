@@ -1,6 +1,8 @@
-import { type ComponentType, lazy } from 'react'
+import { type ComponentType, useSyncExternalStore } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import type { StudioEditor } from '../../../song/workspace/StudioState.ts'
+import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
+import { Loading } from '../../../ui/loading/Loading.ts'
 import type { EditorProps } from '../../studio_session/EditorProps.ts'
 
 type Screen = ComponentType<EditorProps>
@@ -9,13 +11,26 @@ interface EditorScreen {
   /** As screen readers say when it opens. */
   readonly name: () => string
   readonly Screen: Screen
+  /** Done once the screen can show what it holds. */
+  readonly load: () => Promise<void>
 }
 
-/** Each is loaded when somebody opens it. */
-const screen = (name: () => string, load: () => Promise<Screen>): EditorScreen => ({
-  name,
-  Screen: lazy(async () => ({ default: await load() })),
-})
+/** Each is loaded when somebody opens it. React would hold back what comes soon after a fallback of `Suspense`. */
+function screen(name: () => string, load: () => Promise<Screen>): EditorScreen {
+  let loading: Loading<Screen> | undefined
+  const start = () => {
+    loading ??= new Loading(load)
+    return loading
+  }
+  function Screen(props: EditorProps) {
+    const { subscribe, read } = start()
+    const { answer } = useSyncExternalStore(subscribe, read)
+    if (!answer) return <LoadIndicator backgroundColor="transparent" />
+    if ('error' in answer) throw answer.error
+    return <answer.value {...props} />
+  }
+  return { name, Screen, load: () => start().ready }
+}
 
 export const editorScreens: Readonly<Record<StudioEditor, EditorScreen>> = {
   loopBrowser: screen(

@@ -1,6 +1,6 @@
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import type { TrackingService } from '../../../app/tracking/TrackingService.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { selectTrack } from '../../../song/workspace/composition_area_commands.ts'
@@ -20,7 +20,11 @@ interface Props {
 export function StudioSheets({ audioController, trackingService, children }: Props) {
   const store = useStore()
   const { studioSheet, studioEditors } = useSubState(StudioState)
-  const sheet = studioEditors.length === 0 ? studioSheet : undefined
+  const isCovered = studioEditors.length > 0
+  const sheet = isCovered ? undefined : studioSheet
+  // What an editor leaves behind stands there, and doesn't slide in: another key makes it anew.
+  const [last, setLast] = useState({ isCovered, key: 0 })
+  if (last.isCovered !== isCovered) setLast({ isCovered, key: isCovered ? last.key : last.key + 1 })
   const trackId = useSubState(CompositionAreaState, (area) => area.selectedTrackId)
   const regionId = useSubState(CompositionAreaState, (area) => area.selectedRegionId)
   const selectedName = useSubState(ProjectState, ({ project }) => {
@@ -45,6 +49,7 @@ export function StudioSheets({ audioController, trackingService, children }: Pro
 
   return (
     <BottomSheet
+      key={last.key}
       sheet={sheet}
       heightOf={(sheet) => studioSheets[sheet].height}
       onClosed={() => void forgetSelection()}

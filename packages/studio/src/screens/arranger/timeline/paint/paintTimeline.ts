@@ -126,22 +126,24 @@ export class TimelinePainter {
     const fill = timeline.isSelected(region) ? colors.backgroundHighlight : colors.backgroundBase
     const isHeard = !isSilent(track) && !region.isLost
     context.globalAlpha = this.transitions.follow(`heard ${region.id}`, isHeard ? 1 : 0.5, 400)
-    if (box.width <= minContentWidth || this.isFolded(row)) {
+    const openness = this.opennessOf(row)
+    if (box.width <= minContentWidth || openness === 0) {
       paintPlainRegion(context, placed, fill)
     } else {
       const look = this.lookOf(region, fill)
-      paintRegion(context, region, placed, look, [0, timeline.width])
-      if (look.content < 1) {
-        this.lights.shine(region.id, placed, context.globalAlpha * (1 - look.content))
-      }
+      const content = look.content * openness
+      paintRegion(context, region, placed, { ...look, content }, [0, timeline.width])
+      const light = context.globalAlpha * (1 - look.content) * openness
+      if (light > 0) this.lights.shine(region.id, placed, light)
     }
     context.globalAlpha = 1
     return placed
   }
 
-  /** Below an open editor only the selected track shows what it holds. */
-  private isFolded({ track }: TrackRow): boolean {
-    return this.timeline.isEditorOpen && track.id !== this.timeline.shown.area.selectedTrackId
+  /** Below an open editor only the selected track shows what it holds. The others fold while it opens. */
+  private opennessOf({ track }: TrackRow): number {
+    const { isEditorOpen, editor, shown } = this.timeline
+    return isEditorOpen && track.id !== shown.area.selectedTrackId ? 1 - editor.value : 1
   }
 
   /** The content fades in when it has come; of what is lost, nothing is to come. */
