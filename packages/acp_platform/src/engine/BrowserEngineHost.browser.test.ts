@@ -1,7 +1,7 @@
 import { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import { LiveAudioBindingsInfo } from '@quavella/acp/audio/state/LiveAudioBindingsState'
 import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
-import { audioRegion, project, sine } from '@quavella/engine/testing/EngineRun'
+import { audioRegion, largestStep, project, sine } from '@quavella/engine/testing/EngineRun'
 import type { DeviceInformation } from '@quavella/korvane_audio_api/EngineHost'
 import { EngineInvoker } from '@quavella/korvane_audio_api/EngineInvoker'
 import type { AudioStreamFrameEvent, TransportReport } from '@quavella/korvane_flat/FlatEvent'
@@ -142,6 +142,37 @@ test('a project sounds, and waits while the devices are closed', async () => {
   expect(reports).toHaveLength(length)
   await host.openDevices(withoutInput)
   await waitUntil(() => expect(reports.at(-1)).toMatchObject({ playing: true, position: 100 }))
+})
+
+test('a song that plays on fades out when the device is given back, and comes back as loud', async () => {
+  const connections = vi.mocked(AudioNode.prototype.connect).mock
+  const last = connections.calls.findIndex(([to]) => to instanceof AudioDestinationNode)
+  const atTheEnd = connections.contexts[last] as AudioNode
+  const analyser = new AnalyserNode(engineNode.context, { fftSize: 4096 })
+  atTheEnd.connect(analyser)
+  const latest = () => {
+    const samples = new Float32Array(analyser.fftSize)
+    analyser.getFloatTimeDomainData(samples)
+    return samples
+  }
+  await host.live.lend(1, new BufferAudioBlob([sine(100, sampleRate)], sampleRate))
+  const song = project([{ audioRegions: [audioRegion({ length: 1000 })] }])
+  await engine.invoke({ type: 'ProjectLoad', runtime: 1, project: song })
+  await host.openDevices(withoutInput)
+  await touch()
+  await engine.invoke({ type: 'TransportPlay', runtime: 1 })
+  // From one sample to the next the tone alone rises by 0.0065.
+  const smooth = 0.008
+  for (let time = 0; time < 2; time++) {
+    await waitUntil(() => {
+      expect(Math.max(...latest().subarray(-1000))).toBeCloseTo(0.5, 2)
+      expect(largestStep(latest())).toBeLessThan(smooth)
+    })
+    await host.closeDevices()
+    expect(latest().at(-1)).toBeCloseTo(0, 3)
+    expect(largestStep(latest())).toBeLessThan(smooth)
+    await host.openDevices(withoutInput)
+  }
 })
 
 /** Lets so much time pass at once. */

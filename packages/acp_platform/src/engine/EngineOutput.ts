@@ -23,6 +23,9 @@ export const canChooseOutput = (): boolean => 'setSinkId' in AudioContext.protot
 const buffers: readonly (number | 'interactive')[] =
   'playbackStats' in AudioContext.prototype ? [0, 0.01, 0.02, 0.04] : ['interactive']
 
+/** What still sounds when the device is given back would be cut off with a click. */
+const fadeSeconds = 0.02
+
 /**
  * Seconds from the browser to the ear, as most devices have it, where the browser must not be asked: Firefox on Linux
  * may wait for its own sound thread then, which waits for the page, and neither ever goes on.
@@ -34,6 +37,7 @@ export class EngineOutput {
   readonly node: AudioWorkletNode
   readonly port: EnginePort
   private readonly context: AudioContext & Partial<Extras>
+  private readonly volume: GainNode
   private readonly endWorkshop: () => void
   private readonly patience: number
   private stopped = true
@@ -42,7 +46,8 @@ export class EngineOutput {
     this.context = context
     this.patience = patience
     this.node = new AudioWorkletNode(context, 'engine', { outputChannelCount: [2] })
-    this.node.connect(context.destination)
+    this.volume = new GainNode(context)
+    this.node.connect(this.volume).connect(context.destination)
     this.port = new EnginePort(this.node.port, sampleRate, () => this.node.disconnect())
     this.node.addEventListener('processorerror', () => this.port.breakDown())
     this.endWorkshop = openWorkshop(this.node)
@@ -93,14 +98,27 @@ export class EngineOutput {
   async start(): Promise<void> {
     if (this.runs && !this.stopped) return
     this.stopped = false
+    this.volume.gain.cancelScheduledValues(0)
+    this.volume.gain.value = 1
     soundAsMusic()
     await this.context.resume()
   }
 
   async stop(): Promise<void> {
     this.stopped = true
+    if (this.runs) await this.fadeOut()
+    // Meanwhile somebody may have started it again.
+    if (!this.stopped) return
     const stopped = ignored(this.context.suspend())
     if (this.runs) await stopped
+  }
+
+  private async fadeOut(): Promise<void> {
+    const { baseLatency, currentTime } = this.context
+    // The browser is ahead of the time that it tells by up to what lies ready.
+    const start = currentTime + baseLatency
+    this.volume.gain.setValueAtTime(1, start).linearRampToValueAtTime(0, start + fadeSeconds)
+    await new Promise((resolve) => setTimeout(resolve, 1000 * (2 * baseLatency + fadeSeconds)))
   }
 
   /** Whether it is to run, though it may still be about to. */

@@ -14,9 +14,14 @@ export interface Kernel {
   readonly weights: Float32Array
 }
 
+/** As far before a sample as after one, the weights are the same the other way round. */
 function makeKernel(speed: number, taps: number, weigh: (place: number) => Float64Array): Kernel {
   const weights = new Float32Array(places * taps)
-  for (let place = 0; place < places; place++) weights.set(weigh(place / places), place * taps)
+  for (let place = 0; place <= places / 2; place++) {
+    const row = weigh(place / places)
+    weights.set(row, place * taps)
+    if (place > 0) weights.set(row.reverse(), (places - place) * taps)
+  }
   return { speed, taps, weights }
 }
 
@@ -24,9 +29,12 @@ function makeKernel(speed: number, taps: number, weigh: (place: number) => Float
 const bySinc = (taps: number, cutoff: number, steepness: number) => {
   const curve = sincCurve(taps / 2, cutoff, steepness)
   return (place: number) => {
-    const weights = Float64Array.from({ length: taps }, (_, tap) => curve(tap - taps / 2 + 1 - place))
-    const sum = weights.reduce((total, weight) => total + weight)
-    return weights.map((weight) => weight / sum)
+    // The engine starts with 200,000 of them: `Float64Array.from` would take twice as long.
+    const weights = new Float64Array(taps)
+    let sum = 0
+    for (let tap = 0; tap < taps; tap++) sum += weights[tap] = curve(tap - taps / 2 + 1 - place)
+    for (let tap = 0; tap < taps; tap++) weights[tap] = (weights[tap] as number) / sum
+    return weights
   }
 }
 

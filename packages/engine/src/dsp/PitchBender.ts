@@ -73,17 +73,21 @@ export class PitchBender {
   private slip(ratio: number, frames: number): void {
     const { sampleRate, latency, delay, detector } = this
     const { period } = detector
-    // Until it is silent, the former place runs on.
-    const nearest = reach + (crossfadeSeconds * sampleRate + frames) * Math.max(0, ratio - 1)
+    // Until it is silent, the former place runs on, nearer and nearer to what has not come yet.
+    const approach = frames * Math.max(0, ratio - 1)
+    const crossfade = approach * Math.ceil((crossfadeSeconds * sampleRate) / frames)
+    const nearest = reach + crossfade + approach
     const furthest = latency + (period > 0 ? period / 2 : slackSeconds * sampleRate)
     const early = ratio > 1 && delay < Math.max(nearest, period > 0 ? latency - period / 2 : 0)
     const late = ratio < 1 && delay > furthest
     if (!early && !late) return
-    const shortest = shortestSlip * sampleRate
+    // The new place has to last for this crossfade and for the next one.
+    const least = early ? reach + 2 * crossfade - delay : 0
+    const shortest = Math.max(least, shortestSlip * sampleRate)
     const longest = early ? furthest - nearest : delay - reach - 1
     const length =
       period > 0
-        ? period * Math.max(1, Math.round(Math.abs(delay - latency) / period))
+        ? period * Math.max(1, Math.ceil(least / period), Math.round(Math.abs(delay - latency) / period))
         : detector.repetition(shortest, longest)
     this.formerDelay = delay
     this.delay = early ? delay + length : delay - length

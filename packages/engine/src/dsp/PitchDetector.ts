@@ -122,7 +122,7 @@ export class PitchDetector {
       best = value
       lag = at
     }
-    return this.summitNear(lag * thinning)
+    return Math.min(longest, Math.max(shortest, this.summitNear(lag * thinning)))
   }
 
   private listen(): void {

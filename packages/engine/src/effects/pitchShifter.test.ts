@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { Noise } from '../dsp/Noise.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
 import { levelAt, sampleRate, sine } from '../testing/EngineRun.ts'
 import { formantsOff, pitchesOf, saw, sing, singer } from '../testing/singing.ts'
@@ -34,6 +35,20 @@ describe('the pitch shifter', () => {
     const part = output.subarray(sampleRate, 1.2 * sampleRate)
     const level = (pitch: number) => levelAt(440 * 2 ** ((pitch + semitones - 69) / 12), part)
     for (const pitch of chord) expect(level(pitch)).toBeGreaterThan(3 * level(pitch + 2))
+  })
+
+  test.each([-12, -3, 3, 7, 9, 12])('moves what has no pitch by %i semitones in time', (semitones) => {
+    const noise = new Noise(4)
+    const apart = sampleRate / 5
+    const bursts = [2000, 3000, 4000, 5000]
+    const lengthAt = (i: number) => bursts[Math.floor(i / apart)] as number
+    const sound = Float32Array.from({ length: bursts.length * apart }, (_, i) => {
+      const sample = noise.next() / 3
+      return i % apart < lengthAt(i) ? sample : 0
+    })
+    const output = shift(sound, { semitones })
+    const late = output.filter((_, i) => i % apart > lengthAt(i) + 0.05 * sampleRate)
+    expect(Math.max(...late.map(Math.abs))).toBeLessThan(0.001)
   })
 
   test('mixes with the sound in time, and begins after silence', () => {

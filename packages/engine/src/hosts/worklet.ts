@@ -52,9 +52,16 @@ class EngineProcessor extends AudioWorkletProcessor {
       this.later.disturb()
       if (data.type === 'Sounds') this.openSounds(data)
       else if (data.type === 'Workshop') this.openWorkshop(data)
-      else if (data.type === 'DeviceStopped') this.later.stop()
+      else if (data.type === 'DeviceStopped') this.rest()
       else this.handle(data)
     }
+  }
+
+  /** What still rings would be the first that is heard next time, perhaps in another song. */
+  private rest(): void {
+    this.later.stop()
+    this.engine.rest()
+    this.guard.reset()
   }
 
   /** To take a change, to make it and to answer take equally long, and nobody notices when they come one after the other. */

@@ -88,10 +88,14 @@ export class Channel {
     return this.gate.value === 0 && this.gate.still
   }
 
-  /** Forgets all sound while nobody hears it; the next one fades in. */
-  rest(): void {
+  /** Forgets all sound while nobody hears it. */
+  forget(): void {
     this.chain.reset()
     this.fresh = true
+  }
+
+  /** What comes next has begun before, and fades in. */
+  joinLate(): void {
     this.late = true
   }
 

@@ -14,6 +14,7 @@ import type { StereoGain } from './StereoGain.ts'
 
 /** Gives the reverberation of what stands in its entrances, and leaves them empty. */
 interface Reverb {
+  reset(): void
   process(left: Float32Array, right: Float32Array, frames: number): void
 }
 
@@ -96,6 +97,15 @@ export class Hall {
       sounds = true
     }
     return sounds
+  }
+
+  /** Forgets all sound while nobody hears it. */
+  forget(): void {
+    this.doors = []
+    for (const { reverb, ringOut } of this.reverbs) {
+      reverb.reset()
+      ringOut.isOver = true
+    }
   }
 
   /** Frees all rooms: nobody will hear them again. */
@@ -207,5 +217,10 @@ class WetEffect implements Reverb, Entrance {
     copy(this.right, right, frames)
     clear(this.left, this.right, frames)
     this.effect.process(left, right, frames)
+  }
+
+  reset(): void {
+    clear(this.left, this.right, 128)
+    this.effect.reset()
   }
 }

@@ -102,6 +102,14 @@ export class Mixer {
     }
   }
 
+  /** Forgets all sound while nobody hears it. */
+  forget(): void {
+    for (const { channel } of this.buses) channel.forget()
+    this.master.forget()
+    this.direct.reset()
+    this.hall.forget()
+  }
+
   /** Nobody will hear it again. */
   release(): void {
     for (const { channel } of this.buses) channel.release()

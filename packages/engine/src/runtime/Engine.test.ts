@@ -578,6 +578,38 @@ test('notes sound from their frame on, live ones at once, also while the transpo
   expect(span(run.render(9600)[0])[1]).toBeLessThan(1000)
 })
 
+test('once the device has stopped, nothing rings on but a song that plays', () => {
+  const tone = sine(200, second)
+  const room = { id: 1, name: 'roomfx', controls: { mix: 0.7 } }
+  const echo = { id: 2, name: 'delayfx', controls: { time: 0.6, drywetmix: 0.5 } }
+  const region = audioRegion({ length: 100 })
+  const run = new EngineRun().audio(1, tone).open(
+    [
+      { audioRegions: [region], channel: channel({ ...unity, inserts: [room] }) },
+      { audioRegions: [region], channel: channel({ sends: [0], inserts: [echo] }) },
+      {
+        instrument: { engine: 'synth78', controls: { amprelease: 1 }, data: '', samples: {} },
+        noteRegions: [noteRegion({ notes: Float64Array.of(0, 4, 60, 1) })],
+      },
+    ],
+    { buses: [channel({ inserts: [room] })], master: channel({ inserts: [echo] }) },
+  )
+  const loudest = ([left]: readonly [Float32Array, Float32Array]) =>
+    left.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
+  run.play(second)
+  run.ask({ type: 'RuntimeCreate', runtime: 2 })
+  run.ask({ type: 'ProjectLoad', runtime: 2, project: project([{ audioRegions: [region] }]) })
+  run.play(second / 8, 2)
+  run.rest()
+  expect(loudest(run.render(second / 8))).toBeGreaterThan(0.3)
+  run.ask({ type: 'TransportPause', runtime: 1 })
+  run.render(second / 8)
+  run.ask({ type: 'RuntimeDispose', runtime: 2 })
+  run.rest()
+  expect(loudest(run.render(2 * second))).toBe(0)
+  expect(loudest(run.play(second / 8))).toBeGreaterThan(0.3)
+})
+
 /** They throw when they are played. */
 const brokenAutomations = [
   {

@@ -127,6 +127,15 @@ export class Engine {
     if (this.framesSinceSurvey > secondsBetweenSurveys * this.sampleRate) this.survey()
   }
 
+  /** Forgets what rings on behind songs that stand: nobody hears it for a while. */
+  rest(): void {
+    for (const { disposed, runtime } of this.playing) {
+      if (disposed) runtime.release()
+      else runtime.rest()
+    }
+    this.playing = this.playing.filter(({ disposed }) => !disposed)
+  }
+
   /** Orders the audio that is needed soon, and gives back what hasn't been needed for long. */
   private survey(): void {
     this.framesSinceSurvey = 0

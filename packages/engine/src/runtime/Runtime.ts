@@ -188,6 +188,13 @@ export class Runtime {
     this.track(track)?.stopNote(id, end)
   }
 
+  /** Forgets what still rings, unless it plays. */
+  rest(): void {
+    if (this.playing) return
+    for (const track of this.tracks) track.forget()
+    this.mixer.forget()
+  }
+
   /** Ends what reaches outside. The sound itself may still be faded out by whoever renders it. */
   dispose(): void {
     this.stopTakes()

@@ -116,6 +116,13 @@ export class Track {
     this.noteRegions.stop(this.instrument)
   }
 
+  /** Forgets all sound while nobody hears it. */
+  forget(): void {
+    this.instrument?.reset()
+    this.formerInstruments.length = 0
+    this.channel.forget()
+  }
+
   /** Writes the track's finished sound; false when it sleeps. */
   play(
     sound: RegionSound,
@@ -159,9 +166,8 @@ export class Track {
   private rest(): void {
     this.resting = true
     this.noteRegions.stop(this.instrument)
-    this.instrument?.reset()
-    this.formerInstruments.length = 0
-    this.channel.rest()
+    this.forget()
+    this.channel.joinLate()
   }
 
   private wake({ position }: Stretch, playing: boolean): void {

@@ -80,6 +80,11 @@ export class EngineRun {
     return this.render(frames)
   }
 
+  /** As when the device stops. */
+  rest(): void {
+    this.engine.rest()
+  }
+
   reports(runtime = 1) {
     return this.events
       .filter((event) => event.type === 'TransportReport')
