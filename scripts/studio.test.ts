@@ -215,5 +215,6 @@ test('what is sung lands where it was sung, and outlives a page that dies', asyn
   await page.getByRole('button', { name: 'Stop recording' }).waitFor()
   await expect.poll(() => countPieces(page, projectId)).toBeGreaterThan(2)
   await page.reload()
+  await page.getByText('Your last recording was interrupted.').waitFor({ timeout: 120_000 })
   await expect.poll(takes, { timeout: 120_000 }).toHaveLength(2)
 })

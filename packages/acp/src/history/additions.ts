@@ -1,13 +1,13 @@
 import type { Command } from '@quavella/freedux/Command'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
-import { isObject, type JsonObject } from '@quavella/qutils/json'
+import { encodeJson, isObject, type JsonObject } from '@quavella/qutils/json'
 import {
   AddAudioRegion,
   AddNoteRegion,
   AddVideoRegion,
 } from '../project_management/commands/regionCommands.ts'
 import { AddTrackRaw, RemoveTrack } from '../project_management/commands/trackCommands.ts'
-import { findNoteChanges, setsNotes } from '../project_management/noteEdits.ts'
+import { findBases, findNoteChanges, setsNotes } from '../project_management/noteEdits.ts'
 
 type Commands = readonly Command<unknown>[]
 
@@ -56,6 +56,31 @@ export function lacksTracks({ tracks }: JsonObject, later: readonly JournalEntry
   const stored = new Set(isObject(tracks) ? Object.keys(tracks) : [])
   return [...findTracksWorkedOn(later)].some((trackId) => !stored.has(trackId))
 }
+
+/** The regions that these entries write notes into, and don't add. */
+export function findRegionsWrittenTo(entries: readonly JournalEntry[]): ReadonlySet<string> {
+  const ops = entries.flatMap((entry) => entry.ops)
+  const written = new Set(Array.from(findNoteChanges(ops), ({ regionId }) => regionId))
+  for (const op of ops) if (addsRegion(op)) written.delete(op.regionId)
+  return written
+}
+
+/** The regions that a stored project has no longer, though entries after it write notes into them. */
+export function findGoneRegions(stored: JsonObject, later: readonly JournalEntry[]): ReadonlySet<string> {
+  const written = findRegionsWrittenTo(later)
+  if (written.size === 0) return written
+  const text = encodeJson(stored)
+  return new Set([...written].filter((regionId) => !text.includes(regionId)))
+}
+
+/** Whether a project has to be played from before it was stored: what was written later may bring back what was gone. */
+export const lacksPlaces = (stored: JsonObject, later: readonly JournalEntry[]): boolean =>
+  lacksTracks(stored, later) || findGoneRegions(stored, later).size > 0
+
+/** Whether the region came or went with the entry, or had notes written into it. */
+export const concernsRegion = ({ ops }: JournalEntry, regionId: string): boolean =>
+  ops.some((op) => addsRegion(op) && op.regionId === regionId) ||
+  findBases(ops).some((base) => base.regionId === regionId)
 
 /** Whether the track came or went with the entry. */
 export const concernsTrack = ({ ops }: JournalEntry, trackId: string): boolean =>

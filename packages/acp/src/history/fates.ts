@@ -67,15 +67,18 @@ function followSwitches(entries: Entries): ReadonlySet<string> {
   const disabled = new Set<string>()
   /** Where the entries stand. */
   const places = new Map<string, number>()
-  /** By the track: the entry that has made it last. */
+  /** By the track or region: the entry that has made it last. */
   const makers = new Map<string, JournalEntry>()
 
-  const bringTracksBack = ({ name, ops }: JournalEntry) => {
+  const bringPlacesBack = ({ name, ops }: JournalEntry) => {
     // Without a name it is the app's own work.
     if (disabled.size === 0 || !name) return
     for (const op of ops) {
-      const maker = addsRegion(op) || setsNotes(op) ? makers.get(op.trackId) : undefined
-      if (maker && disabled.has(maker.id) && addsTo(findMade(maker.ops), ops)) disabled.delete(maker.id)
+      if (!addsRegion(op) && !setsNotes(op)) continue
+      for (const place of [op.trackId, op.regionId]) {
+        const maker = makers.get(place)
+        if (maker && disabled.has(maker.id) && addsTo(findMade(maker.ops), ops)) disabled.delete(maker.id)
+      }
     }
   }
 
@@ -86,20 +89,21 @@ function followSwitches(entries: Entries): ReadonlySet<string> {
     places.set(entry.id, index)
     for (const op of entry.ops) {
       if (op instanceof AddTrackRaw) makers.set(op.trackId, entry)
+      if (addsRegion(op)) makers.set(op.regionId, entry)
       if (!(op instanceof SetJournalEntryEnabled)) continue
       const { enabled, journalEntryId } = op
       const place = places.get(journalEntryId) ?? index
       const switched = entries[place] as JournalEntry
       if (enabled) {
         disabled.delete(journalEntryId)
-        bringTracksBack(switched)
+        bringPlacesBack(switched)
         // Whoever undoes something has undone their own later edits before.
       } else if (!isBuiltUpon(entries, place, index, disabled)) {
         for (const maker of findMakersOfRemoved(switched)) disabled.delete(maker.id)
         disabled.add(journalEntryId)
       }
     }
-    bringTracksBack(entry)
+    bringPlacesBack(entry)
   }
   return disabled
 }

@@ -102,8 +102,8 @@ export class LoopsController implements Controller {
   }
 
   private async fetchAudio(loop: Loop1, projectId: string, path: string): Promise<AudioData> {
-    const options = { cancelToken: this.session.signal }
-    const bytes = await this.clients.downloads.download('bytes', Origins.web + path, options)
+    const { signal } = this.session
+    const bytes = await this.clients.downloads.downloadMade('bytes', Origins.web + path, signal)
     const id = createUuid()
     const storage = this.loader.getStorage(projectId)
     const blob = await storage.storeAudioBytes(bytes, 'ogg', keyOf({ id }), { scope: 'session' })

@@ -1,10 +1,13 @@
 import { empty } from '@quavella/freedux/Command'
 import type { Store } from '@quavella/freedux/Store'
 import { AccessDeniedException, NotFoundException } from '@quavella/qapirequest/ApiException'
+import { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { answerFrom } from '@quavella/qapirequest/testing/answerFrom'
 import { Log } from '@quavella/qlogger/Log'
 import { valueData } from '@quavella/qutils/data'
 import { ForeverTaskRetry, NoTaskRetry, type TaskRetry } from '@quavella/qutils/TaskRetry'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { IoDownloadClient } from '@quavella/qv_api_client/content/IoDownloadClient'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { LoadProject, SetProjectVersion } from '../project_management/commands/projectCommands.ts'
 import { RemoveTrack } from '../project_management/commands/trackCommands.ts'
 import { createHistoryStore } from '../testing/historyStore.ts'
@@ -13,6 +16,7 @@ import { SetUser, type User } from '../user/UserState.ts'
 import type { DownloadKind, Transfer, UploadKind } from './ResourceKind.ts'
 import { ResourceSlice } from './ResourceSlice.ts'
 import { ResourcesState } from './ResourcesState.ts'
+import { audioDataRetry } from './resourceRetries.ts'
 
 type State = 'wanted' | 'here' | 'lost' | 'sent'
 
@@ -34,7 +38,7 @@ class Parcels implements DownloadKind<Parcel>, UploadKind<Parcel> {
     name: 'parcels',
     codec: { write: ({ id }: Parcel) => id, read: (json: unknown) => parcel(String(json), 'here') },
   }
-  readonly downloadRetry = new NoTaskRetry()
+  downloadRetry: TaskRetry = new NoTaskRetry()
   uploadRetry: TaskRetry = new NoTaskRetry()
   readonly begun: string[] = []
   readonly running = new Map<string, PromiseWithResolvers<Parcel>>()
@@ -264,4 +268,29 @@ test('what a project can take later is sent again, and nothing goes to one that 
   await expect.poll(() => device.texts.size).toBe(0)
   await rest()
   expect(parcels.begun).toEqual(['x', 'x'])
+})
+
+// The last one: it leaves the clock ahead of its time.
+test('downloads that hang soon let others through, and get longer the next time', async () => {
+  const asked: string[] = []
+  const origin = await answerFrom(({ url = '' }, response) => {
+    asked.push(url.slice(1))
+    if (!url.startsWith('/hangs')) response.end('here')
+  })
+  const downloads = new IoDownloadClient(new HttpClient())
+  Object.assign(parcels, { downloadsAtOnce: 3, downloadRetry: audioDataRetry.download })
+  parcels.download = async ({ resource: { id }, signal }) => {
+    await downloads.download('text', `${origin}/${id}`, { cancelToken: signal })
+    return parcel(id, 'here')
+  }
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  const hanging = ['hangs1', 'hangs2', 'hangs3']
+  load('a', ...hanging, 'x', 'y')
+  await expect.poll(() => asked).toEqual(hanging)
+  await vi.advanceTimersByTimeAsync(8000)
+  await expect.poll(known).toEqual({ x: 'here', y: 'here' })
+  await expect.poll(() => asked.length).toBe(8)
+  await vi.advanceTimersByTimeAsync(12_000)
+  expect(asked.length).toBe(8)
 })

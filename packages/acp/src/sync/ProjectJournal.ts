@@ -1,15 +1,14 @@
 import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Logger } from '@quavella/qlogger/Logger'
-import { encodeJson } from '@quavella/qutils/json'
 import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import type { JournalEntryDto } from '@quavella/qv_api_client/journals/JournalEntryDto'
 import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
 import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
-import { lacksTracks } from '../history/additions.ts'
+import { addsRegion, findGoneRegions, lacksTracks } from '../history/additions.ts'
+import { findDisabled } from '../history/fates.ts'
 import { findSwitches } from '../history/historyCommands.ts'
-import { AddNoteRegion } from '../project_management/commands/regionCommands.ts'
 import { findBases, findNoteChanges } from '../project_management/noteEdits.ts'
 import type { LoadedProject } from './openProject.ts'
 
@@ -66,20 +65,21 @@ export class ProjectJournal {
     const entries = await this.fetchEntries(id, number + 1, last)
     const unknown = new Set([...findUnknownTargets(entries), ...getOwn().map((entry) => entry.id)])
     for (const entry of entries) unknown.delete(entry.id)
-    const goneRegions = findWrittenRegions([...entries, ...getOwn()])
-    if (goneRegions.size > 0) {
-      const stored = encodeJson(snapshot)
-      for (const regionId of goneRegions) if (stored.includes(regionId)) goneRegions.delete(regionId)
-    }
+    const goneRegions = findGoneRegions(snapshot, [...entries, ...getOwn()])
     const startHere = () =>
       lacksTracks(snapshot, [...entries, ...getOwn()])
         ? this.findStart(id, last, getOwn, number - 1)
         : { snapshot, entries }
     if (unknown.size + goneRegions.size === 0) return startHere()
     // Something in the snapshot may have been undone since, or brought back, or would be played twice. Or somebody has
-    // removed a region into which others were writing: their notes have to find their way back.
+    // removed or undone a region into which others were writing: their notes have to find their way back.
     const before = await this.fetchEntries(id, 1, number)
-    const earliest = before.findIndex((entry) => unknown.has(entry.id) || removesAny(entry, goneRegions))
+    const undone = findDisabled(before)
+    const earliest = before.findIndex(
+      (entry) =>
+        unknown.has(entry.id) ||
+        (undone.has(entry.id) ? addsAny(entry, goneRegions) : removesAny(entry, goneRegions)),
+    )
     return earliest === -1 ? startHere() : this.findStart(id, last, getOwn, earliest)
   }
 
@@ -108,13 +108,8 @@ export class ProjectJournal {
   }
 }
 
-/** The regions that these entries write notes into, and don't add. */
-function findWrittenRegions(entries: readonly JournalEntry[]): Set<string> {
-  const ops = entries.flatMap((entry) => entry.ops)
-  const written = new Set(Array.from(findNoteChanges(ops), ({ regionId }) => regionId))
-  for (const op of ops) if (op instanceof AddNoteRegion) written.delete(op.regionId)
-  return written
-}
+const addsAny = ({ ops }: JournalEntry, regionIds: ReadonlySet<string>): boolean =>
+  ops.some((op) => addsRegion(op) && regionIds.has(op.regionId))
 
 /**
  * Whoever removes a region of notes names these without giving it others. So does whoever tells where they are kept: to

@@ -5,7 +5,12 @@ import { RemoteException } from '@quavella/qapirequest/RemoteException'
 import { Logger } from '@quavella/qlogger/Logger'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { AcknowledgeEntries } from '../history/AcknowledgeEntries.ts'
-import { concernsTrack, findTracksWorkedOn } from '../history/additions.ts'
+import {
+  concernsRegion,
+  concernsTrack,
+  findRegionsWrittenTo,
+  findTracksWorkedOn,
+} from '../history/additions.ts'
 import { HistoryState } from '../history/HistoryState.ts'
 import { committedProject } from '../history/projectsOfHistory.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
@@ -84,16 +89,21 @@ export class ProjectSyncService {
     return this.store.rootStateStream.value.get(ProjectState).project.id === projectId
   }
 
-  /** Others may undo what lies before the snapshot from which the history here began, or bring back a track from there. */
+  /** Others may undo what lies before the snapshot from which the history here began, or bring back what was undone there. */
   private covers(news: readonly JournalEntry[]): boolean {
     const { entries, lastSequenceNumber } = this.history
-    const { tracks } = committedProject(this.store.rootStateStream.value)
+    const project = committedProject(this.store.rootStateStream.value)
     const isWhole = lastSequenceNumber === 0 || entries.some(({ sequenceNumber }) => sequenceNumber === 1)
-    const isKnown = (trackId: string) =>
-      tracks.has(trackId) || isWhole || entries.some((entry) => concernsTrack(entry, trackId))
+    const isTrackKnown = (trackId: string) =>
+      project.tracks.has(trackId) || isWhole || entries.some((entry) => concernsTrack(entry, trackId))
+    const isRegionKnown = (regionId: string) =>
+      project.maybeGetRegion(regionId) !== undefined ||
+      isWhole ||
+      entries.some((entry) => concernsRegion(entry, regionId))
     return (
       [...findUnknownTargets(news)].every((target) => entries.some(({ id }) => id === target)) &&
-      [...findTracksWorkedOn(news)].every(isKnown)
+      [...findTracksWorkedOn(news)].every(isTrackKnown) &&
+      [...findRegionsWrittenTo(news)].every(isRegionKnown)
     )
   }
 

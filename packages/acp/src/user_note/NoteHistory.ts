@@ -42,7 +42,7 @@ export interface Removal extends Step {
 }
 
 /** An entry has brought notes back, and names this region for it. */
-interface Settlement extends Step {
+export interface Settlement extends Step {
   readonly regionId: string
 }
 

@@ -24,7 +24,7 @@ import { bringBack, findHeirs } from './bringBack.ts'
 import { carryNotes } from './carryNotes.ts'
 import { NoteHistory } from './NoteHistory.ts'
 import { findOverwritten, follow, type NoteSource, type Overwritten } from './overwrittenNotes.ts'
-import { findStrayNotes, keepUnlessErased, type StrayNotes } from './strayNotes.ts'
+import { addBelated, findStrayNotes, keepUnlessErased, type StrayNotes } from './strayNotes.ts'
 
 /** Changes that come together are looked at together, after so many milliseconds. */
 const gathering = 10
@@ -148,7 +148,7 @@ export class NoteMerger implements Service, NoteSource {
     const { region, track, latest: present, entryId } = stray
     const place = { trackId: track.id, regionId: region.id }
     const heirs = findHeirs(committedProject(this.store.rootStateStream.value), stray)
-    const [from, to] = this.load([stray.from, stray.to], place) ?? []
+    const [from, to, ...belated] = this.load([stray.from, stray.to, ...stray.belated], place) ?? []
     const waiting = heirs.filter(({ noteData }) => noteData.isLoading)
     for (const { noteData } of waiting) this.missing.set(noteData.id, noteData)
     if (waiting.length > 0) return undefined
@@ -159,7 +159,7 @@ export class NoteMerger implements Service, NoteSource {
     }
     // Of content that is lost nothing can be kept.
     if (!from?.isLoaded || !to?.isLoaded) return undefined
-    const loaded = { ...stray, from, to }
+    const loaded = { ...stray, from: addBelated(from, belated), to }
     return { present, entryId, mend: bringBack({ ...loaded, to: keepUnlessErased(loaded, this) }) }
   }
 

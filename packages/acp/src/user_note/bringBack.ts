@@ -25,7 +25,7 @@ export function findHeirs(project: Project, { region, track }: StrayNotes): read
 /** Puts notes where they were written: into what lies there now, or else into their region, which comes back. */
 export const bringBack = (stray: StrayNotes): Command =>
   program(function* () {
-    const { region, track, from, to, latest, isBack } = stray
+    const { region, track, from, to, latest, settled, isBack } = stray
     const project = yield* new GetProject()
     // Somebody else was quicker.
     if (!isBack && project.tracks.get(track.id)?.noteRegions.has(region.id)) return
@@ -47,8 +47,10 @@ export const bringBack = (stray: StrayNotes): Command =>
       yield* new AddNoteRegion({ ...fields, trackId, regionId: id, noteData: to })
     }
     // With an address it would only seem to tell that, where nothing else has to change.
-    const data = heirs.length > 0 ? latest.copy({ serverId: undefined }) : latest
-    yield* new SetRegionData({ trackId, regionId: first.id, data, ignoreOnClientIdMismatch: true })
+    const name = (content: NoteData) => (heirs.length > 0 ? content.copy({ serverId: undefined }) : content)
+    for (const data of Array.from(new Set([...settled, latest]), name)) {
+      yield* new SetRegionData({ trackId, regionId: first.id, data, ignoreOnClientIdMismatch: true })
+    }
   })
 
 function carryInto(heir: NoteRegion, { region, from, to }: StrayNotes): NoteData {

@@ -30,7 +30,7 @@ import { awaitsMerge } from './awaitsMerge.ts'
 import { bringBack as bringNotesBack } from './bringBack.ts'
 import { type Edit, NoteHistory, type Removal } from './NoteHistory.ts'
 import { findOverwritten } from './overwrittenNotes.ts'
-import { findStrayNotes, keepUnlessErased } from './strayNotes.ts'
+import { addBelated, findStrayNotes, keepUnlessErased } from './strayNotes.ts'
 
 const place = { trackId: 'keys', regionId: 'hook' }
 const window = { startBeat: 0, length: 4, dataStartBeat: 0, dataEndBeat: 4 }
@@ -185,6 +185,42 @@ test.each<[string, string, ...(readonly Entry[])]>([
   const wanted = stray && from && to && keepUnlessErased({ ...stray, from, to }, { load, find })
   expect(wanted?.notes.map(({ beat }) => beat).join('')).toBe(expected)
 })
+
+// Each has brought notes into the region that took the place of theirs, up to those that they knew.
+test.each([
+  ['before', ['12', '13']],
+  ['after', ['13', '12']],
+])(
+  'a note that was erased goes again when somebody who did not know that has brought it back %s others',
+  async (_, known) => {
+    const split: Entry = [
+      'Split',
+      name(notes('1')),
+      new RemoveNoteRegion({ regionId: 'hook' }),
+      addRegion('new', notes('1')),
+    ]
+    const bringBack = (latest: string): Entry => ['', name(NoteData.unloaded(latest), 'new')]
+    const all = new SetRegionData({
+      ...place,
+      regionId: 'new',
+      data: notes('123'),
+      ignoreOnClientIdMismatch: false,
+    })
+    const store = await play(write('1', '12'), split, write('12', '13'), ...known.map(bringBack), ['', all])
+    const findStray = () => {
+      const root = store.rootStateStream.value
+      const [stray] = findStrayNotes(root, new NoteHistory().follow(root), { load, find })
+      return stray
+    }
+    const stray = findStray()
+    const [from, to, ...belated] = load(stray ? [stray.from, stray.to, ...stray.belated] : [])
+    if (!stray || !from || !to) throw new Error('Nobody sees that it is there')
+    await store.perform(bringNotesBack({ ...stray, from: addBelated(from, belated), to }), 'persist')
+    const [region] = projectOf(store).noteRegions
+    expect(region?.noteData.notes.map(({ beat }) => beat)).toEqual([1, 3])
+    expect(findStray()).toBeUndefined()
+  },
+)
 
 test('a track that was undone stays when somebody who did not know has written notes there', async () => {
   const [region] = projectOf(await play(undo('1'), write('1', '12'))).noteRegions

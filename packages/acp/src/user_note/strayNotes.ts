@@ -5,7 +5,7 @@ import { HistoryState } from '../history/HistoryState.ts'
 import { committedProject } from '../history/projectsOfHistory.ts'
 import { notesOf } from '../project_management/noteEdits.ts'
 import { hasNote } from './carryNotes.ts'
-import type { Edit, NoteHistory, Removal } from './NoteHistory.ts'
+import type { Edit, NoteHistory, Removal, Settlement } from './NoteHistory.ts'
 import { follow, type NoteSource } from './overwrittenNotes.ts'
 
 /** What somebody wrote into a region that others split, replaced or removed without knowing of it. */
@@ -13,6 +13,10 @@ export interface StrayNotes extends Pick<Removal, 'region' | 'track'> {
   /** The notes that went with the region, and what they should have become. */
   readonly from: NoteData
   readonly to: NoteData
+  /** What somebody has brought back without knowing what had been erased of it. */
+  readonly belated: readonly NoteData[]
+  /** The contents up to which notes were brought back. */
+  readonly settled: readonly NoteData[]
   /** The last content that anybody gave to the region. Whoever brings the notes back names it. */
   readonly latest: NoteData
   /** The entry with which they went astray. */
@@ -43,16 +47,38 @@ export function findStrayNotes(
     const isBack = settling.flat().some(({ regionId }) => regionId === region.id)
     // Somebody else has put it there again, with the notes that they meant.
     if (!isBack && notesOf(project, { trackId: track.id, regionId: region.id })) return []
-    const settled = settling.findLastIndex(({ length }) => length > 0) + 1
-    const from = settled > 0 ? follow(edits.slice(0, settled), source) : known
+    const end = settling.findLastIndex(({ length }) => length > 0) + 1
+    const from = end > 0 ? follow(edits.slice(0, end), source) : known
     const to = follow(edits, source)
+    const belated = findBelated(settling).map((place) => follow(edits.slice(0, place), source))
     // None while content is missing.
-    if (!from || !to || from.id === to.id) return []
+    if (!from || !to || !belated.every((content) => content !== undefined)) return []
+    if (from.id === to.id && belated.length === 0) return []
     const isComplete = edits.every(({ entry }) => !unnumbered.has(entry.id))
-    return [
-      { region, track, from, to, latest: last.after, entryId: last.entry.id, isBack, isComplete, edits },
-    ]
+    const { after: latest, entry } = last
+    const settled = edits.flatMap(({ after }, place) => (settling[place]?.length ? [after] : []))
+    const notes = { from, to, belated, settled, latest }
+    return [{ region, track, ...notes, entryId: entry.id, isBack, isComplete, edits }]
   })
+}
+
+/**
+ * Up to which edits notes were brought back by somebody of whom nobody knew who has done so up to later ones: among them
+ * may be some that were erased since. Whoever brings notes back names all contents that they know to be back.
+ */
+function findBelated(settling: readonly (readonly Settlement[])[]): readonly number[] {
+  const furthest = new Set(settling.findLast(({ length }) => length > 0)?.map(({ index }) => index))
+  return settling.flatMap((each, place) => {
+    const last = each.at(-1)
+    return last && !furthest.has(last.index) ? [place + 1] : []
+  })
+}
+
+/** The notes that are back, also those that came late: whoever has erased them meant these. */
+export function addBelated(from: NoteData, belated: readonly NoteData[]): NoteData {
+  const late = belated.filter(({ isLoaded }) => isLoaded).flatMap(({ notes }) => notes)
+  const news = late.filter((note, index) => !hasNote(from, note) && late.indexOf(note) === index)
+  return news.length > 0 ? from.addAll(news) : from
 }
 
 /**

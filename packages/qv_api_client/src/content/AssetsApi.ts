@@ -43,6 +43,9 @@ interface AddedLoop {
 
 type FetchOptions = Pick<RequestOptions, 'cancelToken' | 'retry'>
 
+/** In milliseconds: others wait behind an address that never comes. */
+const timeout = 20_000
+
 /**
  * Registers content with a project and finds it again. Client ids are the UUIDs that content has in the journal;
  * server ids are answered by the registering calls.
@@ -90,7 +93,7 @@ export class AssetsApi extends ContentApi {
     options: FetchOptions = {},
   ): Promise<BlobUrl3> {
     const content = { projectId, serverId, extension }
-    return this.ask(wire.contentCalls.blobUrl, content, blobUrl3, { ...options, idempotent: true })
+    return this.ask(wire.contentCalls.blobUrl, content, blobUrl3, { ...options, idempotent: true, timeout })
   }
 
   /** Fails with a `NotYetAvailableException` while the content is still on its way to the service. */
@@ -105,6 +108,7 @@ export class AssetsApi extends ContentApi {
       ...options,
       headers: { 'Cache-Control': 'max-age=0' },
       idempotent: true,
+      timeout,
     })
     if (status === 202) {
       const uri = Origins.web + pathTo(wire.contentCalls.blobUrlByReference.path, content)
@@ -121,7 +125,7 @@ export class AssetsApi extends ContentApi {
     options: FetchOptions = {},
   ): Promise<BlobUrl3> {
     const sample = { projectId, instrumentId, serverId, extension }
-    return this.ask(instrumentCalls.sampleUrl, sample, blobUrl3, { ...options, idempotent: true })
+    return this.ask(instrumentCalls.sampleUrl, sample, blobUrl3, { ...options, idempotent: true, timeout })
   }
 
   private saveAudio2(

@@ -1,4 +1,4 @@
-import { lacksTracks } from '@quavella/acp/history/additions'
+import { lacksPlaces } from '@quavella/acp/history/additions'
 import { findSwitches } from '@quavella/acp/history/historyCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
@@ -37,7 +37,7 @@ function findStart(journal: Journal, snapshots: Snapshots, projectId: string, la
       ({ journalEntryId }) => journal.find(projectId, journalEntryId)?.number ?? last,
     )
     const earliest = Math.min(...switched, last)
-    const isWhole = !snapshot || !lacksTracks(JSON.parse(snapshot.data), entries)
+    const isWhole = !snapshot || !lacksPlaces(JSON.parse(snapshot.data), entries)
     if (earliest > number && isWhole) return { snapshot, entries }
     limit = Math.min(earliest, number) - 1
   }

@@ -114,9 +114,9 @@ test('one erases while others write, and each can undo their own notes and bring
 })
 
 /** Without a connection, in an app that is closed before there is one. */
-async function writeAlone(member: Member, ...beats: readonly number[]) {
+async function writeAlone(member: Member, region: typeof place, ...beats: readonly number[]) {
   proxy.faults = Array(100_000).fill(cutBeforeRequest)
-  for (const beat of beats) await write(member, beat)
+  for (const beat of beats) await write(member, beat, region)
   await wait(300)
   await member.close()
   proxy.faults = []
@@ -126,7 +126,7 @@ test('notes written without a connection, in an app that was closed since, join 
   const { song, ada, ben, eve } = await open(0)
   // So many edits that they don't go to the service together.
   const alone = Array.from({ length: 100 }, (_, index) => 5 + index)
-  await writeAlone(ada, ...alone)
+  await writeAlone(ada, place, ...alone)
   await Promise.all([write(ben, 1), write(eve, 2)])
   await haveAll([ben, eve], 0, 1, 2)
   await Promise.all([ben, eve].map((member) => member.close()))
@@ -138,7 +138,7 @@ test('notes written without a connection, in an app that was closed since, join 
 
 test('notes written without a connection join those of others, though the song was stored before anybody opened it', async () => {
   const { song, ada, ben, eve } = await open(0)
-  await writeAlone(ada, 5, 6)
+  await writeAlone(ada, place, 5, 6)
   await Promise.all([write(ben, 1), write(eve, 2)])
   await haveAll([ben, eve], 0, 1, 2)
   await Promise.all([ben, eve].map((member) => member.close()))
@@ -231,19 +231,54 @@ test('who write in a region while others split, replace or remove it keep their 
   await Promise.all([...songs.values()].flat().map((member) => member.close()))
 })
 
-test('notes written without a connection come back when the region was removed, and the song stored, meanwhile', async () => {
-  const { song, ada, ben, eve } = await open(0)
-  await writeAlone(ada, 5, 6)
-  await replace(ben)
-  await expect.poll(() => heard(eve)).toEqual([])
-  await Promise.all([ben, eve].map((member) => member.close()))
-  await people[1].request(pathTo(snapshotCalls.makeLatest.path, { projectId: song }), {})
-  await expect.poll(() => service.record(song).snapshots.length).toBeGreaterThan(0)
+const undo = ({ store }: Member) => store.perform(new Undo(), 'persist', 'Undo')
+const riff = { ...place, regionId: 'riff' }
 
-  const again = await phones[0].open(song)
-  await expect.poll(() => heard(again)).toEqual([0, 5, 6])
-  await again.close()
+/** One of them has put a region behind the other, with a note of its own. */
+async function openWithRiff() {
+  const song = await open(0)
+  const window = { startBeat: 20, length: 16, dataStartBeat: 0, dataEndBeat: 16 }
+  const noteData = NoteData.create(createUuid(), undefined, [noteAt(1)])
+  const add = new AddNoteRegion({ ...riff, ...plainRegion, ...window, noteData })
+  await song.ben.store.perform(add, 'persist', 'Add')
+  await allHear(song.members, 0, 21)
+  return song
+}
+
+const allHear = (members: readonly Member[], ...beats: readonly number[]) =>
+  expect.poll(() => members.map(heard)).toEqual(members.map(() => beats))
+
+test('who write in a region while somebody undoes adding it keep their notes', async () => {
+  for (const isFirst of [true, false]) {
+    const { members, ada, ben } = await openWithRiff()
+    const writeThere = () => write(ada, 5, riff)
+    if (isFirst) await meet(writeThere, () => undo(ben), people[1])
+    else await meet(() => undo(ben), writeThere, people[0])
+    await allHear(members, 0, 21, 25)
+    await Promise.all(members.map((member) => member.close()))
+  }
 })
+
+test.each([
+  ['removed', (member: Member) => exchange(member, riff.regionId, [])],
+  ['undone', undo],
+])(
+  'notes written without a connection come back when the region was %s, and the song stored, meanwhile',
+  async (_, lose) => {
+    const { song, ada, ben, eve } = await openWithRiff()
+    await writeAlone(ada, riff, 5, 6)
+    await lose(ben)
+    await allHear([ben, eve], 0)
+    await Promise.all([ben, eve].map((member) => member.close()))
+    await people[1].request(pathTo(snapshotCalls.makeLatest.path, { projectId: song }), {})
+    await expect.poll(() => service.record(song).snapshots.length).toBeGreaterThan(0)
+
+    const newcomer = await phones[2].open(song)
+    const again = await phones[0].open(song)
+    await allHear([newcomer, again], 0, 21, 25, 26)
+    await Promise.all([newcomer, again].map((member) => member.close()))
+  },
+)
 
 test('a note that comes back by a redo stays when somebody writes at the same moment', async () => {
   const { members, ada, ben } = await open(0)
@@ -259,10 +294,9 @@ test('a note that comes back by a redo stays when somebody writes at the same mo
 
 test('notes that were erased come back by an undo each, though somebody writes at the same moments', async () => {
   const { members, ada, ben } = await open(0, 1, 2, 3)
-  const undo = () => ada.store.perform(new Undo(), 'persist', 'Undo')
   for (const beat of [0, 1, 2, 3]) await Promise.all([erase(ada, beat), write(ben, 4 + beat)])
   await haveAll(members, 4, 5, 6, 7)
-  for (const beat of [8, 9, 10, 11]) await Promise.all([undo(), write(ben, beat)])
+  for (const beat of [8, 9, 10, 11]) await Promise.all([undo(ada), write(ben, beat)])
   await haveAll(members, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11)
   await Promise.all(members.map((member) => member.close()))
 })

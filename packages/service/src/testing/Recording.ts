@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { lacksTracks } from '@quavella/acp/history/additions'
+import { lacksPlaces } from '@quavella/acp/history/additions'
 import { findSwitches } from '@quavella/acp/history/historyCommands'
 import { writeProject } from '@quavella/acp/project_management/stored/writeProject'
 import '@quavella/acp/testing/quietLog'
@@ -44,7 +44,7 @@ export async function findDifferences({ entries, snapshots, people }: Recording)
     // Nobody opens a snapshot when something in it has been undone since, or something from before it is back.
     const later = journal.slice(number)
     const ids = new Set(later.map(({ id }) => id))
-    const isWhole = !data || !lacksTracks(JSON.parse(data), later)
+    const isWhole = !data || !lacksPlaces(JSON.parse(data), later)
     if (isWhole && findSwitches(later).every(({ journalEntryId }) => ids.has(journalEntryId))) {
       projects.set(`From snapshot ${number}`, await play(data, number))
     }

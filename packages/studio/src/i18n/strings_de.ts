@@ -301,6 +301,7 @@ export const strings_de: Translations = {
       'Tippe auf das Symbol neben der Adresse dieser Seite und erlaube das Mikrofon. Bei einer installierten App erlaubst du es in den Einstellungen des Geräts.',
     microphoneLost:
       'Das Mikrofon ist nicht mehr verbunden. Was du bis dahin aufgenommen hast, bleibt erhalten.',
+    takeRecovered: 'Deine letzte Aufnahme wurde unterbrochen. Was davon da ist, ist jetzt im Song.',
     nothingToPaste: 'Nichts zum Einfügen',
     cantPasteWrongType: 'Einfügen auf diesem Spurtyp nicht möglich',
     cantPasteVideo: 'Einfügen nicht möglich: Video nicht hochgeladen',

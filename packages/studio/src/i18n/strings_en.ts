@@ -305,6 +305,7 @@ export const strings_en = {
     microphoneHelp:
       'Press the icon beside the address of this page, and allow the microphone. For an installed app, allow it in the settings of the device.',
     microphoneLost: 'The microphone was disconnected. What you recorded so far is kept.',
+    takeRecovered: 'Your last recording was interrupted. What there is of it is in the song now.',
     nothingToPaste: 'Nothing to paste',
     cantPasteWrongType: "Can't paste on the wrong track type",
     cantPasteVideo: "Can't paste: video not uploaded",

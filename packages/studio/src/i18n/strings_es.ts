@@ -300,6 +300,7 @@ export const strings_es: Translations = {
     microphoneHelp:
       'Pulsa el icono junto a la dirección de esta página y permite el micrófono. Si la aplicación está instalada, permítelo en los ajustes del dispositivo.',
     microphoneLost: 'El micrófono se ha desconectado. Se conserva lo que has grabado hasta ahora.',
+    takeRecovered: 'Tu última grabación se interrumpió. Lo que se grabó ya está en la canción.',
     nothingToPaste: 'No hay nada que pegar',
     cantPasteWrongType: 'No se puede pegar en este tipo de pista',
     cantPasteVideo: 'No se puede pegar: el vídeo no se ha subido',

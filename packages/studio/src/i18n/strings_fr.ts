@@ -300,6 +300,8 @@ export const strings_fr: Translations = {
     microphoneHelp:
       'Appuyez sur l’icône à côté de l’adresse de cette page et autorisez le micro. Si l’application est installée, autorisez-le dans les réglages de l’appareil.',
     microphoneLost: 'Le micro a été déconnecté. Ce que vous avez enregistré jusque-là est conservé.',
+    takeRecovered:
+      'Votre dernier enregistrement a été interrompu. Ce qui en reste est maintenant dans le morceau.',
     nothingToPaste: 'Rien à coller',
     cantPasteWrongType: 'Impossible de coller sur ce type de piste',
     cantPasteVideo: 'Impossible de coller : vidéo non envoyée',

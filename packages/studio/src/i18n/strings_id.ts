@@ -299,6 +299,7 @@ export const strings_id: Translations = {
     microphoneHelp:
       'Ketuk ikon di samping alamat halaman ini, lalu izinkan mikrofon. Jika aplikasinya terpasang, izinkan di pengaturan perangkat.',
     microphoneLost: 'Mikrofon terputus. Rekamanmu sampai saat itu tetap tersimpan.',
+    takeRecovered: 'Rekaman terakhirmu terputus. Bagian yang sempat terekam kini ada di lagu.',
     nothingToPaste: 'Tidak ada yang bisa ditempel',
     cantPasteWrongType: 'Tidak bisa menempel di jenis trek ini',
     cantPasteVideo: 'Tidak bisa menempel: video belum diunggah',

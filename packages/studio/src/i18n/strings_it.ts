@@ -300,6 +300,7 @@ export const strings_it: Translations = {
     microphoneHelp:
       'Tocca l’icona accanto all’indirizzo di questa pagina e consenti il microfono. Se l’app è installata, consentilo nelle impostazioni del dispositivo.',
     microphoneLost: 'Il microfono si è scollegato. Quello che hai registrato finora è al sicuro.',
+    takeRecovered: 'La tua ultima registrazione è stata interrotta. Quello che ne è rimasto ora è nel brano.',
     nothingToPaste: 'Niente da incollare',
     cantPasteWrongType: 'Impossibile incollare su questo tipo di traccia',
     cantPasteVideo: 'Impossibile incollare: video non caricato online',

@@ -300,6 +300,7 @@ export const strings_nl_NL: Translations = {
     microphoneHelp:
       'Tik op het pictogram naast het adres van deze pagina en sta de microfoon toe. Is de app geïnstalleerd, doe dat dan in de instellingen van het apparaat.',
     microphoneLost: 'De microfoon is losgekoppeld. Wat je tot dan toe hebt opgenomen, blijft bewaard.',
+    takeRecovered: 'Je laatste opname werd onderbroken. Wat ervan is opgenomen, staat nu in het nummer.',
     nothingToPaste: 'Niets om te plakken',
     cantPasteWrongType: 'Plakken kan niet op dit type track',
     cantPasteVideo: 'Plakken kan niet: video niet geüpload',

@@ -299,6 +299,7 @@ export const strings_no: Translations = {
     microphoneHelp:
       'Trykk på ikonet ved siden av adressen til denne siden, og tillat mikrofonen. Er appen installert, tillater du den i innstillingene på enheten.',
     microphoneLost: 'Mikrofonen ble koblet fra. Det du har spilt inn så langt, er tatt vare på.',
+    takeRecovered: 'Det siste opptaket ditt ble avbrutt. Det som ble spilt inn, er nå i låten.',
     nothingToPaste: 'Ingenting å lime inn',
     cantPasteWrongType: 'Kan ikke lime inn på denne typen spor',
     cantPasteVideo: 'Kan ikke lime inn: videoen er ikke lastet opp',

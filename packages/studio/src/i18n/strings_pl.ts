@@ -299,6 +299,7 @@ export const strings_pl: Translations = {
     microphoneHelp:
       'Naciśnij ikonę obok adresu tej strony i zezwól na mikrofon. Jeśli aplikacja jest zainstalowana, zezwól na niego w ustawieniach urządzenia.',
     microphoneLost: 'Mikrofon został odłączony. To, co udało Ci się nagrać, jest zachowane.',
+    takeRecovered: 'Twoje ostatnie nagranie zostało przerwane. To, co się nagrało, jest teraz w utworze.',
     nothingToPaste: 'Nie ma nic do wklejenia',
     cantPasteWrongType: 'Nie można wkleić na ten typ ścieżki',
     cantPasteVideo: 'Nie można wkleić: nie przesłano wideo',

@@ -299,6 +299,7 @@ export const strings_pt_BR: Translations = {
     microphoneHelp:
       'Toque no ícone ao lado do endereço desta página e permita o microfone. Se o app estiver instalado, permita nas configurações do dispositivo.',
     microphoneLost: 'O microfone foi desconectado. O que você gravou até agora está guardado.',
+    takeRecovered: 'Sua última gravação foi interrompida. O que foi gravado já está na música.',
     nothingToPaste: 'Nada para colar',
     cantPasteWrongType: 'Não é possível colar neste tipo de faixa',
     cantPasteVideo: 'Não é possível colar: vídeo não enviado',

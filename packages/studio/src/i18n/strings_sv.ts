@@ -299,6 +299,7 @@ export const strings_sv: Translations = {
     microphoneHelp:
       'Tryck på ikonen bredvid sidans adress och tillåt mikrofonen. Är appen installerad tillåter du den i enhetens inställningar.',
     microphoneLost: 'Mikrofonen kopplades bort. Det du har spelat in hittills finns kvar.',
+    takeRecovered: 'Din senaste inspelning avbröts. Det som hann spelas in finns nu i låten.',
     nothingToPaste: 'Inget att klistra in',
     cantPasteWrongType: 'Det går inte att klistra in på den här typen av spår',
     cantPasteVideo: 'Det går inte att klistra in: videon är inte uppladdad',

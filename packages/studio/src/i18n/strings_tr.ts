@@ -298,6 +298,7 @@ export const strings_tr: Translations = {
     microphoneHelp:
       'Bu sayfanın adresinin yanındaki simgeye dokun ve mikrofona izin ver. Uygulama yüklüyse cihazın ayarlarından izin ver.',
     microphoneLost: 'Mikrofonun bağlantısı kesildi. O ana kadar kaydettiklerin duruyor.',
+    takeRecovered: 'Son kaydın yarıda kesildi. Kaydedilen kısım artık şarkıda.',
     nothingToPaste: 'Yapıştırılacak bir şey yok',
     cantPasteWrongType: 'Bu kanal türüne yapıştırılamaz',
     cantPasteVideo: 'Yapıştırılamıyor: video yüklenmedi',

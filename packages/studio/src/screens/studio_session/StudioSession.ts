@@ -2,16 +2,19 @@ import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { SyncController } from '@quavella/acp/sync/SyncSlice'
+import type { Command } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { breathe } from '@quavella/qutils/breathe'
 import type { Named } from '../../services/Services.ts'
 import { ResetLoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
 import { ClearPeakData } from '../../song/peaks/PeakDataState.ts'
 import { ResetPresetBrowserState } from '../../song/presets/PresetBrowserState.ts'
-import { commitTake } from '../../song/recording/commitTake.ts'
+import { recoverTakes } from '../../song/recording/recoverTakes.ts'
 import { followRedoneTakes } from '../../song/recording/settleTake.ts'
+import { hasLostSelection } from '../../song/workspace/hasLostSelection.ts'
 import { PopStudioEditor, StudioState } from '../../song/workspace/StudioState.ts'
 import { snapIntervalInPixels } from '../../song/workspace/scale.ts'
+import { restoreInspectorForSelection } from '../../song/workspace/studio_commands.ts'
 import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
 import { gridSnap } from '../../ui/scrolling/gridSnap.ts'
 import type { SnapTarget } from '../../ui/scrolling/Scroller.ts'
@@ -102,7 +105,7 @@ export class StudioSession {
       this.engineDevice.connect(),
       this.transport.connect(),
       this.tools.connect(),
-      this.editors.onCollapsed(() => void this.store.perform(new PopStudioEditor())),
+      this.editors.onCollapsed(() => void this.store.perform(this.leavingEditor)),
       closeWithSelection(this.store, this.editors),
       followRedoneTakes(this.store),
       this.needs.audioEngineService.getController(SyncController).enter(),
@@ -117,6 +120,14 @@ export class StudioSession {
       for (const stop of stops) stop()
       void this.store.perform(resetScreens)
     }
+  }
+
+  /** Behind the last editor, the inspector of what is selected stands there already. */
+  private get leavingEditor(): Command<unknown> {
+    const leaving = new PopStudioEditor()
+    return hasLostSelection(this.store.rootStateStream.value)
+      ? leaving
+      : leaving.andThen(restoreInspectorForSelection)
   }
 
   /** What nobody waits for comes after the first touches. */
@@ -148,12 +159,10 @@ export class StudioSession {
     return () => loopOnboardingStateMachine.stop()
   }
 
-  /** What was sung before the page ended in the midst of it belongs to the song. */
   private async recoverTakes(): Promise<void> {
     const { store, needs } = this
-    const { id } = store.rootStateStream.value.get(ProjectState).project
     try {
-      await needs.takeKeeper.recover(id, (take) => commitTake(take, id, { ...needs, store }))
+      await recoverTakes({ ...needs, store })
     } catch (error) {
       needs.errorReportingService.reportException(error)
     }

@@ -53,20 +53,21 @@ async function openSong() {
   await store.perform(new LoadProject('song'), 'persist')
   await store.perform(new SetProjectVersion({ version: 1 }), 'local')
   const history = store.stateStream(HistoryState)
-  const hear = (...ops: readonly Command<unknown>[]) => {
+  const hearEdit = (name: string, ...ops: readonly Command<unknown>[]) => {
     const sequenceNumber = history.value.lastSequenceNumber + 1
     const originator = new Originator({ userId: 2, name: 'Ben' })
     const id = `entry ${sequenceNumber}`
     const entry = new JournalEntry({
       id,
       originator,
-      name: '',
+      name,
       ops,
       sequenceNumber,
       locallyCreated: new Date(0),
     })
     return store.perform(new AcknowledgeEntries('song', [entry]))
   }
+  const hear = (...ops: readonly Command<unknown>[]) => hearEdit('', ...ops)
   /** The service numbers what the user has done. */
   const send = () => {
     const { unacknowledged, lastSequenceNumber } = history.value
@@ -85,7 +86,7 @@ async function openSong() {
   const told = () => removals.map(({ message, parts }) => [message, parts.map(({ id }) => id)])
   const isUndone = () =>
     removals.map((removal) => isBack(removal, store.stateStream(ProjectState).value.project))
-  return { store, hear, send, told, isUndone }
+  return { store, hear, hearEdit, send, told, isUndone }
 }
 
 const contentOf = (...beats: readonly number[]) =>
@@ -180,4 +181,20 @@ test.each<[string, boolean, string[]]>([
   await hear(new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: false }))
   await hear(addNotes('notes', 0, 4), new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: true }))
   expect(told.filter(Boolean)).toEqual(messages)
+})
+
+test('whoever has undone a region hears why it is back', async () => {
+  const { store, hearEdit, send } = await openSong()
+  await store.perform(new SetUser({ id: 7 } as User))
+  const told: (string | undefined)[] = []
+  store.rootStateStream.pipe(pairwise()).subscribe((change) => told.push(tellOfReturn(...change)))
+  await store.perform(addNotes('own', 8, 4), 'persist', 'Add')
+  await store.perform(new Undo(), 'persist', 'Undo')
+  await send()
+  const place = { trackId: 'beat', regionId: 'own' }
+  await hearEdit(
+    'Write',
+    new SetRegionData({ ...place, data: contentOf(0), ignoreOnClientIdMismatch: false }),
+  )
+  expect(told.filter(Boolean)).toEqual(['Ben was working on the region that you removed, so it is back.'])
 })

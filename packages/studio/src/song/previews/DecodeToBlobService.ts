@@ -41,7 +41,7 @@ export class DecodeToBlobService {
   }
 
   private async fetch(url: string): Promise<BufferAudioBlob> {
-    const file = new Blob([await this.downloads.download('bytes', url)])
+    const file = new Blob([await this.downloads.downloadMade('bytes', url)])
     const { blocks, sampleRate } = await decodeAudio(file, blockFrames)
     const pieces: BufferAudioBlob[] = []
     for await (const channels of blocks) pieces.push(new BufferAudioBlob(channels, sampleRate))

@@ -25,6 +25,8 @@ type Description = ReadBy<typeof description>
 
 /** In seconds: so much of a take is lost when the page dies in the midst of it, and what a write takes. */
 const pieceLength = 1
+/** A busy device takes seconds for each file, but not longer for a few at once. */
+const mostWrites = 3
 
 /**
  * In milliseconds: a page that ends gives its locks back by and by, and another one may be asking the service about a
@@ -52,8 +54,9 @@ export class TakeWriter {
   private readonly sampleRate: number
   private pending: (readonly Float32Array[])[] = []
   private pendingFrames = 0
-  private pieces = 0
-  private isWriting = false
+  /** Where the next piece begins. */
+  private frames = 0
+  private writes = 0
   private written: Promise<unknown> = Promise.resolve()
 
   constructor(files: FileStorage, place: TakePlace, sampleRate: number) {
@@ -66,11 +69,11 @@ export class TakeWriter {
   add(channels: readonly Float32Array[]): void {
     const [first] = channels
     if (!first) return
-    if (this.pieces === 0 && this.pending.length === 0) this.describe(channels.length)
+    if (this.frames === 0 && this.pending.length === 0) this.describe(channels.length)
     this.pending.push(channels)
     this.pendingFrames += first.length
     // A slow device gets fewer and longer pieces: it must not fall behind the singer.
-    if (this.pendingFrames >= pieceLength * this.sampleRate && !this.isWriting) this.flush()
+    if (this.pendingFrames >= pieceLength * this.sampleRate && this.writes < mostWrites) this.flush()
   }
 
   /** The take is in its project: it is not to be placed there once more. */
@@ -100,15 +103,17 @@ export class TakeWriter {
   }
 
   private flush(): void {
-    const { channels } = BufferAudioBlob.join(
+    const { channels, frames } = BufferAudioBlob.join(
       this.pending.map((block) => new BufferAudioBlob(block, this.sampleRate)),
     )
     this.pending = []
     this.pendingFrames = 0
     const piece = new Blob([...channels] as Float32Array<ArrayBuffer>[])
-    this.isWriting = true
-    void this.write(String(this.pieces++).padStart(6, '0'), piece).finally(() => {
-      this.isWriting = false
+    this.writes++
+    const name = String(this.frames).padStart(12, '0')
+    this.frames += frames
+    void this.write(name, piece).finally(() => {
+      this.writes--
     })
   }
 
@@ -236,10 +241,19 @@ async function readTake(files: FileStorage, takeId: string): Promise<Take | unde
   const about = await files.read(new StorageKey(folder, takeId, 'about'))
   if (!about) return undefined
   const { sampleRate, numberOfChannels, ...place } = description.read(JSON.parse(await about.text()))
+  const keys = (await findPieces(files, takeId)).filter(({ segments }) => /^\d+$/.test(segments.at(-1) ?? ''))
+  // There are hundreds. One after the other, they would keep the singer waiting.
+  const found = await Promise.all(keys.map((key) => files.read(key)))
   const pieces: BufferAudioBlob[] = []
-  for (const key of await findPieces(files, takeId)) {
-    const piece = /^\d+$/.test(key.segments.at(-1) ?? '') ? await files.read(key) : undefined
-    if (piece) pieces.push(await readPiece(piece, { sampleRate, numberOfChannels }))
+  let end = 0
+  for (const [index, file] of found.entries()) {
+    if (!file) continue
+    // The page may have died while it was still writing an earlier piece.
+    const gap = Number(keys[index]?.segments.at(-1)) - end
+    if (gap > 0) pieces.push(BufferAudioBlob.create(gap, numberOfChannels, sampleRate))
+    const piece = await readPiece(file, { sampleRate, numberOfChannels })
+    pieces.push(piece)
+    end += Math.max(0, gap) + piece.frames
   }
   if (pieces.length === 0) return undefined
   const name = await (await files.read(new StorageKey(folder, takeId, 'name')))?.text()

@@ -16,6 +16,7 @@ import { redoLastEdit, undoLastEdit } from '../edit/undoing.ts'
 import { PeakDataState } from '../peaks/PeakDataState.ts'
 import { commitTake } from './commitTake.ts'
 import { placeTake } from './placeTake.ts'
+import { recoverTakes } from './recoverTakes.ts'
 import { followRedoneTakes } from './settleTake.ts'
 import { TakeKeeper, type TakeWriter } from './TakeKeeper.ts'
 
@@ -66,14 +67,32 @@ test('a device that writes more slowly than somebody sings has no backlog when t
   const write = vi.spyOn(files, 'write')
   const free = Promise.withResolvers<void>()
   // Also of what the take is the device knows only late.
-  for (let file = 0; file < 2; file++) write.mockImplementationOnce(() => free.promise)
+  for (let file = 0; file < 4; file++) write.mockImplementationOnce(() => free.promise)
   const writer = new TakeKeeper({ storageManagerFactory }).begin('sung', place, 48_000)
   const sing = () => writer.add([new Float32Array(48_000)])
   for (let second = 0; second < 9; second++) sing()
   free.resolve()
-  await expect.poll(() => write.mock.calls.length).toBe(2)
+  await expect.poll(() => write.mock.calls.length).toBe(4)
   sing()
-  await expect.poll(() => write.mock.calls.at(-1)?.[1].size).toBe(9 * 48_000 * 4)
+  await expect.poll(() => write.mock.calls.at(-1)?.[1].size).toBe(7 * 48_000 * 4)
+})
+
+test('a take of which the page has written a later second before an earlier one keeps its time', async () => {
+  const storageManagerFactory = new MemoryFiles()
+  const files = storageManagerFactory.getProjectStorageManager('sung').getFileStorage('project')
+  const keeper = new TakeKeeper({ storageManagerFactory })
+  const writer = keeper.begin('sung', place, 48_000)
+  for (const level of [0.25, 0.5, 0.75]) {
+    if (level === 0.5) vi.spyOn(files, 'write').mockRejectedValueOnce(new Error('The page is gone'))
+    writer.add([new Float32Array(48_000).fill(level)])
+  }
+  await writer.leave()
+  const heard: (number | undefined)[] = []
+  await keeper.recover('sung', async ({ blob: { channels } }) => {
+    heard.push(...[0, 1, 2].map((second) => channels[0]?.at((second + 0.5) * 48_000)))
+    return true
+  })
+  expect(heard).toEqual([0.25, 0, 0.75])
 })
 
 test('a take whose singer has opened another song waits for its own, whole', async () => {
@@ -94,9 +113,12 @@ test('a take whose singer has opened another song waits for its own, whole', asy
   expect(project().audioRegions).toHaveLength(1)
 
   await open(sung)
-  for (let time = 0; time < 2; time++) {
-    await keeper.recover('sung', (found) => commitTake(found, 'sung', { store, storageManagerFactory }))
-  }
+  const showSnackBar = vi.fn()
+  const parts = { store, storageManagerFactory, takeKeeper: keeper, snackBarService: { showSnackBar } }
+  for (let time = 0; time < 2; time++) await recoverTakes(parts)
+  expect(showSnackBar.mock.calls.map(([message]) => message)).toEqual([
+    'Your last recording was interrupted. What there is of it is in the song now.',
+  ])
   expect(spans('voice')).toEqual([
     [2, 5],
     [20, 24],
