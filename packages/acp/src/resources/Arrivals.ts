@@ -13,6 +13,8 @@ const logger = new Logger('ResourceLoaderService', { scope: 'ACP' })
 
 /** Milliseconds from one change of the project to the next, which takes in all that has arrived meanwhile. */
 const gathering = 50
+/** A song's samples lie on the device by the hundred. To take them all in at one go would hold up the page. */
+const mostAtOnce = 24
 
 interface Arrival {
   readonly command: Command<unknown>
@@ -84,14 +86,15 @@ export const inProject = (projectId: string, command: Command<unknown>): Command
     if (id === projectId) yield* command
   })
 
+const goesWith = (one: Arrival, other: Arrival) =>
+  one.level === other.level && one.isPrioritized === other.isPrioritized
+
 /** The arrivals in their order, in runs that can go in together. */
 function splitIntoChanges(arrivals: readonly Arrival[]) {
   const runs: [Arrival, ...Arrival[]][] = []
   for (const arrival of arrivals) {
     const last = runs.at(-1)
-    const [first] = last ?? []
-    if (last && first?.level === arrival.level && first.isPrioritized === arrival.isPrioritized)
-      last.push(arrival)
+    if (last && last.length < mostAtOnce && goesWith(last[0], arrival)) last.push(arrival)
     else runs.push([arrival])
   }
   return runs

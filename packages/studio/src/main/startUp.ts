@@ -69,15 +69,24 @@ async function applySettings(get: GetService, entry: EntryServices): Promise<voi
 
 /** Begins with what takes long, while the service still looks for the session. */
 async function loadForUser(get: GetService): Promise<void> {
-  // All pages of users share most of this code. It comes in pieces, between which the page draws and answers touches.
-  void ignored(import('@quavella/qproject/project/Project'))
-  void ignored(import('@quavella/acp/AudioCreationPlatform'))
-  void ignored(import('../screens/organizer/home/HomeContainer.tsx'))
   void ignored((await get('UserService')).currentUser())
-  if (!(await get('StudioToggleService')).isNativeStudio) return
+  const { isNativeStudio } = await get('StudioToggleService')
   // The browser starts its sound beside the page for this question. For the engine, the page would stand still.
-  void ignored(navigator.mediaDevices.enumerateDevices())
-  await get('AudioEngineService')
+  if (isNativeStudio) void ignored(navigator.mediaDevices.enumerateDevices())
+  await loadPieces()
+  if (isNativeStudio) await get('AudioEngineService')
+}
+
+/**
+ * All pages of users share most of this code. Each piece needs those before it, and would run at one go with all of
+ * them that have not run yet. So the page draws and answers touches between them.
+ */
+async function loadPieces(): Promise<void> {
+  await import('@quavella/qproject/project/Project')
+  await import('@quavella/acp/AudioCreationPlatform')
+  await import('../ui/modal/ModalHost.tsx')
+  await import('@quavella/acp_platform/storage/KorvaneStorageManagerFactory')
+  await import('../screens/organizer/home/HomeContainer.tsx')
 }
 
 /** Whoever has logged in and reads something before they get to their songs doesn't wait for these after that. */
