@@ -62,7 +62,10 @@ export class Store implements BaseStore {
     createHistoryManager: (interpreter: CombinedInterpreter) => StoreHistoryManager,
   ): Promise<Store> {
     const store = new Store(slices, context, createHistoryManager)
-    await forAll(slices, (slice) => slice.init(store))
+    await forAll(slices, async (slice) => {
+      await breathe()
+      await slice.init(store)
+    })
     return store
   }
 

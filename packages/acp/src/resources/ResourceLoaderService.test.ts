@@ -4,6 +4,7 @@ import { AccessDeniedException, NotFoundException } from '@quavella/qapirequest/
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { answerFrom } from '@quavella/qapirequest/testing/answerFrom'
 import { Log } from '@quavella/qlogger/Log'
+import { spell } from '@quavella/qutils/breathe'
 import { valueData } from '@quavella/qutils/data'
 import { ForeverTaskRetry, NoTaskRetry, type TaskRetry } from '@quavella/qutils/TaskRetry'
 import { IoDownloadClient } from '@quavella/qv_api_client/content/IoDownloadClient'
@@ -160,6 +161,8 @@ test('what is looked for in vain is fetched from where others say that it lies',
 })
 
 test('the page has its turn before many downloads begin', async () => {
+  // It has just had one, when the store was made.
+  await new Promise((resolve) => setTimeout(resolve, 2 * spell))
   let begunBefore: number | undefined
   const { port1: touch, port2: finger } = new MessageChannel()
   touch.onmessage = () => {
