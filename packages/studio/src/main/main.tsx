@@ -15,14 +15,17 @@ import { hasAllItNeeds } from './needs.ts'
 import { StudioApp } from './StudioApp.tsx'
 import { startUp } from './startUp.ts'
 
-async function keepForOffline() {
+async function keepForOffline(firstPage: Promise<void>) {
   const { serviceWorker } = navigator
+  // The files of all pages are some megabytes. To newcomers, those of the first one matter more.
+  if (!serviceWorker.controller) await firstPage
   const registration = await serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`)
   // The browser would look for a newer version by itself, but seconds later.
   if (serviceWorker.controller) await registration.update()
 }
 
-function start(root: HTMLElement) {
+/** Done when there is something to see, which may be a failure. */
+function start(root: HTMLElement): Promise<void> {
   const entry = createEntryServices()
   const errorReporting = entry.ErrorReportingService
   errorReporting.setup()
@@ -40,6 +43,7 @@ function start(root: HTMLElement) {
       </TranslationProvider>
     </StrictMode>,
   )
+  return app.ready
 }
 
 /** The page says already that the browser is too old, in English. That is wrong where only the address isn't secure. */
@@ -51,11 +55,10 @@ async function refuse({ firstElementChild: sentence }: HTMLElement) {
 
 Origins.web = location.origin
 const root = document.getElementById('root') as HTMLElement
-if (isSecureContext && hasAllItNeeds()) start(root)
-else void refuse(root)
+const firstPage = isSecureContext && hasAllItNeeds() ? start(root) : refuse(root)
 
 if (import.meta.env.PROD) {
-  keepForOffline().catch(() => {
+  keepForOffline(firstPage).catch(() => {
     // Without a network there is no newer version, and a browser that forbids workers shows the app all the same.
   })
 }

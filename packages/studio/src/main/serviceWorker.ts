@@ -43,7 +43,11 @@ const cacheName = cachePrefix + buildFiles[startPage]
 /** Takes all files or none: a file of another build fails by its hash, and the browser tries again later. */
 async function keepBuild() {
   const cache = await caches.open(cacheName)
-  await cache.addAll(Object.entries(buildFiles).map(([path, integrity]) => new Request(path, { integrity })))
+  // The page may be loading a song meanwhile.
+  const requests = Object.entries(buildFiles).map(
+    ([path, integrity]) => new Request(path, { integrity, priority: 'low' }),
+  )
+  await cache.addAll(requests)
   await self.skipWaiting()
 }
 
