@@ -12,10 +12,9 @@ export const studioRoutes = [
     keeps: ['projectId'],
     leadsBackTo: '/home',
     async builder(get, { extra: { projectId } }) {
-      const [{ prepareStudio, StudioContainer }, needs] = await Promise.all([
-        import('../../screens/studio/StudioContainer.tsx'),
-        getNamed(get, [...studioNeeds, 'PlaylistPlaybackService', 'StudioService']),
-      ])
+      // One after the other, or their scripts would all run at one go. They load at the same time as it is.
+      const needs = await getNamed(get, [...studioNeeds, 'PlaylistPlaybackService', 'StudioService'])
+      const { prepareStudio, StudioContainer } = await import('../../screens/studio/StudioContainer.tsx')
       await prepareStudio(needs, projectId)
       return createElement(StudioContainer, { ...needs, projectId })
     },
