@@ -1,13 +1,9 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
-import { AcknowledgeEntries } from '@quavella/acp/history/AcknowledgeEntries'
-import { HistoryState } from '@quavella/acp/history/HistoryState'
-import { Undo } from '@quavella/acp/history/historyCommands'
 import type { LoopPlace } from '@quavella/acp/loops/LoopsController'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
 import { program, pure } from '@quavella/freedux/Command'
-import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { INumRange } from '@quavella/qparam/INumRange'
 import { MusicKey } from '@quavella/qpitch/MusicKey'
@@ -128,8 +124,6 @@ async function openBrowser(
   }
 }
 
-const addTrack = (name: string) => new AddTrack(name, Preset.empty, TrackType.drums, { trackId: name })
-
 const cycleOver = (start: number, end: number) =>
   new CycleState({ enabled: true, rangeBeats: new INumRange(start, end) })
 
@@ -154,37 +148,14 @@ test('a first loop fits the tempo and key that somebody else gives the song whil
   fetch.mockReturnValueOnce(arrival.promise)
   const added = browser.add(loopNamed('Sunrise'))
   await expect.poll(() => fetch.mock.calls.length).toBe(1)
+  const theirs = new AddTrack('Theirs', Preset.empty, TrackType.drums, { trackId: 'theirs' })
   const tune = new SetBpm({ newBpm: 77 }).andThen(new SetKey({ newKey: MusicKey.getByShortName('G') }))
-  await store.perform(addTrack('Theirs').andThen(tune), 'persist')
+  await store.perform(theirs.andThen(tune), 'persist')
   arrival.resolve(AudioData.unloaded('sound'))
   await added
   expect([project().bpm, project().key?.shortName]).toEqual([77, 'G'])
   expect(fetch).toHaveBeenCalledTimes(2)
   expect(names()).toContain('Sunrise')
-})
-
-test('of two first loops that are added at the same moment, the later one takes the tempo and key of the other', async () => {
-  const { browser, fetch, project, names, store, close } = await openBrowser()
-  await browser.add(loopNamed('Sunrise'))
-  close()
-  const history = store.stateStream(HistoryState)
-  const number = (entries: readonly JournalEntry[]) => {
-    const first = history.value.lastSequenceNumber + 1
-    const numbered = entries.map((entry, index) => entry.copy({ sequenceNumber: first + index }))
-    return store.perform(new AcknowledgeEntries(project().id, numbered))
-  }
-  const tune = new SetBpm({ newBpm: 77 }).andThen(new SetKey({ newKey: MusicKey.getByShortName('G') }))
-  const { store: theirs } = await openSong()
-  await theirs.perform(tune.andThen(addTrack('Theirs')), 'persist', 'Add loop')
-  await number(theirs.stateStream(HistoryState).value.unacknowledged)
-  await number(history.value.unacknowledged)
-  await expect.poll(() => project().bpm).toBe(77)
-  expect(project().key?.shortName).toBe('G')
-  expect(fetch).toHaveBeenCalledTimes(2)
-  expect(names()).toEqual(['Theirs', 'Sunrise'])
-  await number(history.value.unacknowledged)
-  expect(await store.perform(new Undo(), 'persist', 'Undo')).toBe('Add loop')
-  expect([names(), project().bpm]).toEqual([['Theirs'], 77])
 })
 
 test('a loop lies in the stretch of the playhead, or fills the cycle, and the preview shows where', async () => {

@@ -1,12 +1,11 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
-import { GetProject, SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
+import { SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
 import { SetTrackColor } from '@quavella/acp/project_management/commands/trackCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { type Command, program } from '@quavella/freedux/Command'
 import { INumRange } from '@quavella/qparam/INumRange'
 import type { Project } from '@quavella/qproject/project/Project'
-import { ignored } from '@quavella/qutils/promises'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
 import { t } from '../../i18n/strings.ts'
@@ -18,7 +17,6 @@ import { linear } from '../../ui/motion/curves.ts'
 import type { LoopBrowserNeeds } from './LoopBrowserSession.ts'
 import type { LoopPreview } from './LoopPreview.ts'
 import { colorPreviewLane, removePreviewLane, songTracksOf } from './previewLane.ts'
-import { settleLoop } from './settleLoop.ts'
 
 type Needs = Pick<
   LoopBrowserNeeds,
@@ -48,18 +46,14 @@ export async function addLoopToSong(loop: Loop1, needs: Needs): Promise<void> {
     const placing = await (loop.type === 'audio'
       ? loopsController.buildAddAudioLoopCommand(loop, adjusted, place)
       : loopsController.buildAddNoteLoopCommand(loop, adjusted, place))
-    const fits = (other: Project) => {
-      const { bpm, key } = adoptTempoAndKey(other, songTracksOf(other), loop)
-      return bpm === adjusted.bpm && key === adjusted.key
-    }
-    return { fits, isFirst: tracks.length === 0, edit: addTrack(placing, adjusted) }
+    return { before, isFirst: tracks.length === 0, edit: addTrack(placing, before, adjusted) }
   }
   let fitted = await fit(project)
 
   await store.perform(colorPreviewLane(newTrackColor(loop.trackType)))
   await addLoop.forwardTo(1, linear)
   // Somebody else may have given the song its tempo and key meanwhile.
-  while (!fitted.fits(song())) fitted = await fit(song())
+  while (song().bpm !== fitted.before.bpm || song().key !== fitted.before.key) fitted = await fit(song())
   // A new track goes last.
   await store.perform(removePreviewLane, 'local')
   const added = store.perform(onlyIn(project.id, fitted.edit), 'persist', t.contributor.addLoop)
@@ -67,7 +61,6 @@ export async function addLoopToSong(loop: Loop1, needs: Needs): Promise<void> {
   const stopped = preview.isPreviewing(loop) && preview.stop()
   await Promise.all([added, stopped])
   needs.timeline.showTrack(place.trackId)
-  void ignored(settleLoop({ ...place, projectId: project.id }, fitted, fit, store))
   if (!fitted.isFirst || song().id !== project.id) return
   const { cycleState } = state().get(AudioState)
   if (!cycleState.enabled) {
@@ -82,9 +75,8 @@ export async function addLoopToSong(loop: Loop1, needs: Needs): Promise<void> {
 /** The first beat of the stretch, as long as the loop, that holds the beat. */
 const startOfSlot = (beat: number, length: number): number => length * Math.trunc(beat / length) + 0
 
-const addTrack = (placing: Placing, adjusted: Project): Command =>
+const addTrack = (placing: Placing, before: Project, adjusted: Project): Command =>
   program(function* () {
-    const before = yield* new GetProject()
     if (adjusted.key !== before.key) yield* new SetKey({ newKey: adjusted.key })
     if (adjusted.bpm !== before.bpm) yield* new SetBpm({ newBpm: adjusted.bpm })
     const placed = yield* placing
