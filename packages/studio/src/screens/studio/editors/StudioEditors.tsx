@@ -43,8 +43,8 @@ export function StudioEditors({ session }: { session: StudioSession }) {
     session.needs.trackingService.logEvent('mobile studio editor', { action: 'opened', label: editor })
     await Promise.race([editorScreens[editor].load(), pause(longestWait)])
     if (session.store.rootStateStream.value.get(StudioState).studioEditors[0] !== editor) return
-    await controller.expandEditorView()
-    // It could not take the focus before it was in sight.
+    void controller.expandEditorView()
+    // It could not take the focus before. Later it would have gone with the sheet from which the editor was opened.
     const panel = frame.current?.lastElementChild as HTMLElement | null | undefined
     if (!panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true })
   })
