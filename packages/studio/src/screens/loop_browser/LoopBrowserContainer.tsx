@@ -58,7 +58,11 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
     (): LoopActions => ({
       togglePreview: (loop) => void browser.preview.toggle(loop),
       toggleFavourite: (isFavourite, loop) => void browser.toggleFavourite(isFavourite, loop),
-      add: (loop) => void browser.add(loop),
+      add(loop, row) {
+        // Other loops are recommended then, above the list.
+        setKeptKey(row)
+        void browser.add(loop)
+      },
       toggleTag(key, row) {
         startFrom(row)
         browser.toggleTag(key)

@@ -11,12 +11,11 @@ import { OnboardingKeys } from '../loop_onboarding/OnboardingKeys.ts'
 import { RowAction } from '../studio_session/RowAction.tsx'
 import styles from './LoopBrowser.module.css'
 
-/** Each of them stays the same function. */
+/** Each of them stays the same function. The row that one is taken in stays in its place. */
 export interface LoopActions {
   readonly togglePreview: (loop: Loop1) => void
-  readonly add: (loop: Loop1) => void
+  readonly add: (loop: Loop1, row: string) => void
   readonly toggleFavourite: (isFavourite: boolean, loop: Loop1) => void
-  /** From a row, which then stays in its place. */
   readonly toggleTag: (key: string, row?: string) => void
 }
 
@@ -75,14 +74,14 @@ const FavouriteButton = ({ loop, isFavourite, actions }: Props) => (
   />
 )
 
-const AddButton = ({ loop, isAdding, actions }: Props) => (
+const AddButton = ({ loop, rowKey, isAdding, actions }: Props) => (
   <div ref={OnboardingKeys.addLoopButton}>
     <RowAction
       icon="add"
       disabledToken="decorativeSubdued"
       tooltip={t.contributor.addLoop}
       data-testid={`add-loop-${loop.id}-button`}
-      onPress={isAdding ? undefined : () => actions.add(loop)}
+      onPress={isAdding ? undefined : () => actions.add(loop, rowKey)}
     />
   </div>
 )

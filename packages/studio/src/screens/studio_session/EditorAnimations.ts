@@ -48,6 +48,12 @@ export class StudioEditorController {
     return this.editors.length < 2 ? this.animations.splitView : this.animations.stack
   }
 
+  /** For an editor that is about to expand: it can have the focus from now on, and be closed. */
+  raiseEditorView(): void {
+    const { resizeAnimationController: animation } = this
+    if (animation.value === 0) animation.set(Number.MIN_VALUE)
+  }
+
   expandEditorView(): Promise<boolean> {
     return this.resizeAnimationController.forwardTo(1, easeOutQuad)
   }

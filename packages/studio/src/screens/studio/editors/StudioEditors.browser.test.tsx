@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { PopStudioEditor, PushStudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
 import { openSong } from '../../../testing/studioStore.ts'
@@ -7,7 +7,9 @@ import { EditorAnimations, StudioEditorController } from '../../studio_session/E
 import type { StudioSession } from '../../studio_session/StudioSession.ts'
 import { StudioEditors } from './StudioEditors.tsx'
 
-test('each editor rises over those below it, which stay where they are when it goes', async () => {
+vi.mock('../../loop_browser/LoopBrowserContainer.tsx', () => ({ LoopBrowserContainer: () => null }))
+
+async function setUp() {
   const { store } = await openSong()
   const editors = new EditorAnimations()
   editors.onCollapsed(() => void store.perform(new PopStudioEditor()))
@@ -20,6 +22,21 @@ test('each editor rises over those below it, which stay where they are when it g
   )
   const controller = () =>
     new StudioEditorController(editors, store.rootStateStream.value.get(StudioState).studioEditors)
+  return { store, editors, controller }
+}
+
+test('an editor has the focus as soon as it is asked for, and can be closed before it shows', async () => {
+  const { store, editors, controller } = await setUp()
+  await store.perform(new PushStudioEditor('loopBrowser'))
+  await expect.poll(() => document.activeElement?.getAttribute('aria-label')).toBe('Loops')
+  await controller().collapseEditorView()
+  await expect.poll(() => store.rootStateStream.value.get(StudioState).studioEditors).toEqual([])
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(editors.splitView.value).toBe(0)
+})
+
+test('each editor rises over those below it, which stay where they are when it goes', async () => {
+  const { store, editors, controller } = await setUp()
   const places: number[] = []
   editors.stack.onTick((place) => places.push(place))
   await store.perform(new PushStudioEditor('jam'))

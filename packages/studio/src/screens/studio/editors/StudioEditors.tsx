@@ -41,19 +41,21 @@ export function StudioEditors({ session }: { session: StudioSession }) {
       return
     }
     session.needs.trackingService.logEvent('mobile studio editor', { action: 'opened', label: editor })
-    await Promise.race([editorScreens[editor].load(), pause(longestWait)])
-    if (session.store.rootStateStream.value.get(StudioState).studioEditors[0] !== editor) return
-    void controller.expandEditorView()
-    // It could not take the focus before. Later it would have gone with the sheet from which the editor was opened.
+    controller.raiseEditorView()
     const panel = frame.current?.lastElementChild as HTMLElement | null | undefined
     if (!panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true })
+    await Promise.race([editorScreens[editor].load(), pause(longestWait)])
+    if (session.store.rootStateStream.value.get(StudioState).studioEditors[0] !== editor) return
+    await controller.expandEditorView()
   })
   useEffect(() => void showTop(top), [top])
 
   const panels = studioEditors.flatMap((editor, index) => {
     const { name, Screen } = editorScreens[editor]
     if (!hasTrack && editor !== 'loopBrowser') return []
-    const content = <Screen session={session} editorController={controller} trackId={trackId ?? ''} />
+    const content = (
+      <Screen editor={editor} session={session} editorController={controller} trackId={trackId ?? ''} />
+    )
     return { key: `${studioEditors.length - index} ${editor}`, name: name(), screen: content }
   })
   return <StudioEditorStack frame={frame} panels={panels} animation={controller.resizeAnimationController} />

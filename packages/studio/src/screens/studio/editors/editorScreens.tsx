@@ -2,15 +2,22 @@ import { type ComponentType, useSyncExternalStore } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import type { StudioEditor } from '../../../song/workspace/StudioState.ts'
 import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
+import { SplitViewCloseButton } from '../../../ui/controls/SplitViewCloseButton.tsx'
 import { Loading } from '../../../ui/loading/Loading.ts'
+import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
+import { SplitViewBottomScaffold } from '../../../ui/split_view/SplitViewBottomScaffold.tsx'
 import type { EditorProps } from '../../studio_session/EditorProps.ts'
 
 type Screen = ComponentType<EditorProps>
 
+interface PanelProps extends EditorProps {
+  editor: StudioEditor
+}
+
 interface EditorScreen {
   /** As screen readers say when it opens. */
   readonly name: () => string
-  readonly Screen: Screen
+  readonly Screen: ComponentType<PanelProps>
   /** Done once the screen can show what it holds. */
   readonly load: () => Promise<void>
 }
@@ -22,12 +29,27 @@ function screen(name: () => string, load: () => Promise<Screen>): EditorScreen {
     loading ??= new Loading(load)
     return loading
   }
-  function Screen(props: EditorProps) {
+  function Screen({ editor, ...props }: PanelProps) {
+    const { session, editorController } = props
     const { subscribe, read } = start()
-    const { answer } = useSyncExternalStore(subscribe, read)
-    if (!answer) return <LoadIndicator backgroundColor="transparent" />
-    if ('error' in answer) throw answer.error
-    return <answer.value {...props} />
+    const loaded = useSyncExternalStore(subscribe, read)
+    if (loaded.answer && 'value' in loaded.answer) return <loaded.answer.value {...props} />
+    return (
+      <SplitViewBottomScaffold
+        editor={editor}
+        editorController={editorController}
+        header={<SplitViewCloseButton onPress={() => void editorController.collapseEditorView()} />}
+        body={
+          <LoadFrame
+            loaded={loaded}
+            errorReporting={session.needs.errorReportingService}
+            waiting={<LoadIndicator backgroundColor="transparent" />}
+          >
+            {() => null}
+          </LoadFrame>
+        }
+      />
+    )
   }
   return { name, Screen, load: () => start().ready }
 }

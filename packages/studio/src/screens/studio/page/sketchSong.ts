@@ -2,6 +2,7 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { UserState } from '@quavella/acp/user/UserState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { Region } from '@quavella/qproject/regions/Region'
+import { clamp } from '@quavella/qutils/numbers'
 import { CollaboratorState } from '../../../song/collaboration/CollaboratorState.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { getTrackThemeSetByColorIndex } from '../../../ui/themes/track_colors.ts'
@@ -12,6 +13,8 @@ import type { SketchedPass, SongSketch } from './songSketch.ts'
 const { viewportInSeconds } = CompositionAreaState.empty
 /** No screen is higher. */
 const mostTracks = 30
+/** More would be too narrow to see, or have no width at all. */
+const mostPasses = 100
 
 /** The open song as it looks when it opens: with its beginning in the middle of the timeline. */
 export function sketchSong(root: RootState): SongSketch {
@@ -37,7 +40,7 @@ function passesInSight({ startBeat, length, dataLength, tempo }: Region, opacity
   const width = (beats: number) => (beats / tempo.beatsPerSecond / viewportInSeconds) * 100
   const left = 50 + width(startBeat - tempo.startBeat)
   const count = Math.ceil(Math.min(length / dataLength, (100 - left) / width(dataLength)))
-  return Array.from({ length: Math.max(0, count) }, (_, pass) => {
+  return Array.from({ length: clamp(count, 0, mostPasses) }, (_, pass) => {
     const beat = pass * dataLength
     return [
       left + width(beat),
