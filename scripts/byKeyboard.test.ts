@@ -83,7 +83,7 @@ test('a song of three tracks is made, moved about, exported and shared by keyboa
   await ada.type('Password', testPassword)
   await ada.press('Enter')
   await ada.expectAt(/heading "(Projects|Don't miss a thing!)"/)
-  if ((await ada.hear()).includes('miss')) await ada.choose('button "Not now"')
+  if (await page.getByText("Don't miss a thing!").isVisible()) await ada.choose('button "Not now"')
   await ada.expectAt('heading "Projects"')
   await ada.choose('button "New"')
   await ada.expectAt('heading "Untitled project"')
