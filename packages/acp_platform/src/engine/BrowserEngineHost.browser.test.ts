@@ -263,6 +263,35 @@ test('a device for which nothing more can be had in reserve plays on', async () 
   expect(reports.at(-1)).toMatchObject({ playing: false })
 })
 
+test('devices close at once while an engine with more in reserve gets ready, which then waits for them', async () => {
+  await host.openDevices(withoutInput)
+  await touch()
+  await engine.invoke({ type: 'TransportPlay', runtime: 1 })
+  await waitUntil(() => expect(latency()).toBeGreaterThan(limiterLatency))
+  const { addModule } = AudioWorklet.prototype
+  const turn = Promise.withResolvers<void>()
+  const load = vi.spyOn(AudioWorklet.prototype, 'addModule').mockImplementation(async function (
+    this: AudioWorklet,
+    url,
+  ) {
+    await turn.promise
+    return addModule.call(this, url)
+  })
+  const more = setInterval(() => gaps++, 100)
+  await waitUntil(() => expect(load).toHaveBeenCalled())
+  clearInterval(more)
+  void host.closeDevices()
+  await waitUntil(() => expect(information.at(-1)).toBeUndefined()).finally(turn.resolve)
+  expect(engineNode.context.state).toBe('suspended')
+  await waitUntil(() => expect(engineNode.context.state).toBe('closed'))
+  const next = nodes().find(({ context }) => context !== engineNode.context)
+  expect(next?.context.state).toBe('suspended')
+  expect(information.at(-1)).toBeUndefined()
+  const { length } = reports
+  await host.openDevices(withoutInput)
+  await waitUntil(() => expect(reports.slice(length).at(-1)).toMatchObject({ playing: true }))
+})
+
 /** From the microphone. */
 const toFirstTrack = {
   type: 'InputRouteSet',

@@ -40,6 +40,8 @@ export class BrowserEngineHost implements EngineHost {
   private readonly ended = new AbortController()
   /** Of the devices, one at a time. */
   private readonly changes = new Sequencer()
+  /** Of the output. On a busy machine one gets ready for seconds, and whoever leaves must not wait for it. */
+  private readonly replacements = new Sequencer()
   private devices: readonly DeviceDescription[] = []
   /** None while the devices are closed. */
   private wanted: LiveAudioBindingsInfo | undefined
@@ -216,25 +218,30 @@ export class BrowserEngineHost implements EngineHost {
   ): Promise<void> {
     const { output, live } = this
     this.gaps = new GapMeter()
-    return this.changes.run(async () => {
+    return this.replacements.run(async () => {
       // It has been replaced since.
       if (output !== this.output) return
       const next = await open(output)
       if (!next) return
       await live.prepare(next.port)
-      if (output.runs) await next.start()
-      if (isBusy()) {
-        live.dismissSuccessor()
-        await next.close()
-        return
-      }
-      this.output = next
-      if (output.isStarted) void ignored(next.start())
-      live.handOver(output.time)
-      this.input?.leadTo(next.node)
-      setTimeout(() => void output.close(), fadeMilliseconds)
-      this.report()
+      await this.changes.run(() => this.handOver(next, isBusy))
     })
+  }
+
+  private async handOver(next: EngineOutput, isBusy: () => boolean): Promise<void> {
+    const { output, live } = this
+    if (output.runs) await next.start()
+    if (isBusy() || next.device !== output.device || this.ended.signal.aborted) {
+      live.dismissSuccessor()
+      await next.close()
+      return
+    }
+    this.output = next
+    if (output.isStarted) void ignored(next.start())
+    live.handOver(output.time)
+    this.input?.leadTo(next.node)
+    setTimeout(() => void output.close(), fadeMilliseconds)
+    if (this.wanted) this.report()
   }
 
   private report(): void {

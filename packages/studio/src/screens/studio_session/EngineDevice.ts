@@ -9,10 +9,11 @@ interface Parts {
 
 /** Takes the sound device while the studio is on screen, and leaves it to others while it isn't. */
 export class EngineDevice {
-  private readonly parts: Parts
-  private wanted = false
+  /** The page has one device, and the studio may open again before it has been given back. */
+  private static wanted = false
   /** Each change waits for the one before: a quick look at another page must not leave the engine without sound. */
-  private settled: Promise<unknown> = Promise.resolve()
+  private static settled: Promise<unknown> = Promise.resolve()
+  private readonly parts: Parts
 
   constructor(parts: Parts) {
     this.parts = parts
@@ -30,18 +31,22 @@ export class EngineDevice {
   }
 
   private want(wanted: boolean): void {
-    this.wanted = wanted
-    const settle = () => this.settle(wanted)
-    this.settled = this.settled.then(() => tellFailure(this.parts.snackBarService, settle))
+    const { audioController } = this.parts
+    EngineDevice.wanted = wanted
+    // The song stops at once, whatever the device is still busy with.
+    const paused = wanted || this.tellFailure(() => audioController.pause())
+    EngineDevice.settled = Promise.all([EngineDevice.settled, paused]).then(() =>
+      this.tellFailure(() => this.settle(wanted)),
+    )
   }
 
   private async settle(wanted: boolean): Promise<void> {
     const { audioController } = this.parts
-    if (wanted !== this.wanted) return
-    if (wanted) await audioController.resume()
-    else {
-      await audioController.pause()
-      await audioController.suspend()
-    }
+    if (wanted !== EngineDevice.wanted) return
+    await (wanted ? audioController.resume() : audioController.suspend())
+  }
+
+  private tellFailure(work: () => Promise<unknown>): Promise<boolean> {
+    return tellFailure(this.parts.snackBarService, work)
   }
 }
