@@ -49,9 +49,9 @@ export interface EngineLink {
   readonly events: Observable<FlatEvent>
   /**
    * Lets the engine play this audio under a number. Completes when its beginning can sound, the rest follows by itself;
-   * fails when it can't be read.
+   * fails when it can't be read. What somebody waits for goes before all that a song needs.
    */
-  lend(audio: number, blob: AudioBlob): Promise<void>
+  lend(audio: number, blob: AudioBlob, isAwaited?: boolean): Promise<void>
   takeBack(audio: number): void
   close(): void
 }

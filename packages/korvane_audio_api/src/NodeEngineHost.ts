@@ -149,8 +149,8 @@ class InProcessLink implements EngineLink {
     queueMicrotask(() => this.engine.handle(command))
   }
 
-  lend(audio: number, blob: AudioBlob): Promise<void> {
-    return this.loans.lend(audio, nameOf(blob), () => this.read(blob))
+  lend(audio: number, blob: AudioBlob, isAwaited?: boolean): Promise<void> {
+    return this.loans.lend(audio, nameOf(blob), () => this.read(blob), isAwaited)
   }
 
   takeBack(audio: number): void {

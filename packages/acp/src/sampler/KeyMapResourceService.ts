@@ -6,6 +6,7 @@ import { KeyMapInstrumentData } from '@quavella/qproject/instruments/KeyMapInstr
 import { KeyMapResource, NonLoadedKeyMap } from '@quavella/qproject/instruments/KeyMapResource'
 import type { Project } from '@quavella/qproject/project/Project'
 import { TrackType } from '@quavella/qproject/TrackType'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { object } from '@quavella/qutils/codecs'
 import { equals } from '@quavella/qutils/equals'
 import { collect } from '@quavella/qutils/iterables'
@@ -25,6 +26,7 @@ import type { ResourceLoaderService } from '../resources/ResourceLoaderService.t
 import { keyMapRetry } from '../resources/resourceRetries.ts'
 import { StorageKey } from '../storage/StorageApi.ts'
 import type { InstrumentFiles } from './InstrumentFiles.ts'
+import { inOrderOfSound } from './inOrderOfSound.ts'
 import { keyMapDataOf, sampledProfileOf } from './sampledTracks.ts'
 
 const size = 'l'
@@ -48,10 +50,14 @@ export class KeyMapResourceService implements Service, DownloadKind<KeyMapResour
   }
 
   async init(store: BaseStore): Promise<void> {
-    const lackSame = (a: Project, b: Project) => a.id === b.id && equals(findMissing(a), findMissing(b))
+    const lackSame = (a: Project, b: Project) =>
+      a.id === b.id && equals(findMissing(a.tracks.values), findMissing(b.tracks.values))
     this.subscription = committedProjects(store)
       .pipe(distinctUntilChanged(lackSame))
-      .subscribe((project) => this.loader.setPendingDownloads(this, project.id, findMissing(project)))
+      .subscribe(({ id, tracks }) => {
+        const missing = findMissing(inOrderOfSound(store.rootStateStream.value, tracks.values))
+        this.loader.setPendingDownloads(this, id, missing)
+      })
   }
 
   async dispose(): Promise<void> {
@@ -79,6 +85,7 @@ export class KeyMapResourceService implements Service, DownloadKind<KeyMapResour
   async download(transfer: Transfer<KeyMapResource>): Promise<KeyMapResource> {
     const { resource, storage } = transfer
     const stored = await storage.readJsonData(keyOf(resource))
+    if (!stored) storage.expectSamples?.()
     const text = stored
       ? ((await this.lookForNews(transfer)) ?? encodeJson(stored))
       : await this.fetch(transfer)
@@ -124,8 +131,8 @@ async function forget({ resource, storage }: Transfer<KeyMapResource>): Promise<
 }
 
 /** An instrument without an address is on no service. */
-const findMissing = (project: Project): KeyMapResource[] =>
-  collect(project.tracks.values, (track) => {
+const findMissing = (tracks: readonly Track[]): KeyMapResource[] =>
+  collect(tracks, (track) => {
     const profile = sampledProfileOf(track)
     const isMissing = profile?.patchUrl !== undefined && !track.softwareInstrumentState?.instrumentData
     return isMissing ? KeyMapResource.unloaded(profile) : undefined

@@ -94,6 +94,18 @@ test('notes at the playhead come before other notes, and what nobody plays comes
   expect(plan('', trackOf(TrackType.keyboard, keyMap, song))).toBe('G3! C6! C1 D1 Gb1 C2 C3 E3')
 })
 
+test('the instrument that sounds first comes first', () => {
+  const tracks = [
+    [12, Pitch.C1],
+    [4, Pitch.E3],
+    [8, Pitch.G3],
+  ] as const
+  const song = tracks.map(([beat, pitch]) =>
+    trackOf(TrackType.keyboard, keyMap, [notesAt(beat, play(pitch))]),
+  )
+  expect(plan('', trackOf(TrackType.drums), ...song)).toBe('E3! G3! C1!')
+})
+
 test.each([
   ['an instrument that is still to come', trackOf(TrackType.drums), 'C3 E3 G3'],
   [

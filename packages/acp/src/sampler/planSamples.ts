@@ -9,6 +9,7 @@ import { collect } from '@quavella/qutils/iterables'
 import type { KeysInReach } from '../audio/notes/KeysInReach.ts'
 import { getTrackOctaveOffset, getTransposedNotes, type Tone } from '../instruments/InstrumentUtils.ts'
 import { getFirstBatch } from './getFirstBatch.ts'
+import { inOrderOfSound } from './inOrderOfSound.ts'
 import { SampleAudioDataResource } from './SampleAudioDataResource.ts'
 import { keyMapDataOf, sampledProfileOf } from './sampledTracks.ts'
 
@@ -27,9 +28,9 @@ export function planSamples(
   const inReach: SampleAudioDataResource[] = []
   const spare: SampleAudioDataResource[] = []
   const isComplete = !noteTracks.some(isWaiting)
-  for (const track of noteTracks) {
+  for (const track of inOrderOfSound(root, noteTracks)) {
     const missing = findMissing(track)
-    if (missing.length === 0 || !track.allNoteBlobsFinishedLoading) continue
+    if (missing.length === 0) continue
     const firstFiles = filesFor(track, getFirstBatch(root, track))
     const usedFiles = usedFilesOf(track)
     const filesInReach = filesFor(track, keys?.trackId === track.id ? strikeAll(keys.velocity) : [])

@@ -54,6 +54,8 @@ export interface StorageManager {
   findSamples?(
     samples: readonly Pick<SampleAddress, 'key' | 'format'>[],
   ): Promise<readonly (FileAudioBlob | undefined)[]>
+  /** Samples will be asked for in a moment. */
+  expectSamples?(): void
   /**
    * Fetches and stores a file of an instrument without a load on the page. None where that can't be done, for whatever
    * reason.

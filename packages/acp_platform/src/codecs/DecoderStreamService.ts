@@ -5,6 +5,12 @@ import { freeBlocks } from './freeBlocks.ts'
 
 /** Reads the audio of stored files, in pages and workers. */
 export const DecoderStreamService = {
+  /** Loads what most files need, so that the first one sounds sooner. */
+  async prepare(): Promise<void> {
+    const { prepareVorbis } = await import('./decodePieces.ts')
+    await prepareVorbis()
+  },
+
   /** The blocks are `chunkSize` frames long. Fails when the file is missing or can't be decoded. */
   async decodeAll(filePath: string, chunkSize: number): Promise<DecodedAudio> {
     const file = await openStoredFile(filePath)

@@ -5,6 +5,8 @@ import type { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
 import { openAudioTrack } from '../audio_files/openAudioTrack.ts'
 import { decoders } from './decoders.ts'
 
+export { prepareVorbis } from './decoders.ts'
+
 type Block = readonly Float32Array<ArrayBuffer>[]
 
 /** What a decoder gives at a time. */

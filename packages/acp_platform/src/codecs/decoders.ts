@@ -40,6 +40,14 @@ async function takeVorbisDecoder(description: Uint8Array): Promise<PacketDecoder
   }
 }
 
+/** Recordings are of this kind unless somebody imports others, and the first of a song would wait for its decoder. */
+export async function prepareVorbis(): Promise<void> {
+  const { OggVorbisDecoder } = await import('@wasm-audio-decoders/ogg-vorbis')
+  const decoder = new OggVorbisDecoder()
+  await decoder.ready
+  decoder.free()
+}
+
 async function createVorbisDecoder(identification: Uint8Array, setup: Uint8Array): Promise<PacketDecoder> {
   const { OggVorbisDecoder } = await import('@wasm-audio-decoders/ogg-vorbis')
   const decoder = new OggVorbisDecoder()

@@ -25,8 +25,8 @@ export class EnginePort implements EngineLink {
     this.port.postMessage(command)
   }
 
-  lend(audio: number, blob: AudioBlob): Promise<void> {
-    return this.sounds.lend(audio, blob)
+  lend(audio: number, blob: AudioBlob, isAwaited?: boolean): Promise<void> {
+    return this.sounds.lend(audio, blob, isAwaited)
   }
 
   takeBack(audio: number): void {

@@ -31,11 +31,11 @@ export class LiveEngine implements EngineLink {
     if (this.memory.sounding) this.calls.next()
   }
 
-  lend(audio: number, blob: AudioBlob): Promise<void> {
+  lend(audio: number, blob: AudioBlob, isAwaited?: boolean): Promise<void> {
     this.lent.set(audio, blob)
-    const arrival = this.port.lend(audio, blob)
+    const arrival = this.port.lend(audio, blob, isAwaited)
     if (!this.successor) return arrival
-    const next = this.successor.lend(audio, blob)
+    const next = this.successor.lend(audio, blob, isAwaited)
     void ignored(next)
     // This engine may be closed before the audio has come.
     return arrival.catch(() => next)

@@ -31,9 +31,9 @@ export class SoundLink {
     port1.onmessage = ({ data }: MessageEvent<Lent>) => this.settle(data)
   }
 
-  async lend(audio: number, blob: AudioBlob): Promise<void> {
+  async lend(audio: number, blob: AudioBlob, isAwaited = false): Promise<void> {
     if (this.ended) throw this.ended
-    this.ask({ type: 'Lend', audio, name: nameOf(blob), source: sourceOf(blob) })
+    this.ask({ type: 'Lend', audio, name: nameOf(blob), source: sourceOf(blob), isAwaited })
     const answer = Promise.withResolvers<void>()
     this.waiting.set(audio, answer)
     await answer.promise

@@ -5,6 +5,7 @@ import { SoundArchive } from '@quavella/korvane_audio_api/sounds/SoundArchive'
 import { SoundLoans } from '@quavella/korvane_audio_api/sounds/SoundLoans'
 import type { AudioWanted } from '@quavella/korvane_flat/FlatAudio'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { ignored } from '@quavella/qutils/promises'
 import { DecoderStreamService } from '../codecs/DecoderStreamService.ts'
 import { FileSampleStore } from './FileSampleStore.ts'
 
@@ -22,6 +23,7 @@ export type SoundRequest =
       readonly name: string
       /** The path of a file, or the samples. */
       readonly source: string | { readonly channels: readonly Float32Array[]; readonly sampleRate: number }
+      readonly isAwaited: boolean
     }
   | { readonly type: 'TakeBack'; readonly audio: number }
   | { readonly type: 'Close' }
@@ -31,6 +33,10 @@ export interface Lent {
   readonly audio: number
   readonly error?: unknown
 }
+
+/** Milliseconds in which the first page has the network for itself. */
+const untilPrepared = 1500
+setTimeout(() => void ignored(DecoderStreamService.prepare()), untilPrepared)
 
 const archive = FileSampleStore.open().then((store) => new SoundArchive(store))
 
@@ -57,10 +63,11 @@ addEventListener('message', async ({ data }: MessageEvent<EngineArrival>) => {
   }
 })
 
-function lend(loans: SoundLoans, { audio, name, source }: SoundRequest & { type: 'Lend' }): Promise<void> {
-  return loans.lend(audio, name, async () =>
+function lend(loans: SoundLoans, request: SoundRequest & { type: 'Lend' }): Promise<void> {
+  const { audio, name, source, isAwaited } = request
+  const open = async () =>
     typeof source === 'string'
       ? DecoderStreamService.decodePassing(source, blockFrames)
-      : inBlocks(new BufferAudioBlob(source.channels, source.sampleRate)),
-  )
+      : inBlocks(new BufferAudioBlob(source.channels, source.sampleRate))
+  return loans.lend(audio, name, open, isAwaited)
 }

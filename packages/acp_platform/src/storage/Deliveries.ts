@@ -27,6 +27,12 @@ export class Deliveries {
     this.storage = storage
   }
 
+  /** A worker takes a while to begin, above all while the page is busy with a song that is being opened. */
+  getReady(): Worker {
+    this.worker ??= this.open()
+    return this.worker
+  }
+
   /** None when the file can't be had this way. */
   async bring(file: Delivery, signal?: AbortSignal): Promise<AudioShape | undefined> {
     const shape = await this.ask({ file: toMessage(file) }, { signal })
@@ -44,9 +50,9 @@ export class Deliveries {
     work: DeliveryWork,
     { signal, onBrought }: Pick<Request, 'onBrought'> & { signal?: AbortSignal | undefined },
   ): Promise<AudioShape | undefined> {
-    this.worker ??= this.open()
+    const worker = this.getReady()
     const id = ++this.lastId
-    this.worker.postMessage({ id, ...work } satisfies DeliveryRequest)
+    worker.postMessage({ id, ...work } satisfies DeliveryRequest)
     signal?.addEventListener('abort', () => {
       this.worker?.postMessage({ id, isOver: true } satisfies DeliveryRequest)
     })

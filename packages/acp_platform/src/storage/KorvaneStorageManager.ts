@@ -100,6 +100,10 @@ export class KorvaneStorageManager implements StorageManager {
     })
   }
 
+  expectSamples(): void {
+    this.deliveries?.getReady()
+  }
+
   async bringSample(
     { key, format, addresses }: SampleAddress,
     signal?: AbortSignal,

@@ -33,9 +33,9 @@ export class AudioLibrary {
     this.engine = engine
   }
 
-  /** Ends one use and begins another; audio that isn't loaded has none. */
-  exchange(before: AudioBlob | undefined, after: AudioBlob | undefined): void {
-    if (after?.isPlayable) this.use(after)
+  /** Ends one use and begins another; audio that isn't loaded has none. What is awaited goes before all else. */
+  exchange(before: AudioBlob | undefined, after: AudioBlob | undefined, isAwaited = false): void {
+    if (after?.isPlayable) this.use(after, isAwaited)
     if (before) this.free(before)
   }
 
@@ -51,8 +51,8 @@ export class AudioLibrary {
 
   /** Whether the engine can play the audio at once. If not, it gets ready to. */
   prepare(blob: AudioBlob): boolean {
-    this.use(blob)
-    this.free(blob)
+    this.use(blob, true)
+    this.free(blob, keptMilliseconds)
     return this.contents.get(blob)?.hasArrived ?? false
   }
 
@@ -65,8 +65,8 @@ export class AudioLibrary {
     for (const { expiry } of this.contents.values()) clearTimeout(expiry)
   }
 
-  private use(blob: AudioBlob): void {
-    const content = this.contents.get(blob) ?? this.lend(blob)
+  private use(blob: AudioBlob, isAwaited: boolean): void {
+    const content = this.contents.get(blob) ?? this.lend(blob, isAwaited)
     if (content.expiry !== undefined) {
       clearTimeout(content.expiry)
       content.expiry = undefined
@@ -74,10 +74,10 @@ export class AudioLibrary {
     content.uses++
   }
 
-  private lend(blob: AudioBlob): Content {
+  private lend(blob: AudioBlob, isAwaited: boolean): Content {
     const content = new Content(++this.lastId)
     this.contents.set(blob, content)
-    content.arrival = this.engine.lend(content.id, blob)
+    content.arrival = this.engine.lend(content.id, blob, isAwaited)
     void content.arrival
       .catch((error) => logger.warn('Audio stays silent', error))
       .then(() => {
@@ -87,12 +87,16 @@ export class AudioLibrary {
     return content
   }
 
-  private free(blob: AudioBlob): void {
+  /** What has not even arrived only keeps the next song waiting. */
+  private free(blob: AudioBlob, kept?: number): void {
     const content = this.contents.get(blob)
     if (!content || --content.uses > 0) return
-    content.expiry = setTimeout(() => {
-      this.contents.delete(blob)
-      this.engine.takeBack(content.id)
-    }, keptMilliseconds)
+    content.expiry = setTimeout(
+      () => {
+        this.contents.delete(blob)
+        this.engine.takeBack(content.id)
+      },
+      kept ?? (content.hasArrived ? keptMilliseconds : 0),
+    )
   }
 }

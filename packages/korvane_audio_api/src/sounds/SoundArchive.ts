@@ -4,8 +4,6 @@ import { Sound } from './Sound.ts'
 
 /** Sounds that are read at the same time. */
 const mostReaders = 4
-/** Milliseconds without a new use after which the next one begins another round. */
-const pauseBetweenRounds = 30
 
 /** Most notes of instruments are shorter. */
 const blocksOfFirstTurn = 4
@@ -22,15 +20,14 @@ class Holding {
   users = 0
   /** Nothing can be done for it now. */
   idle = false
-  /** What is asked for together is of one round. */
-  readonly round: number
+  /** Somebody tries it, and has nothing else to hear. */
+  isAwaited = false
   private readonly open: () => Promise<Sound>
   private readonly beginning = Promise.withResolvers<Sound>()
   private sound: Sound | undefined
   private closed = false
 
-  constructor(round: number, open: () => Promise<Sound>) {
-    this.round = round
+  constructor(open: () => Promise<Sound>) {
     this.open = open
   }
 
@@ -42,7 +39,7 @@ class Holding {
   /** The lowest comes first: what engines wait for, what they may wait for soon, and then all evenly. */
   get rank(): number {
     const { sound } = this
-    if (!sound) return 0.1
+    if (!sound) return this.isAwaited ? -0.5 : 0.1
     if (sound.wanted) return -1
     // A turn that has begun ends before another one begins.
     return turnOf(sound) + (sound.isBeingRead ? 0 : 0.2)
@@ -76,8 +73,6 @@ export class SoundArchive {
   private readonly store: SampleStore
   private readonly holdings = new Map<string, Holding>()
   private readers = 0
-  private round = 0
-  private lastUse = 0
 
   constructor(store: SampleStore) {
     this.store = store
@@ -85,17 +80,14 @@ export class SoundArchive {
 
   /**
    * Completes when the beginning has been read. `key` stands for the same audio at the same sample rate; `open` is
-   * called when it isn't here yet. Each use ends with `free`.
+   * called when it isn't here yet. What is awaited goes before all that a song needs. Each use ends with `free`.
    */
-  use(key: string, sampleRate: number, open: () => Promise<SoundSource>): Promise<Sound> {
-    const now = performance.now()
-    if (now - this.lastUse > pauseBetweenRounds) this.round++
-    this.lastUse = now
+  use(key: string, sampleRate: number, open: () => Promise<SoundSource>, isAwaited = false): Promise<Sound> {
     const holding =
-      this.holdings.get(key) ??
-      new Holding(this.round, async () => new Sound(await open(), sampleRate, this.store))
+      this.holdings.get(key) ?? new Holding(async () => new Sound(await open(), sampleRate, this.store))
     this.holdings.set(key, holding)
     holding.users++
+    holding.isAwaited ||= isAwaited
     void this.read()
     return holding.begun
   }
@@ -123,8 +115,8 @@ export class SoundArchive {
 }
 
 /**
- * Among equals the last round goes first: somebody may be waiting for a preview while a whole project loads. Within a
- * round the order stays, since what sounds first is asked for first.
+ * Among equals the order stays, since a song asks first for what sounds first. Only of what somebody tries, the last
+ * goes first.
  */
-const goesBefore = (holding: Holding, other: Holding): boolean =>
-  holding.rank < other.rank || (holding.rank === other.rank && holding.round > other.round)
+const goesBefore = (holding: Holding, earlier: Holding): boolean =>
+  holding.rank < earlier.rank || (holding.rank === earlier.rank && holding.isAwaited)

@@ -163,20 +163,22 @@ test('however many recordings there are, few decoders are at work', async () => 
   expect(most).toBeLessThan(8)
 })
 
-test('what is asked for together is read in its order, and a preview before the rest of a project', async () => {
+test('a project is read in the order of its coming, and what somebody tries before the rest of it', async () => {
   const { loans } = connect(new SoundArchive(new MemorySampleStore()))
   const opened: string[] = []
   const start = Promise.withResolvers<void>()
-  const lend = (name: string) =>
-    loans.lend(name.charCodeAt(0), name, async () => {
+  const lend = (name: string, isAwaited = false) => {
+    const open = async () => {
       opened.push(name)
       await start.promise
       return source(sampleRate, [], pieceFrames)
-    })
-  const project = ['a', 'b', 'c', 'd', 'e', 'f'].map(lend)
+    }
+    return loans.lend(name.charCodeAt(0), name, open, isAwaited)
+  }
+  const project = ['a', 'b', 'c', 'd', 'e', 'f'].map((name) => lend(name))
   await new Promise((resolve) => setTimeout(resolve, 50))
-  const preview = lend('preview')
+  const others = [lend('g'), lend('preview', true), lend('next preview', true)]
   start.resolve()
-  await Promise.all([...project, preview])
-  expect(opened).toEqual(['a', 'b', 'c', 'd', 'preview', 'e', 'f'])
+  await Promise.all([...project, ...others])
+  expect(opened).toEqual(['a', 'b', 'c', 'd', 'next preview', 'preview', 'e', 'f', 'g'])
 })

@@ -59,7 +59,7 @@ export class PreviewPlayer {
   private async start(tempo: ITempo): Promise<void> {
     const { engine, runtime, transport, audio } = this
     const { blob, loop, duration, followTransport } = this.preview
-    audio.exchange(undefined, blob)
+    audio.exchange(undefined, blob, true)
     await engine.invoke({
       type: 'RuntimeCreate',
       runtime,
