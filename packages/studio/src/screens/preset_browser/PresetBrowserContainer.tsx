@@ -11,12 +11,11 @@ import { PresetBrowserState, SetPresetSearchQuery } from '../../song/presets/Pre
 import { type PresetTopCategory, presetTopCategories } from '../../song/presets/PresetTopCategory.ts'
 import { searchPresets, topCategoryFromTrack } from '../../song/presets/searchPresets.ts'
 import { Previews } from '../../song/previews/Previews.ts'
-import { LoadIndicator } from '../../ui/controls/LoadIndicator.tsx'
-import { SplitViewCloseButton } from '../../ui/controls/SplitViewCloseButton.tsx'
 import { ErrorClass } from '../../ui/error_reporting/ErrorClass.ts'
 import { SplitViewBottomScaffold } from '../../ui/split_view/SplitViewBottomScaffold.tsx'
 import { useStream } from '../../ui/store/useStream.ts'
 import { useSubState } from '../../ui/store/useSubState.ts'
+import { ComingEditor } from '../studio_session/ComingEditor.tsx'
 import type { EditorProps } from '../studio_session/EditorProps.ts'
 import type { StudioSession } from '../studio_session/StudioSession.ts'
 import { changePreset } from './changePreset.ts'
@@ -28,15 +27,7 @@ import type { PresetActions } from './PresetItem.tsx'
 export function PresetBrowserContainer(props: EditorProps) {
   const isLoaded = useSubState(PresetsState, (presets) => presets.viewHasBeenLoaded)
   if (isLoaded) return <LoadedPresets key={props.trackId} {...props} />
-  const { editorController } = props
-  return (
-    <SplitViewBottomScaffold
-      editor="presetBrowser"
-      editorController={editorController}
-      header={<SplitViewCloseButton onPress={() => void editorController.collapseEditorView()} />}
-      body={<LoadIndicator backgroundColor="transparent" />}
-    />
-  )
+  return <ComingEditor editor="presetBrowser" editorController={props.editorController} />
 }
 
 function LoadedPresets({ session, editorController, trackId }: EditorProps) {

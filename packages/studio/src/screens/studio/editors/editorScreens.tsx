@@ -2,10 +2,9 @@ import { type ComponentType, useSyncExternalStore } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import type { StudioEditor } from '../../../song/workspace/StudioState.ts'
 import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
-import { SplitViewCloseButton } from '../../../ui/controls/SplitViewCloseButton.tsx'
 import { Loading } from '../../../ui/loading/Loading.ts'
 import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
-import { SplitViewBottomScaffold } from '../../../ui/split_view/SplitViewBottomScaffold.tsx'
+import { ComingEditor } from '../../studio_session/ComingEditor.tsx'
 import type { EditorProps } from '../../studio_session/EditorProps.ts'
 
 type Screen = ComponentType<EditorProps>
@@ -35,20 +34,15 @@ function screen(name: () => string, load: () => Promise<Screen>): EditorScreen {
     const loaded = useSyncExternalStore(subscribe, read)
     if (loaded.answer && 'value' in loaded.answer) return <loaded.answer.value {...props} />
     return (
-      <SplitViewBottomScaffold
-        editor={editor}
-        editorController={editorController}
-        header={<SplitViewCloseButton onPress={() => void editorController.collapseEditorView()} />}
-        body={
-          <LoadFrame
-            loaded={loaded}
-            errorReporting={session.needs.errorReportingService}
-            waiting={<LoadIndicator backgroundColor="transparent" />}
-          >
-            {() => null}
-          </LoadFrame>
-        }
-      />
+      <ComingEditor editor={editor} editorController={editorController}>
+        <LoadFrame
+          loaded={loaded}
+          errorReporting={session.needs.errorReportingService}
+          waiting={<LoadIndicator backgroundColor="transparent" />}
+        >
+          {() => null}
+        </LoadFrame>
+      </ComingEditor>
     )
   }
   return { name, Screen, load: () => start().ready }
