@@ -13,8 +13,8 @@ type ControlAt = (target: EventTarget | null) => HTMLElement | undefined
 
 /**
  * Of two quick taps, the second one is meant for what the first one has taken away. It must not press what has come
- * in its place: a control that lies where another press ended a moment ago. Nor may a tap on what is no control: its
- * click looks for a target only after the finger has lifted, and may find one that the tap has brought there.
+ * in its place: a control that lies where another press ended a moment ago. Nor may a tap on something else: its click
+ * looks for a target only after the finger has lifted, and may find one that the tap has brought there, or that slides by.
  */
 export class BlindPresses {
   private readonly controlAt: ControlAt
@@ -64,8 +64,10 @@ export class BlindPresses {
 
   /** A mouse clicks only what it has also pressed. */
   private isStray(control: HTMLElement, { timeStamp }: MouseEvent): boolean {
-    const { last } = this
-    return !last?.control && last?.pointerType !== 'mouse' && this.hasJustCome(control, timeStamp)
+    const { control: pressed, pointerType } = this.last ?? {}
+    // A label presses what belongs to it.
+    const isMeant = pressed?.contains(control) || pressed instanceof HTMLLabelElement
+    return !isMeant && pointerType !== 'mouse' && this.hasJustCome(control, timeStamp)
   }
 
   private stop(event: MouseEvent): void {

@@ -151,33 +151,36 @@ test('a second quick tap presses nothing on a page that has just come, wherever 
   await expect.poll(() => presses.at(-1)).toBe('Record')
 })
 
-test('a tap presses nothing that it has brought under the finger itself', async () => {
-  const press = vi.fn()
-  const place: CSSProperties = { position: 'absolute', left: 0, top: 0, height: 60, width: 60 }
-  const Region = () => {
-    const [isSelected, setSelected] = useState(false)
-    return (
-      <>
-        <div data-testid="region" style={place} onPointerUp={() => setSelected(true)} />
-        {isSelected && (
-          <button type="button" style={place} onClick={press}>
-            Trim
-          </button>
-        )}
-      </>
-    )
-  }
-  const screen = await render(<Region />)
-  const finger = middleOf(screen.getByTestId('region').element())
-  await fingers(finger)
-  await fingers()
-  await expect.element(screen.getByText('Trim')).toBeVisible()
-  expect(await countPresses(press)).toBe(0)
-  await pause(400)
-  await fingers(finger)
-  await fingers()
-  expect(await countPresses(press)).toBe(1)
-})
+test.each(['div', 'button'] as const)(
+  'a tap on a %s presses nothing that it has brought under the finger itself',
+  async (Place) => {
+    const press = vi.fn()
+    const place: CSSProperties = { position: 'absolute', left: 0, top: 0, height: 60, width: 60 }
+    const Region = () => {
+      const [isSelected, setSelected] = useState(false)
+      return (
+        <>
+          <Place data-testid="region" style={place} onPointerUp={() => setSelected(true)} />
+          {isSelected && (
+            <button type="button" style={place} onClick={press}>
+              Trim
+            </button>
+          )}
+        </>
+      )
+    }
+    const screen = await render(<Region />)
+    const finger = middleOf(screen.getByTestId('region').element())
+    await fingers(finger)
+    await fingers()
+    await expect.element(screen.getByText('Trim')).toBeVisible()
+    expect(await countPresses(press)).toBe(0)
+    await pause(400)
+    await fingers(finger)
+    await fingers()
+    expect(await countPresses(press)).toBe(1)
+  },
+)
 
 test('every finger presses its own button once, and shows it at once', async () => {
   const presses = [vi.fn(), vi.fn()] as const
