@@ -6,12 +6,11 @@ const height = 110
 type Point = readonly [x: number, y: number]
 
 /**
- * Letters and digits that nobody takes for one another: lines through points, each two digits from 0 to 4
- * across and 0 to 6 down.
+ * Letters and digits that nobody takes for one another, not even with a line across them, which makes a C an "e". Each
+ * is lines through points of two digits, from 0 to 4 across and 0 to 6 down.
  */
 const glyphs: Readonly<Record<string, string>> = {
   A: '062046 1434',
-  C: '4130100105163645',
   E: '40000646 0333',
   F: '400006 0333',
   H: '0006 4046 0343',
