@@ -162,7 +162,7 @@ ${
       ? view.form(html`<button class="button" data-theme-set="primary">Join</button>`)
       : html`<p>To join, you need an account.</p>
 <p class="actions"><a class="button" data-theme-set="primary" href="${entranceTo('/signup', url)}">Create an account</a>
-<a class="button" data-theme-set="primary" href="${entranceTo('/login', url)}">Log in</a></p>`
+<a class="button" href="${entranceTo('/login', url)}">Log in</a></p>`
 }
 </section>`,
       }
