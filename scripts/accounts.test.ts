@@ -57,7 +57,7 @@ test('a newcomer signs up, and is in from then on', async () => {
   await page.locator('input[type=date]').fill('1990-05-17')
   await field(page, 'Repeat the text above').fill('WRONG')
   await press(page, 'Sign up')
-  await isShown(page, "This isn't the text in the picture.")
+  await isShown(page, "This isn't the right answer.")
   expect(await field(page, 'Password').inputValue()).toBe('abcdefg1')
   const before = readCaptcha()
   await press(page, 'Another picture')
@@ -72,6 +72,27 @@ test('a newcomer signs up, and is in from then on', async () => {
     birth_date: '1990-05-17',
   })
   await page.goto('')
+  await isIn(page)
+})
+
+test('whoever can’t see the picture answers a question, without a pointer', async () => {
+  const page = await app.takePhone('signup')
+  const { keyboard } = page
+  await field(page, 'Email').fill('sara@example.org')
+  await keyboard.press('Enter')
+  await field(page, 'Password').fill('abcdefg1')
+  await page.getByRole('img', { name: 'Five letters and digits to repeat' }).waitFor()
+  await page.getByRole('button', { name: 'Another picture' }).focus()
+  await keyboard.press('Tab')
+  await keyboard.press('Enter')
+  // The focus is there by itself, and with it the voice of a screen reader.
+  const question = page.getByRole('textbox', { name: /^How much is \w+ plus \w+, in digits\?$/ })
+  await expect.poll(() => question.evaluate((field) => field === document.activeElement)).toBe(true)
+  await keyboard.type('1')
+  await keyboard.press('Enter')
+  await isShown(page, "This isn't the right answer.")
+  await question.fill(readCaptcha())
+  await keyboard.press('Enter')
   await isIn(page)
 })
 

@@ -17,6 +17,8 @@ export const accountCalls = {
   tokenLogin: post('/api/auth/tokenLogin2/', { token: providerToken, type: signinProvider }),
   loginAccountExists: post('/api/auth/checkLoginAccountExists2/', { loginName: line }, answers<boolean>()),
   captcha: get('/signup/captcha.png', {}, answers<Content>()),
+  /** In the place of the picture, for who can't see it. */
+  captchaQuestion: get('/signup/question', { language: line }, answers<string>()),
   signup: post('/api/user/signupAgeCheck1/', {
     email: textUpTo(longestAddress),
     password: line,

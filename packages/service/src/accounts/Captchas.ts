@@ -1,11 +1,12 @@
 import { randomInt } from 'node:crypto'
 import type { Database } from '../storage/Database.ts'
+import { askForSum } from './askForSum.ts'
 import { captchaLetters, drawCaptcha } from './drawCaptcha.ts'
 import type { Session } from './Sessions.ts'
 
 const wrongTries = 20
 
-/** Pictures with a text that a visitor has to repeat; each belongs to one session. */
+/** Show that a visitor is a person: by the text of a picture, or by the answer to a question for who can't see. */
 export class Captchas {
   readonly #database: Database
 
@@ -13,14 +14,26 @@ export class Captchas {
     this.#database = database
   }
 
-  /** A PNG file. The picture before it is no longer good. */
-  draw({ key }: Session): Buffer {
+  /** A PNG file with a text to repeat. */
+  draw(session: Session): Buffer {
     const text = Array.from({ length: 5 }, () => captchaLetters[randomInt(captchaLetters.length)]).join('')
-    this.#database.run('UPDATE sessions SET captcha = ?, captcha_tries = 0 WHERE key = ?', text, key)
+    this.#expect(session, text)
     return drawCaptcha(text)
   }
 
-  /** Whether the text is right. A wrong one does not use the picture up, since the visitor keeps seeing it. */
+  /** The language is that of the words: "sv". */
+  ask(session: Session, language: string): string {
+    const { question, answer } = askForSum(language)
+    this.#expect(session, answer)
+    return question
+  }
+
+  /** What the session was shown before is no longer good. */
+  #expect({ key }: Session, answer: string) {
+    this.#database.run('UPDATE sessions SET captcha = ?, captcha_tries = 0 WHERE key = ?', answer, key)
+  }
+
+  /** Whether the text is right. A wrong one uses nothing up, since the visitor keeps seeing what was asked. */
   use({ key }: Session, text: string): boolean {
     const { changes } = this.#database.run(
       'UPDATE sessions SET captcha = NULL WHERE key = ? AND captcha = ? AND captcha_tries < ?',

@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { accountCalls as calls, csrfHeader } from '@quavella/qv_api_client/contract/account'
 import { appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import { collaborationCalls } from '@quavella/qv_api_client/contract/collaboration'
@@ -24,6 +26,16 @@ async function readCaptcha(visitor: Visitor): Promise<string> {
   const [text = ''] = captchaTexts().filter((text) => !before.includes(text))
   expect(rawPayload.includes(text)).toBe(false)
   return text
+}
+
+const ask = async (visitor: Visitor, language: string): Promise<string> =>
+  (await visitor.get(calls.captchaQuestion.path, { language })).json()
+
+/** What somebody answers who hears an English question. */
+function solve(question: string): number {
+  const numbers = ['two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine']
+  const [, one = '', other = ''] = /^How much is (\w+) plus (\w+), in digits\?$/.exec(question) ?? []
+  return numbers.indexOf(one) + numbers.indexOf(other) + 4
 }
 
 const signup = { email: 'eva@example.org', password: 'abcdefg1', countryCode: 'SE', birthDate: '2000-01-01' }
@@ -66,10 +78,36 @@ describe('sign-up', () => {
     expect((await eva.get(calls.me.path)).statusCode).toBe(401)
   })
 
-  test('a picture is good for 20 mistakes, and a new one replaces it', async () => {
+  test('takes the answer to a question in words in place of the text', async () => {
+    const visitor = await studio.visitor()
+    const picture = await readCaptcha(visitor)
+    const sum = solve(await ask(visitor, 'en'))
+    for (const [captchaCode, status] of [
+      [picture, 400],
+      [`${sum + 1}`, 400],
+      [` ${sum}`, 200],
+    ] as const) {
+      const fields = { ...signup, email: 'ulf@example.org', captchaCode }
+      expect((await visitor.post(calls.signup.path, fields)).statusCode).toBe(status)
+    }
+  })
+
+  test('asks in every language of the app', async () => {
+    const visitor = await studio.visitor()
+    const texts = join(import.meta.dirname, '../../../studio/src/i18n')
+    const languages = readdirSync(texts).flatMap((file) => /^strings_(\w+)\.ts$/.exec(file)?.[1] ?? [])
+    const questions = languages.map((name) => ask(visitor, name.replace('_', '-')))
+    const wordings = (await Promise.all(questions)).map((question) => question.slice(0, 8))
+    expect(new Set(wordings).size).toBe(languages.length)
+  })
+
+  test.each([
+    ['picture', readCaptcha],
+    ['question', async (visitor: Visitor) => `${solve(await ask(visitor, 'en'))}`],
+  ])('a %s is good for 20 mistakes, and takes the place of what was asked before', async (_, show) => {
     const visitor = await studio.visitor()
     const first = await readCaptcha(visitor)
-    const second = await readCaptcha(visitor)
+    const second = await show(visitor)
     const tries = [first, ...Array.from({ length: 19 }, () => 'nonsense'), second]
     for (const captchaCode of tries) {
       const { statusCode } = await visitor.post(calls.signup.path, {

@@ -75,6 +75,12 @@ export const accountRoutes = [
     return reply.header('Cache-Control', 'no-store').type('image/png').send(captchas.draw(session))
   }),
 
+  toAnybody(calls.captchaQuestion, async ({ language }, { session }, { captchas }, reply) => {
+    if (!session) throw new ServiceError('AccessDeniedException', 'The question belongs to a session.')
+    reply.header('Cache-Control', 'no-store')
+    return captchas.ask(session, language)
+  }),
+
   toAnybody(calls.signup, async ({ captchaCode, ...fields }, request, parts, reply) => {
     const { accounts, entrance, captchas, namesAskedFor, signups } = parts
     refuse(signupErrors(fields))
@@ -82,7 +88,7 @@ export const accountRoutes = [
     const taken = { email: ['There is an account with this address.'] }
     if (accounts.find(fields.email)) refuse(taken)
     if (!request.session || !captchas.use(request.session, captchaCode)) {
-      refuse({ captchaCode: ['This is not the text of the picture.'] })
+      refuse({ captchaCode: ['This is not the right answer.'] })
     }
     signups.take(request.network)
     const user = await accounts.create({ ...fields, country: fields.countryCode })

@@ -78,10 +78,31 @@ export function connectPage() {
   const [country] = all<HTMLOptionElement>(`[name=countryCode] [value="${region}"]`)
   if (country) country.selected = true
 
-  for (const button of all('[data-new-captcha]')) {
+  const [picture] = all<HTMLImageElement>('.captcha img')
+  const [answer] = all<HTMLInputElement>('[name=captchaCode]')
+  const [label] = all('.captcha + .field label span')
+  const usualLabel = label?.textContent ?? ''
+  /** Whoever can't see the picture gets a question in its place. */
+  function showCaptcha(question?: string) {
+    if (!picture || !answer || !label) return
+    picture.hidden = question !== undefined
+    if (!question) picture.src = `/signup/captcha.png?cb=${Math.random()}`
+    label.textContent = question ?? usualLabel
+    answer.inputMode = question ? 'numeric' : 'text'
+    answer.value = ''
+    // A screen reader speaks the question with it.
+    if (question) answer.focus()
+  }
+  async function askQuestion() {
+    const response = await fetch('/signup/question?language=en')
+    const question = await response.json()
+    if (response.ok) showCaptcha(question)
+    else say(question.message)
+  }
+  for (const button of all('[data-captcha]')) {
     button.addEventListener('click', () => {
-      const picture = button.parentElement?.querySelector('img')
-      if (picture) picture.src = `/signup/captcha.png?cb=${Math.random()}`
+      if (button.dataset.captcha === 'picture') showCaptcha()
+      else askQuestion().catch(() => say('The service cannot be reached. Try again.'))
     })
   }
 

@@ -92,7 +92,8 @@ ${countries.map(({ code, name }) => html`<option value="${code}">${name}</option
 )}
 ${view.field({ name: 'birthDate', label: 'Date of birth', type: 'date', value: '2000-01-01', autocomplete: 'bday' })}
 <div class="captcha"><img src="${accountCalls.captcha.path}" alt="Five letters and digits to repeat" width="320" height="110">
-<button class="button small" type="button" data-new-captcha>${icon('refresh')}Another picture</button></div>
+<div><button class="button small" type="button" data-captcha="picture">${icon('refresh')}Another picture</button>
+<button class="button small" type="button" data-captcha="question">Without a picture</button></div></div>
 ${view.field({ name: 'captchaCode', label: 'Repeat the text above' })}
 <button class="button" data-theme-set="primary">Sign up</button>`,
   { call: accountCalls.signup.path, next: nextOf(view) },

@@ -70,11 +70,15 @@ test('a newcomer signs up, meets a friend, and goes', async () => {
   await page.getByText('At least eight characters.').waitFor()
   await page.locator('[name=password]').fill('abcdefg1')
   await signUp.tap()
-  await page.getByText('This is not the text of the picture.').waitFor()
+  await page.getByText('This is not the right answer.').waitFor()
+  // Whoever can't see the picture hears a question as soon as they ask for it.
+  await page.getByRole('button', { name: 'Without a picture' }).press('Enter')
+  const question = page.getByLabel(/^How much is \w+ plus \w+, in digits\?$/)
+  await expect.poll(() => question.evaluate((field) => field === document.activeElement)).toBe(true)
   const [{ captcha = '' } = {}] = studio.database.all<{ captcha: string }>(
     'SELECT captcha FROM sessions WHERE captcha IS NOT NULL',
   )
-  await fill(page, { 'Repeat the text above': captcha })
+  await question.fill(captcha)
   await signUp.tap()
   await page.getByRole('button', { name: 'Join' }).tap()
   await page.getByRole('heading', { name: 'Night Bus' }).waitFor()

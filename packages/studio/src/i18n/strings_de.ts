@@ -104,8 +104,10 @@ export const strings_de: Translations = {
       country: 'Land',
       dateOfBirth: 'Geburtsdatum',
       repeatTextAbove: 'Gib den Text oben ein',
-      wrongPictureText: 'Das ist nicht der Text im Bild.',
+      captchaPicture: 'Fünf Buchstaben und Ziffern zum Eingeben',
+      wrongCaptchaAnswer: 'Das ist nicht die richtige Antwort.',
       anotherPicture: 'Anderes Bild',
+      withoutPicture: 'Ohne Bild',
       signUp: 'Registrieren',
       signupFailed: 'Registrierung fehlgeschlagen.',
       accountExistsAlternativeLogin:

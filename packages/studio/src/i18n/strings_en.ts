@@ -106,8 +106,10 @@ export const strings_en = {
       country: 'Country',
       dateOfBirth: 'Date of birth',
       repeatTextAbove: 'Repeat the text above',
-      wrongPictureText: "This isn't the text in the picture.",
+      captchaPicture: 'Five letters and digits to repeat',
+      wrongCaptchaAnswer: "This isn't the right answer.",
       anotherPicture: 'Another picture',
+      withoutPicture: 'Without a picture',
       signUp: 'Sign up',
       signupFailed: 'Signup failed.',
       accountExistsAlternativeLogin:

@@ -104,8 +104,10 @@ export const strings_es: Translations = {
       country: 'País',
       dateOfBirth: 'Fecha de nacimiento',
       repeatTextAbove: 'Escribe el texto de arriba',
-      wrongPictureText: 'Este no es el texto de la imagen.',
+      captchaPicture: 'Cinco letras y cifras que hay que escribir',
+      wrongCaptchaAnswer: 'Esta no es la respuesta correcta.',
       anotherPicture: 'Otra imagen',
+      withoutPicture: 'Sin imagen',
       signUp: 'Registrarse',
       signupFailed: 'No se ha podido completar el registro.',
       accountExistsAlternativeLogin:

@@ -104,8 +104,10 @@ export const strings_fr: Translations = {
       country: 'Pays',
       dateOfBirth: 'Date de naissance',
       repeatTextAbove: 'Recopiez le texte ci-dessus',
-      wrongPictureText: 'Ce n’est pas le texte de l’image.',
+      captchaPicture: 'Cinq lettres et chiffres à recopier',
+      wrongCaptchaAnswer: 'Ce n’est pas la bonne réponse.',
       anotherPicture: 'Autre image',
+      withoutPicture: 'Sans image',
       signUp: 'S’inscrire',
       signupFailed: 'Échec de l’inscription.',
       accountExistsAlternativeLogin:

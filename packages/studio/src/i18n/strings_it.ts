@@ -104,8 +104,10 @@ export const strings_it: Translations = {
       country: 'Paese',
       dateOfBirth: 'Data di nascita',
       repeatTextAbove: 'Riscrivi il testo qui sopra',
-      wrongPictureText: 'Questo non è il testo nell’immagine.',
+      captchaPicture: 'Cinque lettere e cifre da riscrivere',
+      wrongCaptchaAnswer: 'Questa non è la risposta giusta.',
       anotherPicture: 'Un’altra immagine',
+      withoutPicture: 'Senza immagine',
       signUp: 'Registrati',
       signupFailed: 'Registrazione non riuscita.',
       accountExistsAlternativeLogin:

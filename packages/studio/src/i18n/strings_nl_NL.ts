@@ -104,8 +104,10 @@ export const strings_nl_NL: Translations = {
       country: 'Land',
       dateOfBirth: 'Geboortedatum',
       repeatTextAbove: 'Typ de tekst hierboven over',
-      wrongPictureText: 'Dit is niet de tekst in de afbeelding.',
+      captchaPicture: 'Vijf letters en cijfers om over te typen',
+      wrongCaptchaAnswer: 'Dit is niet het juiste antwoord.',
       anotherPicture: 'Andere afbeelding',
+      withoutPicture: 'Zonder afbeelding',
       signUp: 'Aanmelden',
       signupFailed: 'Aanmelden mislukt.',
       accountExistsAlternativeLogin:

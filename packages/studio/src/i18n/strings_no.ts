@@ -104,8 +104,10 @@ export const strings_no: Translations = {
       country: 'Land',
       dateOfBirth: 'Fødselsdato',
       repeatTextAbove: 'Skriv av teksten over',
-      wrongPictureText: 'Dette er ikke teksten på bildet.',
+      captchaPicture: 'Fem bokstaver og tall å skrive av',
+      wrongCaptchaAnswer: 'Dette er ikke riktig svar.',
       anotherPicture: 'Et annet bilde',
+      withoutPicture: 'Uten bilde',
       signUp: 'Registrer deg',
       signupFailed: 'Registreringen mislyktes.',
       accountExistsAlternativeLogin:

@@ -104,8 +104,10 @@ export const strings_pl: Translations = {
       country: 'Kraj',
       dateOfBirth: 'Data urodzenia',
       repeatTextAbove: 'Przepisz tekst powyżej',
-      wrongPictureText: 'To nie jest tekst z obrazka.',
+      captchaPicture: 'Pięć liter i cyfr do przepisania',
+      wrongCaptchaAnswer: 'To nie jest właściwa odpowiedź.',
       anotherPicture: 'Inny obrazek',
+      withoutPicture: 'Bez obrazka',
       signUp: 'Zarejestruj się',
       signupFailed: 'Rejestracja nie powiodła się.',
       accountExistsAlternativeLogin:

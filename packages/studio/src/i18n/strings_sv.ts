@@ -104,8 +104,10 @@ export const strings_sv: Translations = {
       country: 'Land',
       dateOfBirth: 'Födelsedatum',
       repeatTextAbove: 'Skriv av texten ovan',
-      wrongPictureText: 'Det här är inte texten i bilden.',
+      captchaPicture: 'Fem bokstäver och siffror att skriva av',
+      wrongCaptchaAnswer: 'Det här är inte rätt svar.',
       anotherPicture: 'En annan bild',
+      withoutPicture: 'Utan bild',
       signUp: 'Registrera dig',
       signupFailed: 'Registreringen misslyckades.',
       accountExistsAlternativeLogin:

@@ -104,8 +104,10 @@ export const strings_tr: Translations = {
       country: 'Ülke',
       dateOfBirth: 'Doğum tarihi',
       repeatTextAbove: 'Yukarıdaki metni yaz',
-      wrongPictureText: 'Bu, resimdeki metin değil.',
+      captchaPicture: 'Yeniden yazılacak beş harf ve rakam',
+      wrongCaptchaAnswer: 'Bu doğru cevap değil.',
       anotherPicture: 'Başka bir resim',
+      withoutPicture: 'Resimsiz',
       signUp: 'Kaydol',
       signupFailed: 'Kayıt yapılamadı.',
       accountExistsAlternativeLogin:

@@ -25,6 +25,7 @@ import {
   type User1,
   user1,
 } from '@quavella/qv_api_client/users/User1'
+import type { AppLocale } from '../../i18n/AppLocale.ts'
 import { patience } from '../client/patience.ts'
 
 const country = record({ code: text, name: text } satisfies MembersOf<Country>)
@@ -50,6 +51,11 @@ export class UserClient extends ServiceApi {
   /** In the order in which to show them. */
   async getCountries1(): Promise<readonly Country[]> {
     return this.ask(accountCalls.countries, {}, list(country), { idempotent: true })
+  }
+
+  /** What newcomers answer who can't see the picture. */
+  async getCaptchaQuestion(language: AppLocale): Promise<string> {
+    return this.ask(accountCalls.captchaQuestion, { language }, text, { idempotent: true })
   }
 
   /** Makes an account and signs in to it. */

@@ -53,11 +53,12 @@ const pages = {
       isLoading={false}
       email="ada@example.org"
       password=""
-      captchaImage=""
+      captcha={{ picture: '' }}
       captchaCode=""
       onCaptchaCode={ignore}
       captchaErrors={undefined}
-      onNewCaptcha={work}
+      onNewPicture={work}
+      onQuestion={work}
       onSignUp={work}
       footer={footer}
     />

@@ -19,23 +19,31 @@ interface Draft {
   readonly birthDate: string
 }
 
+/** What only people can answer. */
+export interface Captcha {
+  /** The address of a picture whose text is to be repeated. */
+  readonly picture?: string
+  /** In words, for who can't see the picture. */
+  readonly question?: string
+}
+
 interface Props extends Draft {
   isLoading: boolean
   email: string
   countries: readonly Country[]
   onChange: (changed: Partial<Draft>) => void
-  /** The address of a picture whose text is to be repeated. */
-  captchaImage: string
+  captcha: Captcha
   captchaCode: string
   onCaptchaCode: (text: string) => void
-  /** What the service said of the text, until that is changed: the form shows each new object. */
+  /** What the service said of the answer, until that is changed: the form shows each new object. */
   captchaErrors: { captcha: string } | undefined
-  onNewCaptcha: Press
+  onNewPicture: Press
+  onQuestion: Press
   onSignUp: Press
   footer: ReactNode
 }
 
-export const SignupEmail = ({ onChange, ...props }: Props) => (
+export const SignupEmail = ({ onChange, captcha: { picture, question }, ...props }: Props) => (
   <AccountPage title={t.user.signup.createNewAccount} isLoading={props.isLoading} footer={props.footer}>
     <AccountForm submitText={t.user.signup.signUp} errors={props.captchaErrors} onSubmit={props.onSignUp}>
       {/* Read only, not disabled: password managers keep it with the password. */}
@@ -58,17 +66,34 @@ export const SignupEmail = ({ onChange, ...props }: Props) => (
       />
       <BirthDateButton birthDate={props.birthDate} onChange={(birthDate) => onChange({ birthDate })} />
       <div className={styles.captcha}>
-        <img className={styles.picture} src={props.captchaImage} alt="" width={320} height={110} />
-        <Button size="small" style={{ justifySelf: 'start' }} onPress={props.onNewCaptcha}>
-          {t.user.signup.anotherPicture}
-        </Button>
+        {question === undefined && (
+          <img
+            className={styles.picture}
+            src={picture}
+            alt={t.user.signup.captchaPicture}
+            width={320}
+            height={110}
+          />
+        )}
+        <div className={styles.others}>
+          <Button size="small" onPress={props.onNewPicture}>
+            {t.user.signup.anotherPicture}
+          </Button>
+          <Button size="small" onPress={props.onQuestion}>
+            {t.user.signup.withoutPicture}
+          </Button>
+        </div>
+        {/* A question gets a field of its own: with the focus there, a screen reader speaks it at once. */}
         <Input
+          key={question}
+          autoFocus={question !== undefined}
           name="captcha"
-          label={t.user.signup.repeatTextAbove}
+          label={question ?? t.user.signup.repeatTextAbove}
+          inputMode={question === undefined ? 'text' : 'numeric'}
           autoCapitalize="characters"
           autoComplete="off"
           enterKeyHint="go"
-          validator={(text) => (text ? undefined : t.user.signup.wrongPictureText)}
+          validator={(text) => (text ? undefined : t.user.signup.wrongCaptchaAnswer)}
           value={props.captchaCode}
           onChange={props.onCaptchaCode}
         />

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { getCountryCode } from '../../../i18n/locale.ts'
-import { t } from '../../../i18n/strings.ts'
+import { LocaleSettings, t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
 import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
 import { useLoaded } from '../../../ui/loading/useLoaded.ts'
@@ -8,7 +8,7 @@ import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
 import { useDraft } from '../account_page/drafts.ts'
 import { SignupFooter, type SignupFooterServices } from '../account_page/SignupFooter.tsx'
 import { type EntranceServices, useEntrance } from '../account_page/useEntrance.ts'
-import { SignupEmail } from './SignupEmail.tsx'
+import { type Captcha, SignupEmail } from './SignupEmail.tsx'
 
 type Props = EntranceServices & SignupFooterServices & Named<'UserClient'> & { readonly email: string }
 
@@ -22,37 +22,40 @@ export function SignupEmailContainer({ email, ...services }: Props) {
   )
   const [captchaCode, setCaptchaCode] = useState('')
   const [captchaErrors, setCaptchaErrors] = useState<{ captcha: string }>()
-  const [newImage, setNewImage] = useState<string>()
-  const loaded = useLoaded(() =>
-    Promise.all([userClient.getCountries1(), authenticationService.generateCaptchaImage()]),
-  )
+  const [newCaptcha, setNewCaptcha] = useState<Captcha>()
+  const drawPicture = async () => ({ picture: await authenticationService.generateCaptchaImage() })
+  const askQuestion = async () => ({
+    question: await userClient.getCaptchaQuestion(LocaleSettings.getLocale()),
+  })
+  const loaded = useLoaded(() => Promise.all([userClient.getCountries1(), drawPicture()]))
 
   const signUp = () =>
     wait(async () => {
       setCaptchaErrors(undefined)
       const result = await authenticationService.emailSignup({ ...draft, email, captchaCode })
-      if (result === 'captchaInvalid') setCaptchaErrors({ captcha: t.user.signup.wrongPictureText })
+      if (result === 'captchaInvalid') setCaptchaErrors({ captcha: t.user.signup.wrongCaptchaAnswer })
       else await enter(result, t.user.signup.signupFailed)
     })
 
-  /** For a picture that can't be read, or whose session has gone. */
-  const renewCaptcha = () =>
+  /** For a picture that can't be seen or read, or whose session has gone. */
+  const renewCaptcha = (make: () => Promise<Captcha>) =>
     tellFailure(snackBarService, async () => {
-      setNewImage(await authenticationService.generateCaptchaImage())
+      setNewCaptcha(await make())
       setCaptchaCode('')
       setCaptchaErrors(undefined)
     })
 
   return (
     <LoadFrame loaded={loaded} errorReporting={errorReportingService}>
-      {([countries, captchaImage]) => (
+      {([countries, captcha]) => (
         <SignupEmail
           isLoading={isLoading}
           email={email}
           countries={countries}
-          captchaImage={newImage ?? captchaImage}
+          captcha={newCaptcha ?? captcha}
           captchaErrors={captchaErrors}
-          onNewCaptcha={renewCaptcha}
+          onNewPicture={() => renewCaptcha(drawPicture)}
+          onQuestion={() => renewCaptcha(askQuestion)}
           captchaCode={captchaCode}
           onCaptchaCode={setCaptchaCode}
           {...draft}
