@@ -30,10 +30,16 @@ export class Entrance {
   }
 
   /** Under a new secret, so that nobody who knew the old one gets in. */
-  signIn(request: FastifyRequest, reply: FastifyReply, user: User) {
+  signIn(request: FastifyRequest, reply: FastifyReply, user: User): Session {
     if (request.session) this.#sessions.end(request.session)
     request.session = this.#sessions.start(user)
     this.#giveCookies(request, reply, request.session)
+    return request.session
+  }
+
+  /** For somebody whom a provider or a learning platform has named. */
+  signInFromElsewhere(request: FastifyRequest, reply: FastifyReply, user: User) {
+    this.#sessions.vouchFor(this.signIn(request, reply, user))
   }
 
   signOut(request: FastifyRequest, reply: FastifyReply) {

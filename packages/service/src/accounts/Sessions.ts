@@ -6,6 +6,8 @@ import { type User, userColumns } from './User.ts'
 
 const day = 24 * 60 * 60 * 1000
 const anonymousLife = 7 * day
+/** How long somebody counts as having just come in. */
+const freshness = 10 * 60 * 1000
 export const sessionLife = 365 * day
 
 export interface Session {
@@ -67,6 +69,19 @@ export class Sessions {
       Date.now(),
     )
     return { secret, key, user }
+  }
+
+  /** For a session that a provider or a learning platform has just let its user into. */
+  vouchFor({ key }: Session) {
+    this.#database.run('UPDATE sessions SET vouched = ? WHERE key = ?', Date.now(), key)
+  }
+
+  /** Whether the user has come from there a moment ago, and not only somebody who holds their device. */
+  isVouchedFor({ key }: Session): boolean {
+    const since = Date.now() - freshness
+    return (
+      this.#database.get('SELECT 1 FROM sessions WHERE key = ? AND vouched > ?', key, since) !== undefined
+    )
   }
 
   /** A full disk keeps nobody out who is in. */

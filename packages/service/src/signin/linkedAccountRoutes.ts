@@ -44,7 +44,7 @@ export const linkedAccountRoutes = [
     const user = links.find(type, open(type, token, providers).id)
     if (!user) throw new ServiceError('LoginRequiredException', 'Nobody signs in with this account yet.')
     providers.useUp(token)
-    entrance.signIn(request, reply, user)
+    entrance.signInFromElsewhere(request, reply, user)
     return {}
   }),
 
@@ -68,7 +68,7 @@ export const linkedAccountRoutes = [
       providers.useUp(token)
       return links.find(type, account.id) ?? signUp(account, owner)
     })
-    entrance.signIn(request, reply, user)
+    entrance.signInFromElsewhere(request, reply, user)
     return {}
   }),
 
@@ -83,7 +83,7 @@ export const linkedAccountRoutes = [
         links.link(issuer, student, added)
         return added
       })
-    entrance.signIn(request, reply, user)
+    entrance.signInFromElsewhere(request, reply, user)
     reply.header('Location', new URL(path, request.origin).href)
     return {}
   }),

@@ -3,8 +3,10 @@ import { join } from 'node:path'
 import { accountCalls as calls } from '@quavella/qv_api_client/contract/account'
 import { appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
+import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { afterAll, describe, expect, test } from 'vitest'
 import { TestStudio, testPassword, type Visitor } from '../testing/TestStudio.ts'
+import { LearningPlatforms } from './LearningPlatforms.ts'
 
 const studio = new TestStudio()
 afterAll(() => studio.close())
@@ -148,6 +150,63 @@ test('a password chosen through a letter leaves nobody in who came by a provider
   expect((await signUp(owner, 'googleplus', second, testPassword)).statusCode).toBe(403)
   await owner.refreshToken()
   expect((await signUp(owner, 'googleplus', second, 'new-pass-1')).statusCode).toBe(200)
+})
+
+test.each<[string, (visitor: Visitor) => Promise<unknown>]>([
+  [
+    'a learning platform',
+    (visitor) =>
+      visitor.request({
+        method: 'POST',
+        url: pathTo(calls.launch.path, { type: 'school' }),
+        payload: new LearningPlatforms(studio.database, studio.folder).launch('school', {
+          user: '7',
+          name: 'hedda',
+          path: '/',
+        }),
+        headers: { 'content-type': 'application/x-www-form-urlencoded' },
+      }),
+  ],
+  [
+    'a provider',
+    async (visitor) => {
+      const { access_token: known } = await answer(visitor, 'facebook', {
+        action: 'sign in',
+        ...person('ines'),
+      })
+      if (known) return visitor.post(calls.tokenLogin.path, { type: 'facebook', token: known })
+      const { access_token = '' } = await register(visitor, 'facebook', 'ines')
+      return signUp(visitor, 'facebook', access_token)
+    },
+  ],
+])('whoever has just come in by %s chooses a password without one, and puts others out', async (_, enter) => {
+  const comeIn = async () => {
+    const visitor = await studio.visitor()
+    await enter(visitor)
+    return visitor.refreshToken()
+  }
+  const settings = '/home/creator/settings'
+  const choose = async (visitor: Visitor, newPassword: string) => {
+    const fields = { authtoken: visitor.authToken, form: 'password', password: '', newPassword }
+    return (await visitor.post(settings, fields)).statusCode
+  }
+  const found = await comeIn()
+  studio.database.run('UPDATE sessions SET vouched = vouched - 600000')
+  // Somebody else has the device by now.
+  expect(await choose(found, 'thiefs-1')).toBe(400)
+  expect((await found.get(settings)).body).toContain('come in again the same way')
+
+  const owner = await comeIn()
+  const { username } = (await owner.get(calls.me.path)).json()
+  expect(await choose(owner, 'first-pass-1')).toBe(303)
+  expect((await found.get(calls.me.path)).statusCode).toBe(401)
+  await owner.refreshToken()
+  expect(await choose(owner, 'second-pass-1')).toBe(400)
+  // They have forgotten it, or somebody else has found it out.
+  expect(await choose(await comeIn(), 'second-pass-1')).toBe(303)
+  await found.refreshToken()
+  expect((await found.logIn(username, 'first-pass-1')).statusCode).toBe(401)
+  expect((await found.logIn(username, 'second-pass-1')).statusCode).toBe(200)
 })
 
 describe('the page of a provider', () => {

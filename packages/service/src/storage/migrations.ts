@@ -344,4 +344,8 @@ export const migrations: readonly string[] = [
   -- Texts take little room packed. Those of before stand in the old column.
   ALTER TABLE contents ADD COLUMN packed BLOB;
   `,
+  `
+  -- When a provider or a learning platform said whose session it is, if one did.
+  ALTER TABLE sessions ADD COLUMN vouched INTEGER;
+  `,
 ]

@@ -10,7 +10,7 @@ import type { PasswordResets } from '../accounts/PasswordResets.ts'
 import type { Sessions } from '../accounts/Sessions.ts'
 import { signupErrors } from '../accounts/signupRules.ts'
 import type { User } from '../accounts/User.ts'
-import { html } from '../pages/html.ts'
+import { type Html, html } from '../pages/html.ts'
 import { icon, nameOf } from '../pages/parts.ts'
 import { type PageParts, showing } from '../pages/showing.ts'
 import type { View } from '../pages/View.ts'
@@ -22,6 +22,7 @@ import type { LinkedAccounts } from '../signin/LinkedAccounts.ts'
 import { entranceTo } from './entranceTo.ts'
 
 const home = '/home/creator/projects'
+const settings = '/home/creator/settings'
 const passwordHint = 'At least eight characters, with a letter and a number, and without spaces.'
 
 interface AccountPageParts extends PageParts {
@@ -125,6 +126,7 @@ ${!outbox.hasServer && html`<p class="note">This studio has no mail server: the 
 ${view.form(html`
 ${view.field({ name: 'email', label: 'Email', type: 'email', autocomplete: 'username' })}
 <button class="button" data-theme-set="primary">Send link</button>`)}
+<p class="aside">Can you also come in from a learning platform, or with Google, Apple, Facebook or Microsoft? Then do that: for ten minutes, your <a href="${settings}">settings</a> take a new password without the old one.</p>
 </section>`,
     }),
     fields: { email: line },
@@ -178,10 +180,9 @@ ${view.field({ name: 'password', label: 'New password', type: 'password', autoco
   }),
 
   show({
-    path: '/home/creator/settings',
-    show(view, { accounts }) {
+    path: settings,
+    show(view, parts) {
       const { user } = view.request
-      const hasPassword = accounts.passwordOf(user) !== null
       return {
         title: 'Settings',
         body: html`
@@ -198,14 +199,8 @@ ${view.field({ name: 'name', label: 'How others see you', value: nameOf(user), a
 </section>
 <section class="card">
 <h2 class="title-large">Password</h2>
-${view.form(
-  html`
-${drawUsername(user)}
-${hasPassword && view.field({ name: 'password', label: 'Current password', type: 'password', autocomplete: 'current-password' })}
-${view.field({ name: 'newPassword', label: 'New password', type: 'password', autocomplete: 'new-password', hint: passwordHint })}
-<button class="button" data-theme-set="primary">Change password</button>`,
-  { name: 'password' },
-)}
+<p>A new password logs you out on all other devices.</p>
+${drawPasswordChange(view, parts)}
 </section>
 <section class="card">
 <h2 class="title-large">${user.email || user.username}</h2>
@@ -229,17 +224,42 @@ ${view.form(html`<button class="button">${icon('exit')}Log out</button>`, { call
         const readHash = () => accounts.passwordOf(user)
         const device = site.entrance.findDevice(request, user)
         const attempt = { network, name: user.username, password, readHash, device }
-        if (readHash() !== null && !(await passwords.isRight(attempt))) {
+        if (!hasJustComeIn(request, parts) && !(await passwords.isRight(attempt))) {
           refuse({ password: ['This is not your password.'] })
         }
         const { password: errors } = signupErrors({ password: newPassword })
         if (errors) refuse({ newPassword: errors })
         await changePassword(user, newPassword, request, parts, reply)
       }
-      return '/home/creator/settings?saved'
+      return `${settings}?saved`
     },
   }),
 ]
+
+/** By a provider or a learning platform: whoever only holds the user's device can't do that. */
+const hasJustComeIn = ({ session }: FastifyRequest, { sessions }: AccountPageParts): boolean =>
+  session !== undefined && sessions.isVouchedFor(session)
+
+/** Takes a new password from whoever shows that the account is theirs, and else says how to do that. */
+function drawPasswordChange(view: View, parts: AccountPageParts): Html {
+  const { request } = view
+  const { user } = request
+  const isProven = hasJustComeIn(request, parts)
+  if (!isProven && parts.accounts.passwordOf(user) === null) {
+    return html`
+<p>You log in from elsewhere, and have no password here yet. To choose one, log out, come in again the same way, and return to this page within ten minutes.</p>
+${user.email !== '' && html`<p>Or <a href="/forgotpassword">let us send you a link</a>.</p>`}`
+  }
+  return view.form(
+    html`
+${drawUsername(user)}
+${!isProven && view.field({ name: 'password', label: 'Current password', type: 'password', autocomplete: 'current-password' })}
+${view.field({ name: 'newPassword', label: 'New password', type: 'password', autocomplete: 'new-password', hint: passwordHint })}
+<button class="button" data-theme-set="primary">Change password</button>
+${!isProven && html`<a href="/forgotpassword">Forgot your password?</a>`}`,
+    { name: 'password' },
+  )
+}
 
 /** Whoever was signed in as the user is no longer, but for this visitor. */
 async function changePassword(
