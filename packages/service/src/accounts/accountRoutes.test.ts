@@ -6,6 +6,7 @@ import { collaborationCalls } from '@quavella/qv_api_client/contract/collaborati
 import { sessionCookie, signedInCookie } from '@quavella/qv_api_client/contract/cookies'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { Projects } from '../projects/Projects.ts'
 import { Database } from '../storage/Database.ts'
 import { TestStudio, testPassword, type Visitor } from '../testing/TestStudio.ts'
 import { Accounts } from './Accounts.ts'
@@ -269,6 +270,9 @@ test('few names can be tried, by whichever way', async () => {
     const sent = { id: 'rosasong', recipients: JSON.stringify(names), roles: '' }
     return (await rosa.post(collaborationCalls.inviteGroup.path, sent)).json().failed
   }
+  const tom = await crowded.createUser('tom')
+  await rosa.post(projectCalls.create.path, { id: 'duo', title: 'Song', opData: '[]' })
+  new Projects(crowded.database).join('duo', tom.id, '')
   const register = async (email: string) =>
     (await rosa.post(calls.signup.path, { ...signup, email, captchaCode: '' })).statusCode
   expect(await register(sven.email)).toBe(400)
@@ -276,6 +280,8 @@ test('few names can be tried, by whichever way', async () => {
   expect(await invite(...strangers)).toEqual(strangers)
   expect(await invite(sven.email)).toEqual([])
   expect(await invite('sven')).toEqual(['sven'])
+  // With him she makes music already.
+  expect(await invite('tom')).toEqual([])
   expect([await register(sven.email), await register('free@example.org')]).toEqual([403, 403])
   expect((await rosa.post(calls.loginAccountExists.path, { loginName: 'sven' })).statusCode).toBe(403)
   await crowded.close()

@@ -19,7 +19,7 @@ interface CollaborationParts {
   readonly projects: Projects
   readonly invites: Invites
   readonly pushMessages: PushMessages
-  /** By the visitor's network: whoever is invited is known to have an account. */
+  /** By the visitor's network: an invite tells whether a stranger has an account. */
   readonly namesAskedFor: AttemptLimit
 }
 
@@ -58,8 +58,10 @@ export const collaborationRoutes = [
     const { database, accounts, projects, invites, pushMessages, namesAskedFor } = parts
     const project = projects.open(id, user.id)
     const invite = (name: string) => {
-      if (!mayInvite(project) || !namesAskedFor.tryTake(network)) return false
+      if (!mayInvite(project)) return false
       const invited = accounts.find(name)
+      const isKnown = invited !== undefined && projects.areCompanions(user.id, invited.id)
+      if (!isKnown && !namesAskedFor.tryTake(network)) return false
       if (!invited || projects.isMember(id, invited.id)) return false
       const inviteId = invites.send(id, user, invited, roles)
       if (inviteId !== undefined) {

@@ -105,6 +105,11 @@ export class Projects {
     )
   }
 
+  areCompanions(userId: number, otherId: number): boolean {
+    const sql = 'SELECT 1 FROM companions WHERE user_id = ? AND other_id = ?'
+    return this.#database.get(sql, userId, otherId) !== undefined
+  }
+
   /** People who share or have shared a project with the user, latest first. */
   recentCompanions(userId: number): User[] {
     return this.#database.all<User>(
