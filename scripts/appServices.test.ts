@@ -119,6 +119,27 @@ test('a notification tells of an invite, and leads there, also when it has to op
   await expect.poll(() => page.url()).toBe(`${app.origin}/app/invites`)
 })
 
+test('a second tap on "Decline" that comes late hits no other invite', async () => {
+  const [eva, finn] = [await app.studio.signIn('eva'), await app.studio.signIn('finn')]
+  for (const id of ['first', 'second']) {
+    await eva.post(projectCalls.create.path, { id, title: id, opData: '[]' })
+    await eva.post(collaborationCalls.inviteGroup.path, { id, recipients: '["finn"]', roles: '' })
+  }
+  const page = await app.enter(finn, 'invites')
+  const { x, y } = (await page.getByRole('button', { name: 'Decline' }).first().boundingBox()) ?? {
+    x: 0,
+    y: 0,
+  }
+  const tap = () => page.touchscreen.tap(x + 10, y + 10)
+  await tap()
+  await page.getByRole('region', { name: 'second' }).getByText('Invite declined.').waitFor()
+  await page.waitForTimeout(1000)
+  await tap()
+  await page.waitForTimeout(1000)
+  const open = (await finn.get(collaborationCalls.myInvites.path)).json()
+  expect(open).toMatchObject([{ project: { title: 'first' } }])
+})
+
 test('nobody is asked for notifications where there are none, as on an iPhone outside the home screen', async () => {
   const dora = await app.studio.signIn('dora')
   const page = await app.takePhone('about:blank', { storageState: app.memoryOf(dora) })

@@ -18,6 +18,19 @@ test('nobody is shut out on the way in', async () => {
     ['start', () => page.goto(''), 'Make music together!'],
     ['log-in', () => page.goto('login'), 'Forgot your password?'],
     ['sign-up', () => page.goto('signup'), 'terms of use'],
+    [
+      'account',
+      async () => {
+        await page.getByLabel('Email').fill('ada@example.org')
+        await page.keyboard.press('Enter')
+      },
+      'Repeat the text above',
+    ],
+    [
+      'question',
+      () => page.getByRole('button', { name: 'Without a picture' }).press('Enter'),
+      /^How much is /,
+    ],
   ])
 })
 

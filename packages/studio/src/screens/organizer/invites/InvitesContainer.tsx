@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
 import type { Invite } from '../../../song/collaboration/InviteService.ts'
@@ -17,13 +18,13 @@ export function InvitesContainer(services: Props) {
   const { errorReportingService, inviteService, quavellaWebService, snackBarService } = services
   const invites = useLoaded(() => inviteService.getInvites())
 
-  async function answer(isAccepted: boolean, invite: Invite) {
-    if (await answerInvite(services, invite, isAccepted)) {
-      const { inviteAccepted, inviteDeclined } = t.collaborator
-      void snackBarService.showSnackBar(isAccepted ? inviteAccepted : inviteDeclined)
+  async function answer(invite: Invite, isAccepted: boolean): Promise<boolean> {
+    const isDone = await answerInvite(services, invite, isAccepted)
+    if (isDone) {
+      void snackBarService.showSnackBar(outcomeOf(isAccepted))
       quavellaWebService.reloadUnlessInStudio()
-    }
-    await invites.reload()
+    } else await invites.reload()
+    return isDone
   }
 
   return (
@@ -41,8 +42,7 @@ export function InvitesContainer(services: Props) {
                 <InviteCard
                   key={invite.id}
                   invite={invite}
-                  onAccept={() => answer(true, invite)}
-                  onDecline={() => answer(false, invite)}
+                  onAnswer={(isAccepted) => answer(invite, isAccepted)}
                 />
               ))}
             </div>
@@ -53,26 +53,42 @@ export function InvitesContainer(services: Props) {
   )
 }
 
+const outcomeOf = (isAccepted: boolean): string =>
+  isAccepted ? t.collaborator.inviteAccepted : t.collaborator.inviteDeclined
+
 interface CardProps {
   invite: Invite
-  onAccept: () => Promise<void>
-  onDecline: () => Promise<void>
+  /** Answers whether it worked. */
+  onAnswer: (isAccepted: boolean) => Promise<boolean>
 }
 
-const InviteCard = ({ invite: { inviter, project }, onAccept, onDecline }: CardProps) => (
-  <section className={styles.card} aria-label={project.title}>
-    <Avatar name={inviter.fullName} picture={inviter.profileIcon} colorIndex={inviter.id} size={44} />
-    <div className={styles.texts}>
-      <h2 className={styles.title} dir="auto">
-        {project.title}
-      </h2>
-      <p className={styles.inviter}>{t.collaborator.invitedBy(inviter)}</p>
-    </div>
-    <div className={styles.answers}>
-      <Button onPress={onDecline}>{t.collaborator.decline}</Button>
-      <Button primary onPress={onAccept}>
-        {t.collaborator.accept}
-      </Button>
-    </div>
-  </section>
-)
+/** Keeps its place when it is answered: a second tap that comes late would hit the next one. */
+function InviteCard({ invite: { inviter, project }, onAnswer }: CardProps) {
+  const [isAccepted, setAccepted] = useState<boolean>()
+  const answer = async (isAccepted: boolean) => {
+    if (await onAnswer(isAccepted)) setAccepted(isAccepted)
+  }
+  return (
+    <section className={styles.card} aria-label={project.title}>
+      <Avatar name={inviter.fullName} picture={inviter.profileIcon} colorIndex={inviter.id} size={44} />
+      <div className={styles.texts}>
+        <h2 className={styles.title} dir="auto">
+          {project.title}
+        </h2>
+        <p className={styles.inviter}>{t.collaborator.invitedBy(inviter)}</p>
+      </div>
+      <div className={styles.answers}>
+        {isAccepted === undefined ? (
+          <>
+            <Button onPress={() => answer(false)}>{t.collaborator.decline}</Button>
+            <Button primary onPress={() => answer(true)}>
+              {t.collaborator.accept}
+            </Button>
+          </>
+        ) : (
+          <p className={styles.inviter}>{outcomeOf(isAccepted)}</p>
+        )}
+      </div>
+    </section>
+  )
+}
