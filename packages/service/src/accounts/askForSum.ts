@@ -1,9 +1,14 @@
 import { randomInt } from 'node:crypto'
 
-type Ask = (one: string, other: string) => string
+/** How to ask for a sum in a language, and its numbers from two to nine. */
+type Wording = readonly [ask: (one: string, other: string) => string, numbers: string]
 
-/** In the languages of the app: how to ask for a sum, and the numbers from two to nine. */
-const wordings = new Map<string, readonly [ask: Ask, numbers: string]>([
+const english: Wording = [
+  (a, b) => `How much is ${a} plus ${b}, in digits?`,
+  'two three four five six seven eight nine',
+]
+/** In the other languages of the app. */
+const translated = new Map<string, Wording>([
   [
     'de',
     [(a, b) => `Wie viel ist ${a} plus ${b}, in Ziffern?`, 'zwei drei vier fünf sechs sieben acht neun'],
@@ -28,15 +33,12 @@ const wordings = new Map<string, readonly [ask: Ask, numbers: string]>([
   ['sv', [(a, b) => `Hur mycket är ${a} plus ${b}, i siffror?`, 'två tre fyra fem sex sju åtta nio']],
   ['tr', [(a, b) => `Rakamla yaz: ${a} artı ${b} kaç eder?`, 'iki üç dört beş altı yedi sekiz dokuz']],
 ])
-const english = [
-  (a, b) => `How much is ${a} plus ${b}, in digits?`,
-  'two three four five six seven eight nine',
-] as const satisfies readonly [Ask, string]
 
-/** A question in words that a screen reader can speak. In English where it has no words of the language. */
+/** A question in words, which a screen reader can speak. English stands in for languages that aren't here. */
 export function askForSum(language: string): { question: string; answer: string } {
-  const [ask, numbers] = wordings.get(language) ?? english
+  const [ask, numbers] = translated.get(language) ?? english
   const words = numbers.split(' ')
   const [one, other] = [randomInt(words.length), randomInt(words.length)]
+  // The first word is "two".
   return { question: ask(words[one] ?? '', words[other] ?? ''), answer: `${one + 2 + other + 2}` }
 }

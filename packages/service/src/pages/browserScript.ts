@@ -80,16 +80,17 @@ export function connectPage() {
 
   const [picture] = all<HTMLImageElement>('.captcha img')
   const [answer] = all<HTMLInputElement>('[name=captchaCode]')
-  const [label] = all('.captcha + .field label span')
+  const [label, error] = all('.captcha + .field :is(label span, .error)')
   const usualLabel = label?.textContent ?? ''
   /** Whoever can't see the picture gets a question in its place. */
   function showCaptcha(question?: string) {
-    if (!picture || !answer || !label) return
+    if (!picture || !answer || !label || !error) return
     picture.hidden = question !== undefined
     if (!question) picture.src = `/signup/captcha.png?cb=${Math.random()}`
     label.textContent = question ?? usualLabel
     answer.inputMode = question ? 'numeric' : 'text'
     answer.value = ''
+    error.textContent = ''
     // A screen reader speaks the question with it.
     if (question) answer.focus()
   }
