@@ -6,6 +6,7 @@ import {
   fading,
   heldOnset,
   inStrengths,
+  type LoopPlace,
   loopIt,
   type Note,
   sharpnessOf,
@@ -53,24 +54,27 @@ async function readStrength({ force, step }: (typeof grandStrengths)[number]): P
 interface Texture extends Tuning {
   readonly file: string
   readonly root: number
-  readonly isHeld?: true
+  /** Where it goes round, if it sounds as long as one plays. */
+  readonly loop?: LoopPlace
 }
 
 /** Single recordings that are played over the whole keyboard. Their roots were measured. */
 export const textures: Readonly<Record<string, Texture>> = {
-  'glass-tone': { file: 'ambi_glass_rub', root: 78, isHeld: true },
-  'glass-chord': { file: 'ambi_glass_hum', root: 57, isHeld: true, partialsOf: 1 },
+  'glass-tone': { file: 'ambi_glass_rub', root: 78, loop: {} },
+  'glass-chord': { file: 'ambi_glass_hum', root: 57, loop: {}, partialsOf: 1 },
   'minor-chord': { file: 'tbd_pad_1', root: 55, partialsOf: 1 },
   'wide-chord': { file: 'tbd_pad_2', root: 55, partialsOf: 1 },
   'bitter-key': { file: 'tbd_highkey_c4', root: 67, partialsOf: 1 },
-  'thick-bass': { file: 'bass_thick_c', root: 36 },
-  'wooden-bass': { file: 'bass_woodsy_c', root: 36 },
+  // As long as its two oscillators take to meet again.
+  'thick-bass': { file: 'bass_thick_c', root: 36, loop: { end: 3.27, shortest: 1.8 } },
+  // Then its key was let go.
+  'wooden-bass': { file: 'bass_woodsy_c', root: 36, loop: { end: 2.55, shortest: 0.9 } },
 }
 
-async function readTexture({ file, root, isHeld, ...tuning }: Texture): Promise<KeySample> {
+async function readTexture({ file, root, loop: place, ...tuning }: Texture): Promise<KeySample> {
   const recorded = withFirmMiddle(trim(withoutConstant(await readSound(cc0Sound(file))), heldOnset))
   const sharp = sharpnessOf(recorded, root, tuning)
-  const { sound, loop } = isHeld ? loopIt(cut(recorded, 0, 6)) : { sound: fadeOut(recorded, 0.3) }
+  const { sound, loop } = place ? loopIt(recorded, place) : { sound: fadeOut(recorded, 0.3) }
   return { name: 'tone', sound: normalize(sound, 0.7), root, keys: [0, 127], sharp, ...(loop && { loop }) }
 }
 

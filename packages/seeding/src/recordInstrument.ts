@@ -125,9 +125,18 @@ function finish(
   return { sound: room === undefined ? sound : spreadOut(sound, room), ...(loop && { loop }) }
 }
 
+/** In seconds. */
+export interface LoopPlace {
+  readonly end?: number
+  readonly shortest?: number
+}
+
 /** Goes round for as long as somebody holds the key. */
-export function loopIt(sound: BufferAudioBlob): Pick<KeySample, 'sound' | 'loop'> {
-  const loop = blendLoop(findLoop(sound, 1, Math.min(5, sound.duration - 0.1), 2.4))
+export function loopIt(
+  sound: BufferAudioBlob,
+  { end = Math.min(5, sound.duration - 0.1), shortest = 2.4 }: LoopPlace = {},
+): Pick<KeySample, 'sound' | 'loop'> {
+  const loop = blendLoop(findLoop(sound, 1, end, shortest))
   return { sound: cut(sound, 0, loop.end + 0.05), loop }
 }
 
