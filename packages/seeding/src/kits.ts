@@ -117,13 +117,11 @@ export const kits: Readonly<Record<string, Kit>> = {
     ...bankKit(32),
     ...struck(skins, 'pearl', { louder: -6, higher: 2 }),
     ...cymbals('zeppelin'),
-    kick: fromBank(32, { drive: 3, loudness: -16.5 }),
   },
   'brush-kit': {
     ...bankKit(40),
     ...struck(skins, 'pearl', { louder: -6 }),
     ...cymbals('pearl'),
-    kick: fromBank(40, { drive: 3, loudness: -16.5 }),
     snare: fromBank(40, { drive: 4, loudness: -17 }),
     second: fromBank(40, { drive: 3, loudness: -17.5 }),
   },
