@@ -56,11 +56,11 @@ export async function measureInstrument(id: string): Promise<Findings> {
   )
   const touches = await strike(
     id,
-    strengths.map((velocity) => ({ key: middle, velocity, held: 0.6 })),
+    strengths.flatMap((velocity) => again({ key: middle, velocity, held: 0.6 })),
   )
   const [held] = await strike(id, [{ key: middle, velocity: 0.8, held: 12 }])
-  const touched = touches.map(loudestOf)
-  const overtones = touches.map((touch) => overtonesOf(touch, frequencyOf(middle)))
+  const touched = meansOf(touches.map(loudestOf))
+  const overtones = meansOf(touches.map((touch) => overtonesOf(touch, frequencyOf(middle))))
   const softest = strengths.indexOf(soft)
   const lost = notes.map((note) => loudnessOf(note) - loudnessOf(toMono(note)))
   const levelAt = (seconds: number) =>
@@ -118,6 +118,20 @@ export async function strike(id: string, strikes: readonly Strike[]): Promise<Bu
   })
   return strikes.map(({ held }, i) => cut(played, starts[i] as number, (starts[i] as number) + held))
 }
+
+/** No stroke is like the next, so that one tells little about a velocity. */
+const strokesEach = 8
+
+export const again = (stroke: Strike): Strike[] => Array.from({ length: strokesEach }, () => stroke)
+
+/** Of what was heard of each stroke that was played again. */
+export const meansOf = (values: readonly number[]): number[] =>
+  Array.from(
+    { length: values.length / strokesEach },
+    (_, i) =>
+      values.slice(i * strokesEach, (i + 1) * strokesEach).reduce((sum, value) => sum + value, 0) /
+      strokesEach,
+  )
 
 const pause = 0.6
 /** Decibels that a note may lose in a few seconds and count as one that lasts. */

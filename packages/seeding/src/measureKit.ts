@@ -1,6 +1,6 @@
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { loudnessOf } from '@quavella/service/sound/measuring'
-import { constantOf, rounded, steps, strike, worst } from './measureInstrument.ts'
+import { again, constantOf, meansOf, rounded, steps, strike, worst } from './measureInstrument.ts'
 import { keyOf, type Pad, padNames } from './pads.ts'
 import { toMono } from './shaping.ts'
 
@@ -25,8 +25,6 @@ export interface KitFindings {
 }
 
 const velocities = Array.from({ length: 15 }, (_, i) => 0.3 + i * 0.05)
-/** No stroke is like the next, so that one tells little about a velocity. */
-const strokesEach = 8
 const held = 0.4
 
 export async function measureKit(id: string): Promise<KitFindings> {
@@ -36,10 +34,11 @@ export async function measureKit(id: string): Promise<KitFindings> {
       pad,
       await strike(
         id,
-        velocities.flatMap((velocity) => Array.from({ length: strokesEach }, () => strokeOf(pad, velocity))),
+        velocities.flatMap((velocity) => again(strokeOf(pad, velocity))),
       ),
     )
-  const touched = padNames.map((pad) => touchOf(played.get(pad) ?? []))
+  // LUFS at each velocity.
+  const touched = padNames.map((pad) => meansOf((played.get(pad) ?? []).map(loudnessOf)))
   const hardest = padNames.map((pad) => played.get(pad)?.at(-1) as BufferAudioBlob)
   const leaps = touched.map((touch) => steps(touch).reduce(larger))
   const sides = hardest.map(sideOf)
@@ -72,13 +71,6 @@ export async function measureKit(id: string): Promise<KitFindings> {
 }
 
 const strokeOf = (pad: Pad, velocity: number) => ({ key: keyOf(pad), velocity, held })
-
-/** LUFS at each velocity. */
-const touchOf = (strokes: readonly BufferAudioBlob[]) =>
-  velocities.map((_, i) => {
-    const same = strokes.slice(i * strokesEach, (i + 1) * strokesEach)
-    return same.reduce((sum, stroke) => sum + loudnessOf(stroke), 0) / strokesEach
-  })
 
 const larger = (a: number, b: number) => (Math.abs(b) > Math.abs(a) ? b : a)
 

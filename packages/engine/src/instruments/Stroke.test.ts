@@ -37,7 +37,8 @@ test.each([
   ['a drum that answers the touch', drum, touch, 1.5, 3.5],
   ['a machine, hardly', drum, { ...touch, velfilterenv: 1 }, 0.02, 0.4],
   ['what has no touch, not at all', drum, {}, 0, 0],
-  ['a tone, less', { ...drum, samples: [keyMapSample(0, { root: 'C1' })] }, touch, 0.2, 1],
+  ['a string, less', { ...drum, samples: [keyMapSample(0, { root: 'C1' })] }, touch, 0.4, 1.5],
+  ['a bow, least', { ...drum, samples: [keyMapSample(0, { root: 'C1', loop: '0-0.2' })] }, touch, 0.2, 1],
 ])('strokes that somebody plays differ: %s', (_, keyMap, settings: Settings, least, most) => {
   const run = new InstrumentRun('sampler1', settings).load(keyMap, recording)
   const levels = Array.from({ length: 40 }, () => {

@@ -7,9 +7,15 @@ interface Freedom {
   readonly cents: number
 }
 
-const drum: Freedom = { level: 1.3, colour: 2, cents: 9 }
-/** Its pitch is held by a string or a tube. */
-const tone: Freedom = { level: 0.4, colour: 0.8, cents: 0 }
+const freedoms = {
+  drum: { level: 1.3, colour: 2, cents: 9 },
+  /** No finger or hammer meets a string twice at the same place. Chords have to stay in tune. */
+  struck: { level: 0.4, colour: 1.4, cents: 1.5 },
+  /** Whoever bows or blows it listens. */
+  held: { level: 0.4, colour: 0.8, cents: 0 },
+} as const satisfies Record<string, Freedom>
+/** How a note sounds: to its end, until it has died away, or as long as one plays. */
+export type Sounding = keyof typeof freedoms
 
 /** From this many decibels of colour between soft and hard on, an instrument answers the hand in full. */
 const fullTouch = 9
@@ -36,23 +42,18 @@ export class Stroke {
    * `touch` is how many decibels of colour lie between soft and hard: machines have few. Without a `beat` somebody plays
    * right now.
    */
-  strike(
-    beat: number | undefined,
-    pitch: number,
-    velocity: number,
-    touch: number,
-    isDrum: boolean | undefined,
-  ): void {
+  strike(beat: number | undefined, pitch: number, velocity: number, touch: number, sounding: Sounding): void {
     const place = beat === undefined ? ++this.played : Math.round(beat * ticksPerBeat)
     this.state = Math.imul(place, 0x9e3779b1) ^ Math.imul(Math.round(pitch) + 1, 0x85ebca6b)
     const share = Math.min(touch / fullTouch, 1)
-    const { level, colour, cents } = isDrum ? drum : tone
+    const { level, colour, cents } = freedoms[sounding]
     const force = this.draw()
     this.level = share * level * force
     this.colour = share * colour * this.draw()
     this.cents = share * cents * this.draw()
     const strength = velocity + strengthSpread * force
-    this.strength = isDrum && velocity > 0 ? Math.min(Math.max(strength, leastStrength), 1) : velocity
+    this.strength =
+      sounding === 'drum' && velocity > 0 ? Math.min(Math.max(strength, leastStrength), 1) : velocity
   }
 
   /** From -1 to 1. */

@@ -7,7 +7,7 @@ import type { Instrument, NoteEnd } from './Instrument.ts'
 import type { Sample } from './KeyMap.ts'
 import { SampledInstrument, sampledRanges } from './SampledInstrument.ts'
 import type { SampleVoice } from './SampleVoice.ts'
-import { Stroke } from './Stroke.ts'
+import { type Sounding, Stroke } from './Stroke.ts'
 import type { ControlledInstrumentType } from './VoicedInstrument.ts'
 
 const ranges = {
@@ -43,8 +43,7 @@ class Sampler1 extends SampledInstrument<Name> {
   startNote(id: number, pitch: number, velocity: number, beat?: number): void {
     const { stroke } = this
     const key = this.transpose(pitch)
-    const isDrum = this.keyMap.zonesAt(key)[0]?.sample.oneShot
-    stroke.strike(beat, key, velocity, this.controls.velfilterenv.goal, isDrum)
+    stroke.strike(beat, key, velocity, this.controls.velfilterenv.goal, this.soundingAt(key))
     const sounds = this.startVoices(id, key, velocity, stroke.strength)
     if (!sounds) this.awaited.set(id, [id, pitch, velocity, beat])
   }
@@ -72,11 +71,16 @@ class Sampler1 extends SampledInstrument<Name> {
   /** What lasts comes in late. What is struck would only disturb the beat. */
   private startAwaited(): void {
     for (const note of [...this.awaited.values()]) {
-      const sample = this.keyMap.zonesAt(this.transpose(note[1]))[0]?.sample
-      if (!sample?.loop || sample.oneShot || sample.fadeOut > 0) continue
+      if (this.soundingAt(this.transpose(note[1])) !== 'held') continue
       this.awaited.delete(note[0])
       this.startNote(...note)
     }
+  }
+
+  private soundingAt(key: number): Sounding {
+    const sample = this.keyMap.zonesAt(key)[0]?.sample
+    if (sample?.oneShot) return 'drum'
+    return sample?.loop && sample.fadeOut === 0 ? 'held' : 'struck'
   }
 
   /** The key map's own envelope is the least: times add up. */

@@ -2,7 +2,7 @@ import { chorus, compress, cuts, echo, effect, place, spring, tone } from './eff
 import { group } from './PresetDraft.ts'
 
 const plucked = { amprelease: 0.14, velsens: 28, velfilterenv: 13, velfilterfreq: 1300 }
-const driven = { amprelease: 0.07, velsens: 8 }
+const driven = { amprelease: 0.07, velsens: 8, velfilterenv: 6, velfilterfreq: 1500 }
 
 const acoustic = group('Guitar/Acoustic', 'guitar', { 'Steel String': 'keyboard79' })
 const electric = group('Guitar/Electric', 'guitar')

@@ -35,7 +35,9 @@ export const keys = [
     tone({ presence: [2600, -2], air: [8000, -2] }),
     place('cathedral', 0.19),
   ]),
-  pianos.sampled('Harpsichord', 'harpsichord', { amprelease: 0.12, velsens: 14 }, [place('hall', 0.12)]),
+  pianos.sampled('Harpsichord', 'harpsichord', { amprelease: 0.12, velsens: 14, velfilterenv: 4 }, [
+    place('hall', 0.12),
+  ]),
 
   electric.sampled('Tine Suitcase', 'tine-piano', tine, [
     effect('autopanfx', { depth: 0.35, rate: 4.2 }),
