@@ -193,7 +193,7 @@ export function longBass({ decay, drive, click }: LongBass) {
   // Uneven bending gives the octave as well as the twelfth.
   const bend = (x: number) => (Math.tanh(drive * (x + 0.22)) - Math.tanh(drive * 0.22)) / Math.tanh(drive)
   const level = filter(12, 0.7, 'high')
-  return render(decay * 3.6, (t) => {
+  return render(decay * 5, (t) => {
     const body = tone(t) * rise(t, 0.0015) * fall(t, decay)
     return level(bend(body)) + click * beater(grain()) * fall(t, 0.005)
   })

@@ -79,7 +79,7 @@ async function readTexture({ file, root, loop: place, ...tuning }: Texture): Pro
 }
 
 const bass = (shape: LongBass) => async (): Promise<KeySample[]> => [
-  { name: 'c1', sound: normalize(longBass(shape), 0.8), root: 36, keys: [0, 127] },
+  { name: 'c1', sound: normalize(fadeOut(longBass(shape), shape.decay), 0.8), root: 36, keys: [0, 127] },
 ]
 
 /** Instruments that don't come from the sound bank, by their ids. */

@@ -1,4 +1,4 @@
-import { compress, cuts, effect, place, tone, warm } from './effects.ts'
+import { compress, cuts, effect, level, place, tone, warm } from './effects.ts'
 import { group } from './PresetDraft.ts'
 
 const finger = { amprelease: 0.07, velsens: 22, velfilterenv: 9, velfilterfreq: 700 }
@@ -9,6 +9,13 @@ const electric = group('Bass & 808s/Electric Bass', 'bass', { 'Finger Bass': 'NI
 const acoustic = group('Bass & 808s/Acoustic Bass', 'bass')
 const subs = group('Bass & 808s/808 Bass', 'sub')
 const synths = group('Bass & 808s/Synth Bass', 'bass')
+
+/** Overtones by which a phone’s own loudspeaker plays notes that lie below all it can. */
+const overtones = (gain: number) => [
+  effect('overdrivefx', { gain, mix: 0.5, lowcut: 0 }),
+  tone({ body: [420, 8] }),
+  level(),
+]
 
 const glide = { velsens: 14, amprelease: 0.09, portamentotimebeats: 0.18 }
 
@@ -36,15 +43,13 @@ export const basses = [
     compress(-22, 4, { gain: 3 }),
   ]),
   acoustic.sampled('Upright Walk', 'upright-bass', { ...finger, velfilterfreq: 900 }, [audible]),
-  subs.gliding('Long 808', 'long-808', glide),
+  subs.gliding('Long 808', 'long-808', glide, overtones(28)),
   subs.gliding('Drill Slide', 'long-808', { ...glide, portamentotimebeats: 0.35, disableretrigger: 1 }, [
     effect('bassshaperfx', { resonance: 1, frequency: 38, lowend: 1, gain: 0 }),
-    warm(1.2, 0.6, 7000),
+    ...overtones(32),
   ]),
-  subs.gliding('Blown Speaker', 'driven-808', glide, [
-    effect('overdrivefx', { gain: 14, tone: 0.45, mix: 0.45, lowcut: 0, volume: 3.36 }),
-  ]),
-  subs.gliding('Tight Knock', 'short-808', { ...glide, amprelease: 0.05 }, [warm(0.8, 0.5, 6000)]),
+  subs.gliding('Blown Speaker', 'driven-808', glide, overtones(30)),
+  subs.gliding('Tight Knock', 'short-808', { ...glide, amprelease: 0.05 }, overtones(24)),
 
   synths.synth84(
     'Rubber Line',
