@@ -97,6 +97,8 @@ const roofTops = beat(
 )
 const roofBass = bass(roofChords, '...R--r-..R-8-..|...R--r-.R--5-r-', { ...late, lowest: 31, short: 0.85 })
 const roofKeys = comp(roofChords, 'x--..o-...x-....|..x-..o-..x--...', { ...late, centre: 64, short: 0.9 })
+const roofStrings = comp(roofChords, 'x---------------|o-----------x-o-', { ...late, centre: 74, voices: 3 })
+const roofSnaps = beat({ clap: '....x.......x...' }, late)
 
 export const funkAndNight = [
   change.drums('Drums', 'Studio Kit', changeDrums, newNotes),
@@ -198,5 +200,7 @@ export const funkAndNight = [
     { preset: 'House Foundation', notes: roofTops, volume: -2 },
     { preset: 'Rubber Line', notes: roofBass, volume: -2 },
     { preset: 'Velour Keys', notes: roofKeys, volume: -4 },
+    { preset: 'Disco Velvet', notes: roofStrings, volume: -4 },
+    { preset: 'Trap Essentials', notes: roofSnaps, volume: 2 },
   ]),
 ]

@@ -54,6 +54,7 @@ const asphaltKalimba = arpeggio(asphaltChords, '..3.4..2..3.4.5.|..3.4..2.5.4.3.
   centre: 68,
   voices: 4,
 })
+const asphaltSnaps = beat({ clap: '....x.......x...' }, rolling)
 const asphaltHands = beat(
   {
     kick: 'x.....x...x.....',
@@ -116,6 +117,8 @@ export const gospelToDrill = [
     { preset: 'Wooden Pulse', notes: asphaltBass, volume: -3 },
     { preset: 'Tine Suitcase', notes: asphaltKeys, volume: -6, pan: 0.35 },
     { preset: 'Kalimba', notes: asphaltKalimba, volume: -6, pan: 0.8 },
+    { preset: 'Tropic Drop', notes: asphaltKalimba, volume: -3, pan: 0.7 },
+    { preset: 'Trap Essentials', notes: asphaltSnaps, volume: 2 },
     { preset: 'Tabla', notes: asphaltHands, volume: -7, pan: 0.2 },
   ]),
 

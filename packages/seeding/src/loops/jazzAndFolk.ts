@@ -75,6 +75,7 @@ const meadowPiano = arpeggio(meadowChords, '0-1-2-3-2-1-|0-1-3-4-3-2-', {
   voices: 3,
   short: 1.3,
 })
+const meadowBanjo = arpeggio(meadowChords, '..2.3.4.3.2.', { ...strolling, centre: 67, voices: 3 })
 
 /** A major key with a flat seventh step, as on every long drive. */
 const road = pack('Open Road', 112, ['rock', 'pop', 'folk'], 'D')
@@ -205,6 +206,7 @@ export const jazzAndFolk = [
     ...doubled('Campfire', meadowGuitar, -2),
     { preset: 'Upright Walk', notes: meadowBass, volume: -1 },
     { preset: 'Felt & Dust', notes: meadowPiano, volume: -6 },
+    { preset: 'Banjo', notes: meadowBanjo, volume: -5, pan: 0.6 },
   ]),
 
   road.drums('Drums', 'Big Room', roadDrums, newNotes),

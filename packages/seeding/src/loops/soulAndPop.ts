@@ -44,6 +44,7 @@ const dayDrums = beat(
 )
 const dayPiano = comp('C F Am G', 'x---x---x---x-o-', { centre: 62, voices: 4, short: 0.85 })
 const dayGuitar = (seed: number) => strum('C F Am G', 'D---D-u---u-D-u-|D---D-u-m-u-D-ud', { seed })
+const dayStrings = comp('C F Am G', 'x-------o-------|x-------o---o---', { centre: 70 })
 const dayBass = bass('C F Am G', 'R---r---R---r-5-|R---r---R---r-<-', { short: 0.9 })
 
 /** Warm rhythms from the coast. */
@@ -151,24 +152,20 @@ export const soulAndPop = [
     ),
     notes,
   ),
-  day.one(
-    'Strings',
-    'synth',
-    'Disco Velvet',
-    comp('C F Am G', 'x-------o-------|x-------o---o---', { centre: 70 }),
-  ),
+  day.one('Strings', 'synth', 'Disco Velvet', dayStrings),
   day.song(
     'Original',
     [
       { preset: 'Night Shift', notes: dayDrums },
       { preset: 'Finger Bass', notes: dayBass, volume: -2 },
       { preset: 'Chart Piano', notes: dayPiano, volume: -4 },
-      ...doubled('Campfire', dayGuitar, -8),
+      ...doubled('Campfire', dayGuitar, -6),
       {
         preset: 'Tropic Drop',
         notes: arpeggio('C F Am G', '0..2..4..2..3..2', { centre: 72, short: 0.7 }),
-        volume: -8,
+        volume: -5,
       },
+      { preset: 'Disco Velvet', notes: dayStrings, volume: -4 },
     ],
     { isNew: true },
   ),
