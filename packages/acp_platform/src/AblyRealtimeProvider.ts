@@ -200,6 +200,9 @@ export class AblyRealtimeProvider implements RealtimeProvider {
       logLevel: 1,
       realtimeRequestTimeout: connectionTimeout,
       disconnectedRetryTimeout: 7000,
+      // Otherwise the client asks hosts of its maker after 4 s whether there is internet, and without one drops its
+      // attempt. Its types lack the option.
+      ...{ webSocketSlowTimeout: connectionTimeout },
     }
   }
 
