@@ -18,6 +18,7 @@ import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { flag, type Members, number, optional, text } from '@quavella/qutils/codecs'
+import { isUuidOfText } from '@quavella/qutils/uuidOf'
 import { edit, editRegion, editSelection, type RegionRef } from '../editing.ts'
 import { audioData, ids, model, noteData, transcript, videoData } from '../journalCodecs.ts'
 import { ProjectState } from '../ProjectState.ts'
@@ -232,6 +233,9 @@ function adding<Command extends RegionRef, Kind extends Region>(
   return ({ trackId, regionId, ...fields }: Command, run: Run<Project>): Kind => {
     const project = run.getSlice()
     const track = trackThat(kind, project, trackId, refusal)
+    // Somebody else has made the very same region, and perhaps edited it since.
+    const present = isUuidOfText(regionId) && project.maybeGetRegion(regionId)
+    if (present) return present as Kind
     const region = create({ ...fields, id: regionId, tempo: project.tempo })
     run.setSlice(project.modifyTrack(track.updateRegion(region)))
     return region

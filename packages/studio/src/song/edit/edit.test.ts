@@ -1,3 +1,4 @@
+import { SetRegionStartBeat } from '@quavella/acp/project_management/commands/regionCommands'
 import { expect, test } from 'vitest'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { modifyAudioRegion, repeatRegion, setFadeBeatsPushing, trimRegion } from './region_util.ts'
@@ -66,6 +67,18 @@ test('regions are split, copied, pasted and removed', async () => {
   await edit(removeRegion('b'))
   expect(region('b')).toBeUndefined()
   await expect(edit(copyRegions(['gone'], 3))).rejects.toThrow('No region gone')
+})
+
+test('a region can be copied to the same place again once the first copy has moved on', async () => {
+  const { edit, spans } = await openSong({ keys: { c: notes() } })
+  const [copy] = await edit(copyRegions(['c'], 4))
+  await edit(new SetRegionStartBeat({ trackId: 'keys', regionId: copy?.id as string, startBeat: 8 }))
+  await edit(copyRegions(['c'], 4))
+  expect(spans('keys')).toEqual([
+    [0, 4],
+    [4, 8],
+    [8, 12],
+  ])
 })
 
 test('a fade pushes the other one away', async () => {

@@ -50,7 +50,8 @@ export const duplicateTrack = (
     for (const automation of track.automations.values) {
       yield* new SetAutomation({ trackId: copy.id, automation: withEffectIds(automation, effectIds) })
     }
-    yield* addRegionsCommands(track.regions, copy.id)
+    const regions = track.regions.map((region) => region.copy({ id: createUuid() }))
+    yield* addRegionsCommands(regions, copy.id)
     return copy
   })
 

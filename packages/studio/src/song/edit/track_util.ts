@@ -7,12 +7,10 @@ import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
+import { encodeJson } from '@quavella/qutils/json'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { uuidOf } from '@quavella/qutils/uuidOf'
 import { addRegionByExample } from './region_editing.ts'
-
-/** Fails the program when the open project has no such track. */
-const lookupTrack = (trackId: string): Command<Track> =>
-  new GetProject().map((project) => requireTrack(project, trackId))
 
 /** Videos can't be cut, nor can what a drummer plays. */
 const canCut = (region: Region, beat: number) => !(region instanceof VideoRegion) && region.canSplit(beat)
@@ -22,12 +20,26 @@ const removeFrom = (trackId: string, region: Region): Command =>
     ? new RemoveNoteRegion({ regionId: region.id })
     : new RemoveAudioRegion({ trackId, regionId: region.id })
 
-/** Adds copies under new ids, and yields them. Videos are left out. */
+/** Adds regions, and yields them. Videos are left out. */
 export const addRegionsCommands = (regions: readonly Region[], trackId: string): Command<readonly Region[]> =>
   traverseCommand(
     regions.filter((region) => !(region instanceof VideoRegion)),
-    (region) => addRegionByExample(region, trackId, createUuid()),
+    (region) => addRegionByExample(region, trackId, region.id),
   )
+
+/**
+ * New ids for what is cut or copied from a region at a beat. Others who do the same at the same moment give the same
+ * ones, so that it doesn't lie there twice.
+ */
+function createIds(region: Region, beat: number, project: Project): () => string {
+  const source = encodeJson(region.toJson())
+  let number = 0
+  const createId = (): string => {
+    const id = uuidOf(`${source} ${beat} ${number++}`)
+    return project.maybeGetRegion(id) ? createId() : id
+  }
+  return createId
+}
 
 /** Makes room on a track: what reaches into the span is cut off, what lies inside it goes. */
 export const clearTrackSpace = (
@@ -37,9 +49,18 @@ export const clearTrackSpace = (
   startBeat: number,
 ): Command =>
   program(function* () {
-    const track = yield* lookupTrack(trackId)
+    const project = yield* new GetProject()
+    const track = requireTrack(project, trackId)
+    const cut = (region: Region, beat: number) =>
+      canCut(region, beat) ? region.split(createIds(region, beat, project), beat) : []
     for (const region of regionsAround(track, exceptions, startBeat, endBeat)) {
-      yield* clearFromRegion(region, trackId, startBeat, endBeat)
+      if (region.endBeat <= startBeat || region.startBeat >= endBeat) continue
+      const pieces = [
+        ...cut(region, startBeat).filter((piece) => piece.startBeat < startBeat),
+        ...cut(region, endBeat).filter((piece) => piece.startBeat >= endBeat),
+      ]
+      yield* removeFrom(trackId, region)
+      yield* addRegionsCommands(pieces, trackId)
     }
   })
 
@@ -54,17 +75,6 @@ function regionsAround(
   const before = others.map((region) => region.startBeat).filter((beat) => beat < startBeat)
   const first = before.length > 0 ? Math.max(...before) : startBeat
   return others.filter((region) => first <= region.startBeat && region.startBeat < endBeat)
-}
-
-const clearFromRegion = (region: Region, trackId: string, start: number, end: number): Command => {
-  if (region.endBeat <= start || region.startBeat >= end) return empty
-  const pieces = [
-    ...(canCut(region, start)
-      ? region.split(createUuid, start).filter((piece) => piece.startBeat < start)
-      : []),
-    ...(canCut(region, end) ? region.split(createUuid, end).filter((piece) => piece.startBeat >= end) : []),
-  ]
-  return removeFrom(trackId, region).andThen(addRegionsCommands(pieces, trackId)).replace(undefined)
 }
 
 /** Removes a region from whichever track has it. */
@@ -89,7 +99,7 @@ export const splitRegions = (regionIds: readonly string[], beat: number): Comman
     new GetProject().bind((project) => {
       const [region, track] = requireRegion(project, regionId)
       if (!canCut(region, beat)) return pure([])
-      const pieces = region.split(createUuid, beat)
+      const pieces = region.split(createIds(region, beat, project), beat)
       return removeFrom(track.id, region).andThen(addRegionsCommands(pieces, track.id))
     }),
   ).map((pieces) => pieces.flat().sort((a, b) => a.startBeat - b.startBeat))
@@ -99,8 +109,9 @@ export const copyRegions = (regionIds: readonly string[], offsetBeats: number): 
   traverseCommand(regionIds, (regionId) =>
     new GetProject().bind((project) => {
       const [region, track] = requireRegion(project, regionId)
-      const copy = region.set({ startBeat: region.startBeat + offsetBeats })
-      return addRegionsCommands([copy], track.id)
+      const startBeat = region.startBeat + offsetBeats
+      const id = createIds(region, startBeat, project)()
+      return addRegionsCommands([region.copy({ id, startBeat })], track.id)
     }),
   ).map((copies) => copies.flat())
 
