@@ -17,22 +17,13 @@ import { addRegionByExample } from '../../song/edit/region_editing.ts'
 import { LoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
 import { previewRegionId, previewTrackId } from '../../song/loops/previewTrack.ts'
 import { TransportService } from '../../song/transport/TransportService.ts'
+import { hurriedClock } from '../../testing/hurriedClock.ts'
 import { loopNamed } from '../../testing/loops.ts'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
 import { contentOf } from '../arranger/timeline/contentOf.ts'
 import { Timeline } from '../arranger/timeline/Timeline.ts'
 import { type LoopBrowserNeeds, LoopBrowserSession } from './LoopBrowserSession.ts'
-
-/** Whatever moves has arrived with the next frame, which comes at once. */
-const hurriedClock = {
-  now: 0,
-  reducesMotion: true,
-  onNextFrame(callback: (time: number) => void) {
-    queueMicrotask(() => callback(0))
-    return () => {}
-  },
-}
 
 /** Fetches what each loop is said to sound like; the loops of this catalogue are all in tempo and key. */
 function loopsOf(fetch: (loop: Loop1) => Promise<AudioData | undefined>) {
