@@ -1,3 +1,6 @@
+import { displayClock } from '../motion/FrameClock.ts'
+import { FrameLoop } from '../motion/FrameLoop.ts'
+
 /** Milliseconds in which nobody can have seen what has just come under their finger. */
 export const reaction = 400
 
@@ -6,7 +9,6 @@ interface Press {
   readonly control: HTMLElement | undefined
   readonly x: number
   readonly y: number
-  readonly time: number
 }
 
 type ControlAt = (target: EventTarget | null) => HTMLElement | undefined
@@ -20,6 +22,8 @@ export class BlindPresses {
   private readonly controlAt: ControlAt
   private readonly fingers = new Map<number, HTMLElement | undefined>()
   private readonly unseen = new WeakSet<HTMLElement>()
+  private readonly frames = new FrameLoop(displayClock)
+  /** Until people have seen what came of it. */
   private last: Press | undefined
 
   constructor(controlAt: ControlAt) {
@@ -42,39 +46,42 @@ export class BlindPresses {
     return this.unseen.has(control)
   }
 
-  private begin({ target, pointerId, timeStamp }: PointerEvent): void {
+  private begin({ target, pointerId }: PointerEvent): void {
     const control = this.controlAt(target)
     this.fingers.set(pointerId, control)
     if (!control) return
-    if (this.hasJustCome(control, timeStamp)) this.unseen.add(control)
+    if (this.hasJustCome(control)) this.unseen.add(control)
     else this.unseen.delete(control)
   }
 
-  private end({ pointerId, pointerType, clientX: x, clientY: y, timeStamp: time }: PointerEvent): void {
-    this.last = { pointerType, control: this.fingers.get(pointerId), x, y, time }
+  private end({ pointerId, pointerType, clientX: x, clientY: y }: PointerEvent): void {
+    this.last = { pointerType, control: this.fingers.get(pointerId), x, y }
     this.fingers.delete(pointerId)
+    this.frames.wait(reaction, () => {
+      this.last = undefined
+    })
   }
 
-  private hasJustCome(control: HTMLElement, now: number): boolean {
+  private hasJustCome(control: HTMLElement): boolean {
     const { last } = this
-    if (!last || last.control === control || now - last.time > reaction) return false
+    if (!last || last.control === control) return false
     const { left, right, top, bottom } = control.getBoundingClientRect()
     return last.x >= left && last.x <= right && last.y >= top && last.y <= bottom
   }
 
   /** A mouse clicks only what it has also pressed. */
-  private isStray(control: HTMLElement, { timeStamp }: MouseEvent): boolean {
+  private isStray(control: HTMLElement): boolean {
     const { control: pressed, pointerType } = this.last ?? {}
     // A label presses what belongs to it.
     const isMeant = pressed?.contains(control) || pressed instanceof HTMLLabelElement
-    return !isMeant && pointerType !== 'mouse' && this.hasJustCome(control, timeStamp)
+    return !isMeant && pointerType !== 'mouse' && this.hasJustCome(control)
   }
 
   private stop(event: MouseEvent): void {
     const control = this.controlAt(event.target)
     const isOfKeyboard = event.detail === 0
     if (!control || isOfKeyboard) return
-    if (!this.has(control) && !this.isStray(control, event)) return
+    if (!this.has(control) && !this.isStray(control)) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }

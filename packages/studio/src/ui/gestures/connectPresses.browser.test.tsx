@@ -8,6 +8,7 @@ import { ControlsToggle } from '../controls/ControlsToggle.tsx'
 import { Pressable } from '../controls/Pressable.tsx'
 import { Switch } from '../controls/Switch.tsx'
 import { Tooltip } from '../controls/Tooltip.tsx'
+import { displayClock } from '../motion/FrameClock.ts'
 import { PageFrame } from '../router/PageFrame.tsx'
 import { connectPresses } from './connectPresses.ts'
 import type { GestureHandlers } from './Gestures.ts'
@@ -63,41 +64,51 @@ test('whatever a second finger taps answers once, while the first one rests', as
     .toEqual(['button', 'label', 'link', 'switch', 'field', 'menu true'])
 })
 
-test('of two quick taps the second one presses nothing that has come under the finger', async () => {
-  const presses: string[] = []
-  const Changing = () => {
-    const [name, setName] = useState('Delete')
-    const press = (next: string) => () => {
-      presses.push(name)
-      setName(next)
+const hang = (milliseconds: number) => {
+  for (const end = performance.now() + milliseconds; performance.now() < end; );
+}
+
+test.each([0, 500, 1500])(
+  'of two quick taps the second one presses nothing new, though the page hangs for %i ms',
+  async (slowness) => {
+    const presses: string[] = []
+    const Changing = () => {
+      const [name, setName] = useState('Delete')
+      const press = (next: string) => async () => {
+        presses.push(name)
+        await pause(0)
+        hang(slowness)
+        setName(next)
+      }
+      return (
+        <>
+          <button type="button" key={name} style={{ height: 60, width: 60 }} onClick={press('Volume')}>
+            {name}
+          </button>
+          <button type="button" style={{ height: 60, width: 60 }} onClick={() => presses.push('Duplicate')}>
+            Duplicate
+          </button>
+        </>
+      )
     }
-    return (
-      <>
-        <button type="button" key={name} style={{ height: 60, width: 60 }} onClick={press('Volume')}>
-          {name}
-        </button>
-        <button type="button" style={{ height: 60, width: 60 }} onClick={() => presses.push('Duplicate')}>
-          Duplicate
-        </button>
-      </>
-    )
-  }
-  const screen = await render(<Changing />)
-  const tap = async (name: string) => {
-    await fingers(middleOf(screen.getByText(name).element()))
-    await fingers()
-    await pause(50)
-  }
-  await tap('Delete')
-  await tap('Volume')
-  expect(presses).toEqual(['Delete'])
-  // What lay there before is pressed as quickly as fingers are.
-  for (let times = 0; times < 3; times++) await tap('Duplicate')
-  expect(presses).toEqual(['Delete', 'Duplicate', 'Duplicate', 'Duplicate'])
-  await pause(400)
-  await tap('Volume')
-  expect(presses.at(-1)).toBe('Volume')
-})
+    const screen = await render(<Changing />)
+    const tap = async (name: string) => {
+      await fingers(middleOf(screen.getByText(name).element()))
+      await fingers()
+      await pause(50)
+    }
+    await tap('Delete')
+    await expect.element(screen.getByText('Volume')).toBeVisible()
+    await tap('Volume')
+    expect(presses).toEqual(['Delete'])
+    // What lay there before is pressed as quickly as fingers are.
+    for (let times = 0; times < 3; times++) await tap('Duplicate')
+    expect(presses).toEqual(['Delete', 'Duplicate', 'Duplicate', 'Duplicate'])
+    await pause(400)
+    await tap('Volume')
+    expect(presses.at(-1)).toBe('Volume')
+  },
+)
 
 test('a second quick tap presses nothing on a page that has just come, wherever it lands', async () => {
   const presses: string[] = []
@@ -137,15 +148,19 @@ test('a second quick tap presses nothing on a page that has just come, wherever 
   }
   await pause(300)
   // However slowly this runs, the moment in which nobody has seen the new page yet ends only below.
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
+  const steps: ((time: number) => void)[] = []
+  const clock = vi.spyOn(displayClock, 'onNextFrame').mockImplementation((step) => {
+    steps.push(step)
+    return () => {}
+  })
+  onTestFinished(() => clock.mockRestore())
   // What was in sight is pressed as quickly as fingers are.
   for (const name of ['Mute', 'Mute', 'Go back']) await tap(name)
   await expect.element(screen.getByText('Record')).toBeVisible()
   await tap('Record')
   expect(presses).toEqual(['Mute', 'Mute', 'Go back'])
-  await vi.advanceTimersByTimeAsync(250)
-  vi.useRealTimers()
+  clock.mockRestore()
+  for (const step of steps) displayClock.onNextFrame(step)
   await pause(500)
   await tap('Record')
   await expect.poll(() => presses.at(-1)).toBe('Record')

@@ -1,3 +1,5 @@
+import { displayClock } from '../motion/FrameClock.ts'
+import { FrameLoop } from '../motion/FrameLoop.ts'
 import { reaction } from './BlindPresses.ts'
 
 /**
@@ -15,5 +17,5 @@ export async function coverPlace(
   Object.assign(cover.style, { position: 'fixed', zIndex: '1', touchAction: 'none', ...place })
   document.body.append(cover)
   await gone
-  setTimeout(() => cover.remove(), moment)
+  new FrameLoop(displayClock).wait(moment, () => cover.remove())
 }

@@ -16,7 +16,7 @@ export class FrameLoop {
   }
 
   /** Calls `step` in every frame with the milliseconds of motion since the start, until it answers false. */
-  run(step: (elapsed: number) => boolean): void {
+  run(step: (elapsed: number) => boolean, longestDelay = patience): void {
     this.stop()
     let last = this.clock.now
     let longest = firstFrame
@@ -27,7 +27,7 @@ export class FrameLoop {
     const draw = (time: number) => {
       // A frame bears the time of its beginning, which can lie before the call that started the motion.
       const passed = Math.max(0, time - last)
-      const lost = clamp(passed - longest, 0, patience - delay)
+      const lost = clamp(passed - longest, 0, longestDelay - delay)
       elapsed += passed - lost
       delay += lost
       last += passed
@@ -39,6 +39,15 @@ export class FrameLoop {
       isOver = true
       callOffFrame()
     }
+  }
+
+  /** Calls back once people have seen the page for so long: while it hangs, they see what was there before. */
+  wait(milliseconds: number, end: () => void): void {
+    this.run((elapsed) => {
+      if (elapsed < milliseconds) return true
+      end()
+      return false
+    }, Number.POSITIVE_INFINITY)
   }
 
   stop(): void {
