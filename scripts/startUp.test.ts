@@ -224,6 +224,20 @@ test('the frame of a song tells its name to nobody else who signs in on the devi
   expect(await title()).toBe('')
 })
 
+test('the frame of a song that was left with the loops open names its own tracks alone', async () => {
+  const owner = await app.studio.signIn('lea')
+  new FirstSong(app.studio.database, app.studio.folder).give(owner.user)
+  const page = await takePhoneOf(owner)
+  await openSong(page, 'Project: Paper Boats')
+  const names = page.locator('#coming-tracks li')
+  await page.getByText('Loops', { exact: true }).tap()
+  await page.getByTestId('searchLoops').waitFor()
+  await holdScripts(page)
+  await page.reload({ waitUntil: 'commit' })
+  await names.first().waitFor()
+  expect(await names.allTextContents()).not.toContain('')
+})
+
 test('the welcome stands still when its logo comes', async () => {
   const page = await app.takePhone('about:blank')
   const logo = Promise.withResolvers<void>()

@@ -4,9 +4,9 @@ import { render } from 'vitest-browser-react'
 import { LoopBrowser } from './LoopBrowser.tsx'
 
 test('nobody reads that there are no loops while these are still to come', async () => {
-  const browser = (...results: readonly Loop1[]) => (
+  const browser = (results?: readonly Loop1[]) => (
     <LoopBrowser
-      lists={{ results, recommendations: [], isLoaded: results.length > 0 }}
+      lists={{ results, recommendations: [] }}
       searchQuery=""
       selectedTagNames={[]}
       isTablet={false}
@@ -25,7 +25,7 @@ test('nobody reads that there are no loops while these are still to come', async
     for (const { addedNodes } of records) for (const node of addedNodes) texts.push(node.textContent)
   })
   changes.observe(screen.container, { childList: true, subtree: true })
-  await screen.rerender(browser({ id: 'boats', name: 'Paper Boats' } as Loop1))
+  await screen.rerender(browser([{ id: 'boats', name: 'Paper Boats' } as Loop1]))
   await expect.element(screen.getByText('Paper Boats')).toBeInTheDocument()
   changes.disconnect()
   expect(texts.join()).not.toContain('Nothing found')

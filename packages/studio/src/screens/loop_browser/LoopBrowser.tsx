@@ -11,11 +11,10 @@ import styles from './LoopBrowser.module.css'
 import { LoopTags } from './LoopTags.tsx'
 
 interface LoopLists {
-  readonly results: readonly Loop1[]
+  /** None until they have been looked for. */
+  readonly results: readonly Loop1[] | undefined
   /** Shown above the results. */
   readonly recommendations: readonly Loop1[]
-  /** Whether the catalogue is here. Until then, none means nothing. */
-  readonly isLoaded: boolean
 }
 
 interface Row {
@@ -29,7 +28,7 @@ const header: Row = { key: 'topPicks', height: 11 + 17 * textScale }
 const separator: Row = { key: 'recommendedSeparator', height: 9 }
 const endOfList: Row = { key: 'endOfList' }
 
-function rowsOf({ results, recommendations }: LoopLists): readonly Row[] {
+function rowsOf({ results = [], recommendations }: LoopLists): readonly Row[] {
   const rowsFor = (prefix: string, loops: readonly Loop1[]) =>
     loops.map((loop): Row => ({ key: `${prefix}_${loop.id}`, loop }))
   const picks =
@@ -74,7 +73,7 @@ export function LoopBrowser({
     ({ height = (isTablet ? 24 : 16) + 40 * textScale }: Row) => height,
     [isTablet],
   )
-  const hasFound = !found.isLoaded || found.results.length > 0
+  const hasFound = found.results?.length !== 0
   return (
     <div className={styles.browser}>
       <div className={styles.search}>

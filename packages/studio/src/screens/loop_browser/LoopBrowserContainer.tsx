@@ -11,6 +11,7 @@ import type { EditorProps } from '../studio_session/EditorProps.ts'
 import { LoopBrowser } from './LoopBrowser.tsx'
 import { LoopBrowserSession } from './LoopBrowserSession.ts'
 import { type LoopActions, LoopItem } from './LoopItem.tsx'
+import { fadeLength } from './LoopTags.tsx'
 
 const whole = <Value,>(value: Value) => value
 
@@ -32,10 +33,9 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
   const results = useStream(browser.results, whole)
   const recommendations = useStream(browser.recommendations, whole)
   const { item: previewed, state: previewState } = useStream(browser.preview.previewed, whole)
-  const isLoaded = useStream(needs.loopSearchService.loops, (loops) => loops.length > 0)
   const favouriteIds = useStream(needs.favouriteLoopsService.favouriteIds, whole)
   const addingLoop = useStream(browser.addingLoop, whole)
-  const lists = useMemo(() => ({ results, recommendations, isLoaded }), [results, recommendations, isLoaded])
+  const lists = useMemo(() => ({ results, recommendations }), [results, recommendations])
 
   const list = useRef<HTMLDivElement>(null)
   const tags = useRef<HTMLDivElement>(null)
@@ -66,6 +66,7 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
       toggleTag(key, row) {
         startFrom(row)
         browser.toggleTag(key)
+        scrollToCenterByKey(tags.current, `loop-tag-${key}`, { margin: fadeLength })
       },
     }),
   )

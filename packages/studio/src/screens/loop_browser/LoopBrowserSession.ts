@@ -47,7 +47,8 @@ export interface LoopBrowserNeeds {
 
 /** What the loop browser finds and does while it is open, outside of rendering. */
 export class LoopBrowserSession {
-  readonly results = new BehaviorSubject<readonly Loop1[]>([])
+  /** None before the first search of the catalogue. */
+  readonly results = new BehaviorSubject<readonly Loop1[] | undefined>(undefined)
   readonly recommendations = new BehaviorSubject<readonly Loop1[]>([])
   /** The loop that is on its way into the song. */
   readonly addingLoop = new BehaviorSubject<Loop1 | undefined>(undefined)
@@ -130,7 +131,7 @@ export class LoopBrowserSession {
     subscription.add(
       combineLatest([searches, loopSearchService.loops, favouriteLoopsService.favouriteIds])
         .pipe(
-          map(([search]) => loopSearchService.search(...search)),
+          map(([search, loops]) => (loops.length > 0 ? loopSearchService.search(...search) : undefined)),
           distinctUntilChanged((a, b) => equals(a, b)),
         )
         .subscribe((results) => this.show(results)),
@@ -139,9 +140,9 @@ export class LoopBrowserSession {
   }
 
   /** A loop without a row could neither be stopped nor added: it is no longer heard. */
-  private show(results: readonly Loop1[]): void {
+  private show(results: readonly Loop1[] | undefined): void {
     this.results.next(results)
-    if (!results.some((loop) => this.preview.isPreviewing(loop))) void this.preview.stop()
+    if (!results?.some((loop) => this.preview.isPreviewing(loop))) void this.preview.stop()
   }
 
   /** The lane is there as long as the browser is open, also after an undo; a loop that is added takes its place. */

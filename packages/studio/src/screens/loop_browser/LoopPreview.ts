@@ -9,8 +9,8 @@ import { distinctUntilChanged, map, skip } from 'rxjs'
 import { adoptTempoAndKey } from '../../song/loops/adoptTempoAndKey.ts'
 import { SetPreviewingLoop } from '../../song/loops/LoopBrowserState.ts'
 import { resolveLoopCycleFill } from '../../song/loops/loop_cycle_fill.ts'
+import { isOfSong } from '../../song/loops/previewTrack.ts'
 import { type PreviewSound, Previews } from '../../song/previews/Previews.ts'
-import { songTracksOf } from './previewLane.ts'
 
 interface Needs {
   readonly store: BaseStore
@@ -92,7 +92,7 @@ export class LoopPreview {
 
   private projectWith(loop: Loop1): Project {
     const { project } = this.state.get(ProjectState)
-    return adoptTempoAndKey(project, songTracksOf(project), loop)
+    return adoptTempoAndKey(project, project.tracks.values.filter(isOfSong), loop)
   }
 
   private async prepare(loop: Loop1, signal: AbortSignal): Promise<PreviewSound | undefined> {

@@ -5,6 +5,9 @@ import { ScrollIndicator } from '../../ui/controls/ScrollIndicator.tsx'
 import { OnboardingKeys } from '../loop_onboarding/OnboardingKeys.ts'
 import styles from './LoopBrowser.module.css'
 
+/** In pixels. */
+export const fadeLength = 50
+
 interface Props {
   selectedTagNames: readonly string[]
   onToggle: (key: string) => void
@@ -15,7 +18,7 @@ export const LoopTags = ({ selectedTagNames, onToggle, ref }: Props) => (
   <div ref={OnboardingKeys.tagRow} className={styles.tags}>
     <ScrollIndicator
       axis="horizontal"
-      fadeLength={50}
+      fadeLength={fadeLength}
       color="var(--background-elevated-base)"
       className={styles.tagScroller}
       ref={ref}

@@ -14,11 +14,12 @@ import { newTrackColor } from '../../song/edit/newTrackColor.ts'
 import { onlyIn } from '../../song/edit/onlyIn.ts'
 import { adoptTempoAndKey } from '../../song/loops/adoptTempoAndKey.ts'
 import { resolveLoopCycleFill } from '../../song/loops/loop_cycle_fill.ts'
+import { isOfSong } from '../../song/loops/previewTrack.ts'
 import { linear } from '../../ui/motion/curves.ts'
 import { fitOtherLoops } from './fitOtherLoops.ts'
 import type { LoopBrowserNeeds } from './LoopBrowserSession.ts'
 import type { LoopPreview } from './LoopPreview.ts'
-import { colorPreviewLane, removePreviewLane, songTracksOf } from './previewLane.ts'
+import { colorPreviewLane, removePreviewLane } from './previewLane.ts'
 
 type Needs = Pick<
   LoopBrowserNeeds,
@@ -43,7 +44,7 @@ export async function addLoopToSong(loop: Loop1, needs: Needs): Promise<void> {
   )
   const place = { ...span, trackId: createUuid(), regionId: createUuid() }
   const fit = async (before: Project) => {
-    const tracks = songTracksOf(before)
+    const tracks = before.tracks.values.filter(isOfSong)
     const adjusted = adoptTempoAndKey(before, tracks, loop)
     const placing = await (loop.type === 'audio'
       ? loopsController.buildAddAudioLoopCommand(loop, adjusted, place)

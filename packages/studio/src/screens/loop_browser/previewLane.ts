@@ -8,20 +8,14 @@ import { type Command, empty, program } from '@quavella/freedux/Command'
 import { GetState2 } from '@quavella/freedux/meta_commands'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
-import type { Project } from '@quavella/qproject/project/Project'
 import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
-import type { Track } from '@quavella/qproject/tracks/Track'
 import { equals } from '@quavella/qutils/equals'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
 import { LoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
 import { resolveLoopCycleFill } from '../../song/loops/loop_cycle_fill.ts'
 import { previewRegionId, previewTrackId } from '../../song/loops/previewTrack.ts'
-
-/** The tracks that are part of the song. */
-export const songTracksOf = ({ tracks }: Project): readonly Track[] =>
-  tracks.values.filter(({ id }) => id !== previewTrackId)
 
 /** Shows below the other tracks where the loop that is being heard would lie. Not for the journal. */
 export const showPreviewLane: Command = program(function* () {

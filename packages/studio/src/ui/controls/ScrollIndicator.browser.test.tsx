@@ -51,6 +51,14 @@ test('an item comes to the middle of its row, within the range', async () => {
     scrollToCenterByKey(row, key)
     await vi.waitFor(() => expect(row.scrollLeft).toBe(offset))
   }
+  for (const [key, offset] of [
+    ['b', 0],
+    ['c', 150],
+    ['b', 50],
+  ] as const) {
+    scrollToCenterByKey(row, key, { margin: 0 })
+    await vi.waitFor(() => expect(row.scrollLeft).toBe(offset))
+  }
 })
 
 test('a list that scrolls both ways takes an animation for each', async () => {

@@ -46,16 +46,22 @@ export async function scrollTo(
   await scroller.animateTo(offset, duration, curve)
 }
 
+interface CenterOptions extends Pick<ScrollOptions, 'duration' | 'curve'> {
+  /** An item with so many pixels between it and the edges of the list stays where it is. */
+  margin?: number
+}
+
 /** Brings the item with that test id to the middle of a horizontal list. */
 export function scrollToCenterByKey(
   list: Element | null,
   key: string,
-  { duration = 300, curve = easeOut }: Pick<ScrollOptions, 'duration' | 'curve'> = {},
+  { duration = 300, curve = easeOut, margin = Number.POSITIVE_INFINITY }: CenterOptions = {},
 ): void {
   const item = list?.querySelector(`[data-testid="${CSS.escape(key)}"]`)
   if (!list || !item) return
   const { left, width } = item.getBoundingClientRect()
-  const center = list.scrollLeft + left - list.getBoundingClientRect().left + width / 2
-  const target = clamp(center - list.clientWidth / 2, 0, list.scrollWidth - list.clientWidth)
+  const distance = left + width / 2 - list.getBoundingClientRect().left - list.clientWidth / 2
+  if (Math.abs(distance) + width / 2 + margin <= list.clientWidth / 2) return
+  const target = clamp(list.scrollLeft + distance, 0, list.scrollWidth - list.clientWidth)
   void scrollTo(list, target, { side: 'scrollLeft', duration, curve })
 }

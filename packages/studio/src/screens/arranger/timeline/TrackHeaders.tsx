@@ -2,7 +2,7 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { type CSSProperties, type KeyboardEvent, memo, useLayoutEffect, useRef } from 'react'
 import { t } from '../../../i18n/strings.ts'
-import { previewTrackId } from '../../../song/loops/previewTrack.ts'
+import { isOfSong } from '../../../song/loops/previewTrack.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { StudioState } from '../../../song/workspace/StudioState.ts'
 import { useSubState } from '../../../ui/store/useSubState.ts'
@@ -27,7 +27,7 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
   // What the tracks hold is no reason to render: it is another with every note that is played.
   const tracks = useSubState(ProjectState, ({ project }) =>
     tracksInOrder(project)
-      .filter(({ id }) => id !== previewTrackId)
+      .filter(isOfSong)
       .map(
         (track) =>
           [track.id, track.name, iconOf(track), isSilent(track), track.mixerChannelState.soloed] as const,

@@ -4,6 +4,7 @@ import type { RootState } from '@quavella/freedux/RootState'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { clamp } from '@quavella/qutils/numbers'
 import { CollaboratorState } from '../../../song/collaboration/CollaboratorState.ts'
+import { isOfSong } from '../../../song/loops/previewTrack.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { getTrackThemeSetByColorIndex } from '../../../ui/themes/track_colors.ts'
 import { isSilent, tracksInOrder } from '../../arranger/timeline/trackRows.ts'
@@ -21,7 +22,7 @@ export function sketchSong(root: RootState): SongSketch {
   const { project } = root.get(ProjectState)
   const { user } = root.get(UserState)
   const people = root.get(CollaboratorState)
-  const tracks = tracksInOrder(project).slice(0, mostTracks)
+  const tracks = tracksInOrder(project).filter(isOfSong).slice(0, mostTracks)
   return {
     title: project.title,
     subtitle: describeSong(project),
