@@ -94,6 +94,9 @@ const chunks = [
   { name: 'studio', test: /studio.src.(screens.studio|song)/ },
 ]
 
+/** On a busy machine the builder's timings would be the first thing that a newcomer reads. */
+const checks = { bundlerTimings: false }
+
 export default defineConfig({
   base,
   // Only a worker imports this. Found as late as that, it would reload the page.
@@ -102,15 +105,14 @@ export default defineConfig({
   worker: {
     format: 'es',
     plugins: () => [notePackages()],
-    rolldownOptions: { output: { minify: minifyWorker } },
+    rolldownOptions: { checks, output: { minify: minifyWorker } },
   },
   build: {
     assetsDir: 'immutable',
     // Colours that follow the theme of the app, and not only that of the device.
     cssTarget: ['chrome123', 'firefox120', 'safari17.5'],
     rolldownOptions: {
-      // On a busy machine they would be the first thing that a newcomer reads.
-      checks: { bundlerTimings: false },
+      checks,
       input: ['index.html', 'src/main/serviceWorker.ts'],
       output: {
         minify,
