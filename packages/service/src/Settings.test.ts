@@ -71,35 +71,37 @@ test('a certificate stays until the machine has another address, and phones go o
   expect(readFileSync(pem('phones-authority'), 'utf8')).toBe(authority)
 })
 
+/** Whether phones take a certificate for these names that somebody has made with the key of the authority. */
+async function isTrusted(...names: string[]) {
+  const issuer = readFileSync(pem('phones-authority'), 'utf8')
+  const key = await issueCertificate(issuer, names)
+  const server = createServer({ key, cert: key }).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  const socket = connect({ port, host: '127.0.0.1', ca: issuer, checkServerIdentity: () => undefined })
+  const isTrusted = await once(socket, 'secureConnect').then(
+    () => true,
+    () => false,
+  )
+  socket.destroy()
+  server.close()
+  return isTrusted
+}
+
 test('who steals the key of the authority can pass for no website with it', async () => {
   const { authority } = await keepCertificate(folder, ['10.0.0.5'])
-  const issuer = readFileSync(pem('phones-authority'), 'utf8')
-  const isTrusted = async (...names: string[]) => {
-    const key = await issueCertificate(issuer, names)
-    const server = createServer({ key, cert: key }).listen(0, '127.0.0.1')
-    await once(server, 'listening')
-    const { port } = server.address() as AddressInfo
-    const socket = connect({
-      port,
-      host: '127.0.0.1',
-      ca: `${authority}`,
-      checkServerIdentity: () => undefined,
-    })
-    const isTrusted = await once(socket, 'secureConnect').then(
-      () => true,
-      () => false,
-    )
-    socket.destroy()
-    server.close()
-    return isTrusted
+  const nearby = ['10.0.0.9', '192.168.1.7', '172.31.0.1', 'studio.local']
+  const elsewhere = ['198.51.100.8', '172.32.0.1', '2001:db8::1', 'studio.example.org']
+  const expectTrust = async (own: boolean) => {
+    expect(await isTrusted(...nearby)).toBe(true)
+    for (const name of elsewhere) expect(await isTrusted(name), name).toBe(false)
+    expect(await isTrusted('198.51.100.7')).toBe(own)
   }
-  expect(await isTrusted('10.0.0.9', '192.168.1.7', '172.31.0.1', 'studio.local')).toBe(true)
-  for (const name of ['198.51.100.7', '172.32.0.1', '2001:db8::1', 'studio.example.org']) {
-    expect(await isTrusted(name), name).toBe(false)
-  }
+  await expectTrust(false)
   // Some schools give public addresses to their machines.
   const another = await keepCertificate(folder, ['198.51.100.7', 'studio.local'])
   expect(`${another.authority}`).not.toBe(`${authority}`)
+  await expectTrust(true)
   expect(await keepCertificate(folder, ['10.0.0.5'])).toMatchObject({ authority: another.authority })
 })
 

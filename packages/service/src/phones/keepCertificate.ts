@@ -45,26 +45,29 @@ for (const [address, bits] of privateNetworks) privateAddresses.addSubnet(addres
 
 const isPrivate = (name: string): boolean => isIP(name) === 0 || privateAddresses.check(name)
 
-/** ASN.1, for less than 128 bytes. */
-const asn = (tag: number, content: Uint8Array) => Buffer.concat([Buffer.from([tag, content.length]), content])
+/** ASN.1, for less than 256 bytes. */
+const asn = (tag: number, content: Uint8Array) =>
+  Buffer.concat([Buffer.from([tag, ...(content.length < 128 ? [] : [0x81]), content.length]), content])
 const subtree = (tag: number, base: Uint8Array) => asn(0x30, asn(tag, base))
 const localNames = subtree(0x82, Buffer.from('local'))
-const localAddresses = Buffer.concat(
-  privateNetworks.map(([address, bits]) => {
-    const mask = Buffer.alloc(4)
-    mask.writeUInt32BE((2 ** 32 - 2 ** (32 - bits)) >>> 0)
-    return subtree(0x87, Buffer.concat([Buffer.from(address.split('.').map(Number)), mask]))
-  }),
-)
+const subnet = (address: string, bits: number) => {
+  const mask = Buffer.alloc(4)
+  mask.writeUInt32BE((2 ** 32 - 2 ** (32 - bits)) >>> 0)
+  return subtree(0x87, Buffer.concat([Buffer.from(address.split('.').map(Number)), mask]))
+}
+
+/** What an authority may vouch for: private addresses, and those of this machine that are none. */
+const addressesFor = (names: readonly string[]): readonly Buffer[] => [
+  ...privateNetworks.map(([address, bits]) => subnet(address, bits)),
+  ...names.filter((name) => !isPrivate(name)).map((address) => subnet(address, 32)),
+]
 
 /**
- * Of all names, only those that end in ".local", and of all addresses only private ones, unless this machine has
- * another. Nobody who gets hold of the key can pass for a website with it.
+ * Of all names, only those that end in ".local", and of all addresses only private ones and this machine's own. Nobody
+ * who gets hold of the key can pass for a website with it.
  */
-const localOnly = (names: readonly string[]) => {
-  const permitted = names.every(isPrivate) ? [localNames, localAddresses] : [localNames]
-  return new Extension('2.5.29.30', true, asn(0x30, asn(0xa0, Buffer.concat(permitted))))
-}
+const localOnly = (names: readonly string[]) =>
+  new Extension('2.5.29.30', true, asn(0x30, asn(0xa0, Buffer.concat([localNames, ...addressesFor(names)]))))
 
 interface Order {
   readonly name: string
@@ -161,7 +164,7 @@ export async function keepCertificate(
   names: readonly string[],
 ): Promise<{ certificate: Certificate; authority: X509Certificate }> {
   const mayVouch = (kept: X509Certificate) =>
-    isFresh(kept) && (names.every(isPrivate) || !kept.raw.includes(localAddresses))
+    isFresh(kept) && addressesFor(names).every((address) => kept.raw.includes(address))
   const issuer = await keep(join(dataFolder, 'phones-authority.pem'), mayVouch, () => issueAuthority(names))
   const authority = new X509Certificate(issuer)
   const isGood = (kept: X509Certificate) =>
