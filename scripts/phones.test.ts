@@ -79,6 +79,8 @@ test('a phone learns to trust the studio, and somebody new makes music on it wit
   const phone = await takePhone()
   const page = await phone.newPage()
   await page.goto(beginning)
+  await page.getByText('This phone trusts the studio.').waitFor()
+  await page.getByText('How a phone learns to trust the studio').tap()
   const certificate = page.getByRole('link', { name: 'load the certificate' }).first()
   const loading = page.waitForEvent('download')
   await certificate.tap()
@@ -94,6 +96,10 @@ test('a phone learns to trust the studio, and somebody new makes music on it wit
   })
   const [answer] = await once(asking.end(), 'response')
   expect(answer.resume().statusCode).toBe(200)
+
+  // Whoever leaves out the "s" comes there, too.
+  const plain = await fetch(`http://127.0.0.1:${port}/app/`, { redirect: 'manual' })
+  expect(plain.headers.get('location')).toBe(`https://127.0.0.1:${port}/app/`)
 
   await page.getByRole('link', { name: 'Open the studio' }).tap()
   await press(page, 'Get started!')

@@ -16,7 +16,7 @@ export const startForPhones = ({ port, dataFolder, appFolder }: Settings) =>
     const studioPort = await startService({ port, hosts, certificate, dataFolder, appFolder })
     const origin = `https://${hosts[0]}:${studioPort}`
     notePublicOrigin(dataFolder, origin)
-    const trustPages = createTrustPages(hosts, studioPort, authority)
+    const trustPages = createTrustPages({ hosts, port: studioPort, appFolder, authority })
     const trustPort = await listen(trustPages, { port: port && port + 1, hosts })
     return {
       studio: `${origin}/app/`,

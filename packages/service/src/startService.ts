@@ -3,6 +3,7 @@ import { networkInterfaces } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { FastifyInstance } from 'fastify'
 import { createService } from './createService.ts'
+import { leadToHttps } from './requests/leadToHttps.ts'
 import { isLocalAddress, isLocalName, type Settings } from './Settings.ts'
 import { readAppleKey } from './signin/outsideProviders.ts'
 import { DatabaseCare } from './storage/DatabaseCare.ts'
@@ -86,6 +87,7 @@ export const startService = (settings: Settings): Promise<number> =>
     const service = createService(settings, isSound)
     watchDatabase(service, care, settings.dataFolder)
     await service.ready()
+    if (settings.certificate) leadToHttps(service.server)
     const port = await listen(service, settings)
     for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => stop(service))
     console.log(`The service listens on port ${port} and keeps its data in ${settings.dataFolder}.`)

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { takeOnTextSize } from '@quavella/acp_platform/takeOnTextSize'
 import type { FastifyInstance } from 'fastify'
 import { ServiceError } from '../ServiceError.ts'
-import { connectPage, openSong, returnToApp, takeOnTheme } from './browserScript.ts'
+import { connectPage, noteTrust, openSong, returnToApp, takeOnTheme } from './browserScript.ts'
 
 /** The pages look like the app. */
 const themes = join(import.meta.dirname, '../../../studio/src/ui/themes')
@@ -31,6 +31,7 @@ const assets: Readonly<Record<string, readonly [type: string, content: string | 
   'site.js': [scripts, run(connectPage)],
   'return.js': [scripts, run(returnToApp)],
   'open.js': [scripts, run(openSong)],
+  'trust.js': [scripts, run(noteTrust)],
   'icons.svg': ['image/svg+xml', style(join(themes, 'icons.svg'))],
   'files/figtree-latin-wght-normal.woff2': [fonts, font('files/figtree-latin-wght-normal.woff2')],
   'files/figtree-latin-ext-wght-normal.woff2': [fonts, font('files/figtree-latin-ext-wght-normal.woff2')],

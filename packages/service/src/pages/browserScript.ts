@@ -31,6 +31,17 @@ export function openSong() {
   location.reload()
 }
 
+/** Puts away how a phone learns to trust the studio where the studio can be reached: this one does. */
+export async function noteTrust() {
+  const studio = document.querySelector<HTMLAnchorElement>('.button')?.href
+  const answer = await fetch(`${studio}icons/icon.svg`, { mode: 'no-cors' }).catch(() => undefined)
+  if (!answer) return
+  document.querySelector('p[hidden]')?.removeAttribute('hidden')
+  const steps = document.querySelector('details')
+  steps?.removeAttribute('open')
+  steps?.parentElement?.append(steps)
+}
+
 /** Sends forms to calls of the service, plays mixes and downloads them. */
 export function connectPage() {
   const all = <Kind extends HTMLElement>(selector: string) => document.querySelectorAll<Kind>(selector)

@@ -3,7 +3,12 @@ import { type Html, html } from './html.ts'
 import type { Content, PageScript } from './showing.ts'
 
 /** The whole document around a body. */
-export const drawDocument = (title: string, body: Html, script?: PageScript): Html => html`<html lang="en">
+export const drawDocument = (
+  title: string,
+  body: Html,
+  script?: PageScript,
+  language = 'en',
+): Html => html`<html lang="${language}">
 <head>
 <meta charset="utf-8">
 <title>${title}</title>
@@ -22,5 +27,5 @@ ${body}
 `
 
 /** A page without the website around it. */
-export const drawWindow = ({ title, body, script }: Content): Html =>
-  drawDocument(title, html`<body class="window"><main>${body}</main></body>`, script)
+export const drawWindow = ({ title, body, script, language }: Content): Html =>
+  drawDocument(title, html`<body class="window"><main>${body}</main></body>`, script, language)

@@ -9,11 +9,13 @@ import { describeError, ServiceError } from '../ServiceError.ts'
 import { type Html, html } from './html.ts'
 import { View } from './View.ts'
 
-export type PageScript = 'site' | 'return' | 'open'
+export type PageScript = 'site' | 'return' | 'open' | 'trust'
 
 export interface Content {
   readonly title: string
   readonly body: Html
+  /** English, unless it says another. */
+  readonly language?: string
   readonly script?: PageScript
   /** For a page that the app opens on top of its own, with a way back. In there it leads nowhere else. */
   readonly isAside?: true
@@ -47,15 +49,15 @@ const policy = [
   "img-src 'self'",
   "font-src 'self'",
   "media-src 'self'",
-  "connect-src 'self'",
   "form-action 'self'",
   "base-uri 'none'",
 ].join('; ')
 
-export function sendPage(reply: FastifyReply, document: Html): FastifyReply {
+/** The page's script may ask this service, and another one. */
+export function sendPage(reply: FastifyReply, document: Html, other = ''): FastifyReply {
   return reply
     .headers({
-      'Content-Security-Policy': `${policy}; frame-ancestors 'self'`,
+      'Content-Security-Policy': `${policy}; connect-src 'self' ${other}; frame-ancestors 'self'`,
       'X-Content-Type-Options': 'nosniff',
       // Some addresses hold secrets.
       'Referrer-Policy': 'same-origin',

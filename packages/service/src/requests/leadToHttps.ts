@@ -1,0 +1,32 @@
+import { createServer } from 'node:http'
+import type { Server, Socket } from 'node:net'
+
+/** How every secure connection begins. */
+const handshake = 22
+/** Milliseconds that somebody may take to begin. */
+const patience = 60_000
+
+/** Sends whoever calls a server for https with http to the right address, where they would get an empty answer. */
+export function leadToHttps(server: Server): void {
+  const plain = createServer(({ headers, url }, response) => {
+    response.writeHead(307, { Location: `https://${headers.host}${url}`, Connection: 'close' }).end()
+  })
+  const secure = server.listeners('connection')
+  server.removeAllListeners('connection')
+  server.on('connection', (socket: Socket) => {
+    // It may break off before it has anybody to listen to it.
+    socket.on('error', () => socket.destroy())
+    socket.setTimeout(patience, () => socket.destroy())
+    socket.once('data', (start) => {
+      socket.pause()
+      socket.unshift(start)
+      if (start[0] === handshake) {
+        socket.setTimeout(0)
+        for (const listen of secure) listen.call(server, socket)
+      } else {
+        plain.emit('connection', socket)
+        socket.resume()
+      }
+    })
+  })
+}
