@@ -14,14 +14,15 @@ export function leadToHttps(server: Server): void {
   const secure = server.listeners('connection')
   server.removeAllListeners('connection')
   server.on('connection', (socket: Socket) => {
+    const end = () => socket.destroy()
     // It may break off before it has anybody to listen to it.
-    socket.on('error', () => socket.destroy())
-    socket.setTimeout(patience, () => socket.destroy())
+    socket.on('error', end)
+    socket.setTimeout(patience, end)
     socket.once('data', (start) => {
       socket.pause()
       socket.unshift(start)
       if (start[0] === handshake) {
-        socket.setTimeout(0)
+        socket.setTimeout(0, end)
         for (const listen of secure) listen.call(server, socket)
       } else {
         plain.emit('connection', socket)
