@@ -1,6 +1,6 @@
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { optional, text } from '@quavella/qutils/codecs'
-import { dbToLinear, linearToDb } from '@quavella/qutils/DbConversionHelpers'
+import { dbToLinear, linearToDb, silentDb } from '@quavella/qutils/DbConversionHelpers'
 import { valueData } from '@quavella/qutils/data'
 import type { JsonObject } from '@quavella/qutils/json'
 import { formatReal, parseNumber, roundToPrecision } from '@quavella/qutils/numbers'
@@ -21,6 +21,12 @@ function parseLoop(loop: string): Loop {
   const [loopStart, loopEnd] = loop.split('-').map(Numeral.parse)
   if (!loopStart || !loopEnd) throw new SyntaxError(`Not a loop: ${loop}`)
   return { loopStart, loopEnd }
+}
+
+/** Rounded, or the last digits would change with each reading. Silence alone is a whole number: -1000. */
+function formatDecibels(decibels: number): string {
+  const rounded = roundToPrecision(decibels)
+  return rounded === silentDb ? `${rounded}` : formatReal(rounded)
 }
 
 /** One recorded sample of an instrument and how it is played. */
@@ -79,8 +85,7 @@ export class SampleData extends valueData<{
       name: this.name,
       blobId: this.blobId ?? null,
       file: this.file,
-      // Rounded, or the last digits would change with each reading.
-      volume: formatReal(roundToPrecision(linearToDb(this.volume))),
+      volume: formatDecibels(linearToDb(this.volume)),
       pan: `${this.pan}`,
       oneshot: `${this.oneShot}`,
       detune: formatReal(this.detune),

@@ -77,6 +77,15 @@ describe('key maps', () => {
   })
 
   test.each([
+    ['0', '0.0'],
+    ['-6', '-6.0'],
+    ['-1000', '-1000'],
+  ])('write a volume of %s as %s', (stored, written) => {
+    const keyMap = read({ samples: [sample('a', { volume: stored })] })
+    expect(keyMap.toJson().samples).toMatchObject([{ volume: written }])
+  })
+
+  test.each([
     ['qv1', true, true, 'none'],
     ['qv2', false, false, 'has'],
     ['qv3', true, false, 'has'],
