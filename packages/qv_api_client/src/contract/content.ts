@@ -1,4 +1,5 @@
 import {
+  type Codec,
   integer,
   list,
   number,
@@ -9,6 +10,7 @@ import {
   text,
   type Values,
 } from '@quavella/qutils/codecs'
+import { formatReal } from '@quavella/qutils/numbers'
 import { answers, type Content, file, get, postForm, postParts, postQuery, put, putQuery } from './call.ts'
 import { id, line } from './fields.ts'
 
@@ -63,14 +65,17 @@ export const contentCalls = {
   videos: get('/api/videolibrary/', {}, answers<readonly Video[]>()),
 }
 
+/** Its text shows a fraction also for whole numbers: 1.0. */
+const ratio: Codec<number> = { ...number, write: formatReal }
+
 export const stretchCalls = {
   start: postForm(
     '/api/process/timestretch2/',
     {
       sourceUrl: line,
       destinationFormat: oneOf('ogg'),
-      timeRatio: number,
-      frequencyRatio: number,
+      timeRatio: ratio,
+      frequencyRatio: ratio,
       /** Seconds. */
       maxDuration: number,
     },

@@ -6,6 +6,9 @@ import { projectOf } from '@quavella/acp/testing/projectStore'
 import { Slice } from '@quavella/freedux/Slice'
 import type { Store } from '@quavella/freedux/Store'
 import { CompositeProgress } from '@quavella/qapirequest/CompositeProgress'
+import { HttpClient } from '@quavella/qapirequest/HttpClient'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { answerFrom, bodyOf } from '@quavella/qapirequest/testing/answerFrom'
 import { Chord } from '@quavella/qpitch/Chord'
 import { MusicKey } from '@quavella/qpitch/MusicKey'
 import { Ancestor } from '@quavella/qproject/content/Ancestor'
@@ -14,6 +17,7 @@ import { expect, test } from 'vitest'
 import { loopNamed } from '../../testing/loops.ts'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { addRegionByExample } from '../edit/region_editing.ts'
+import { ProcessClient } from './ProcessClient.ts'
 import { timestretchAllRegions } from './project_util.ts'
 import { TimestretchService } from './TimestretchService.ts'
 import { TransposeByChord } from './TransposeByChord.ts'
@@ -128,4 +132,25 @@ test('of two who change the tempo at once, only one does', async () => {
   )
   await expect(changed).rejects.toThrow('tempo')
   expect(project().bpm).toBe(140)
+})
+
+test('the service is asked with ratios that show a fraction', async () => {
+  const asked: string[] = []
+  Origins.web = await answerFrom(async (request, response) => {
+    asked.push(await bodyOf(request))
+    response.end(JSON.stringify({ id: '7', status: 'ERROR', created: 0 }))
+  })
+  const ratios = { timeRatio: 1, frequencyRatio: 1.5 }
+  const { signal } = new AbortController()
+  const processes = new ProcessClient(new HttpClient())
+  await expect(
+    processes.timestretch2AndWait('gs://qvuau/a.ogg', ratios, new CompositeProgress(), signal),
+  ).rejects.toThrow('task failed')
+  expect(Object.fromEntries(new URLSearchParams(asked[0]))).toEqual({
+    sourceUrl: 'gs://qvuau/a.ogg',
+    destinationFormat: 'ogg',
+    timeRatio: '1.0',
+    frequencyRatio: '1.5',
+    maxDuration: '600',
+  })
 })
