@@ -306,9 +306,11 @@ test('without a microphone the output plays on and no routing is lost', async ()
   })
   await api.play()
   expect(peaksOf(await studio.run(second))).toEqual([12_000, 36_000])
+  expect(new Set(studio.tracked)).toEqual(new Set(['Audio bindings ok']))
 
   host.devices = []
   await expect(
     api.resume(studio.audio.liveAudioBindingsState.requested.copy({ outputDeviceUid: undefined })),
   ).rejects.toThrow('No output device available')
+  expect(studio.tracked.at(-1)).toBe('Audio bindings error')
 })

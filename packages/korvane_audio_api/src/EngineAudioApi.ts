@@ -1,5 +1,5 @@
 import { TrackFreezeState } from '@quavella/acp/audio/freezing/TrackFreezeState'
-import { type KeysInReach, noKeysInReach } from '@quavella/acp/audio/notes/KeysInReach'
+import { type FindKeysInReach, type KeysInReach, noKeysInReach } from '@quavella/acp/audio/notes/KeysInReach'
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import type { AudioStreamEvent } from '@quavella/acp/audio/state/AudioStreamEvent'
 import {
@@ -30,6 +30,7 @@ import type { TrackRouting } from '@quavella/acp/audio/state/TrackRouting'
 import type { TransportState } from '@quavella/acp/audio/state/TransportState'
 import { constrainSeekPosition } from '@quavella/acp/audio/transport/constrainSeekPosition'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import type { Tracker } from '@quavella/acp/resources/TrackingHelper'
 import { canPlay } from '@quavella/acp/sampler/canPlay'
 import { UserState } from '@quavella/acp/user/UserState'
 import type { RootState } from '@quavella/freedux/RootState'
@@ -69,6 +70,11 @@ const metronomeRuntime = projectRuntime + 1
 
 const stopTypes: Record<StopType, number> = { RELEASE: 0, ZIPPED: 1 }
 
+interface Options {
+  readonly findKeysInReach?: FindKeysInReach
+  readonly tracker?: Tracker
+}
+
 /** The client of our own sound engine, wherever that runs. */
 export class EngineAudioApi implements KorvaneAudioApi {
   readonly recordingEventStream = new Subject<AudioStreamEvent>()
@@ -76,7 +82,8 @@ export class EngineAudioApi implements KorvaneAudioApi {
   readonly pluginScanEventStream = NEVER
   readonly pluginEffectEventStream = NEVER
   private readonly host: EngineHost
-  private readonly findKeysInReach
+  private readonly findKeysInReach: FindKeysInReach
+  private readonly tracker: Tracker | undefined
   private readonly engine: EngineInvoker
   private readonly audio: AudioLibrary
   private readonly feed: ProjectAudioStreamAdapter
@@ -92,9 +99,10 @@ export class EngineAudioApi implements KorvaneAudioApi {
   private devices!: KorvaneDeviceService
   private lastRuntime = metronomeRuntime
 
-  constructor(host: EngineHost, findKeysInReach = noKeysInReach) {
+  constructor(host: EngineHost, { findKeysInReach = noKeysInReach, tracker }: Options = {}) {
     this.host = host
     this.findKeysInReach = findKeysInReach
+    this.tracker = tracker
     this.engine = new EngineInvoker(host.live)
     this.audio = new AudioLibrary(host.live)
     this.feed = new ProjectAudioStreamAdapter(projectRuntime, this.engine, this.audio)
@@ -110,6 +118,7 @@ export class EngineAudioApi implements KorvaneAudioApi {
       host,
       engine,
       store,
+      tracker: this.tracker,
       trackNumber: (trackId) => feed.ids.numberOf(trackId),
     })
     const devices = store.stateStream(AudioState).pipe(

@@ -16,6 +16,7 @@ import type {
   LiveAudioBindingsState,
 } from '@quavella/acp/audio/state/LiveAudioBindingsState'
 import type { TrackRouting } from '@quavella/acp/audio/state/TrackRouting'
+import type { Tracker } from '@quavella/acp/resources/TrackingHelper'
 import { traverseCommand } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'
@@ -33,6 +34,7 @@ interface Options {
   readonly host: EngineHost
   readonly engine: EngineInvoker
   readonly store: BaseStore
+  readonly tracker: Tracker | undefined
   /** The engine's number of a track of the open project. */
   readonly trackNumber: (trackId: string) => number
 }
@@ -42,6 +44,7 @@ export class KorvaneDeviceService {
   private readonly host: EngineHost
   private readonly engine: EngineInvoker
   private readonly store: BaseStore
+  private readonly tracker: Tracker | undefined
   private readonly trackNumber: Options['trackNumber']
   private readonly subscription: Subscription
   /** One change of the devices at a time. */
@@ -52,10 +55,11 @@ export class KorvaneDeviceService {
   /** The devices are to be open. */
   private resumed = false
 
-  constructor({ host, engine, store, trackNumber }: Options) {
+  constructor({ host, engine, store, tracker, trackNumber }: Options) {
     this.host = host
     this.engine = engine
     this.store = store
+    this.tracker = tracker
     this.trackNumber = trackNumber
     this.subscription = host.deviceInformation.subscribe((information) => {
       const lost = this.bindings.active && !information && this.resumed
@@ -65,7 +69,15 @@ export class KorvaneDeviceService {
   }
 
   resume(bindings?: LiveAudioBindingsInfo): Promise<void> {
-    return this.changes.run(() => this.open(bindings ?? this.bindings.requested))
+    return this.changes.run(async () => {
+      const wanted = bindings ?? this.bindings.requested
+      try {
+        await this.open(wanted)
+      } catch (error) {
+        this.track('Audio bindings error', wanted, { error: String(error) })
+        throw error
+      }
+    })
   }
 
   suspend(): Promise<void> {
@@ -186,6 +198,17 @@ export class KorvaneDeviceService {
       ? before.copy({ requested, active: true, ...describe(information, before, requested) })
       : before.copy({ requested, active: false })
     await this.store.perform(new UpdateLiveAudioBindingsState(state))
+    // Latencies are reported again and again.
+    const isNew = !before.active || !equals(before.current, state.current)
+    if (state.active && isNew) this.track('Audio bindings ok', state.current)
+  }
+
+  private track(
+    event: string,
+    bindings: LiveAudioBindingsInfo,
+    details: { readonly error?: string } = {},
+  ): void {
+    this.tracker?.event(event, `${bindings.outputDeviceUid ?? ''}`, { ...details, bindings: `${bindings}` })
   }
 
   private async recover(): Promise<void> {

@@ -29,6 +29,8 @@ export class EngineStudio {
   readonly slice: AudioSlice
   /** What the live engine was asked since the last look. */
   private asked: FlatCommand[] = []
+  /** The usage events. */
+  readonly tracked: string[] = []
   store!: Store
 
   private constructor(host: NodeEngineHost) {
@@ -38,7 +40,8 @@ export class EngineStudio {
       this.asked.push(command)
       send(command)
     }
-    this.api = new EngineAudioApi(host)
+    const tracker = { event: (category: string) => this.tracked.push(category), warning() {} }
+    this.api = new EngineAudioApi(host, { tracker })
     this.slice = new AudioSlice({
       api: this.api,
       storage: new MemoryStorage(),

@@ -42,7 +42,7 @@ export async function createPlatform({
   storageManagerFactory,
   tracker,
 }: PlatformNeeds): Promise<AudioCreationPlatform> {
-  const audioApi = new EngineAudioApi(await BrowserEngineHost.create(), findKeysInReach)
+  const audioApi = new EngineAudioApi(await BrowserEngineHost.create(), { findKeysInReach, tracker })
   const appSlices = createAppSlices()
   // The page answers touches while the app starts.
   await breathe()
