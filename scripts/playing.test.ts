@@ -1,5 +1,7 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { writeLargeSong } from '@quavella/acp_platform/testing/writeLargeSong'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { hear } from './testing/hear.ts'
+import { selectTrack } from './testing/selectTrack.ts'
 import { WholeApp } from './testing/WholeApp.ts'
 
 vi.setConfig({ testTimeout: 240_000, expect: { poll: { timeout: 60_000 } } })
@@ -91,4 +93,37 @@ test('a beat is written while it plays, and each step can be taken back', async 
   const { y, height } = (await message.boundingBox()) ?? { y: 0, height: 0 }
   const { y: top } = (await page.getByText('Loops', { exact: true }).boundingBox()) ?? { y: 0 }
   expect(y + height).toBeLessThan(top)
+})
+
+test('keys sound long before the recordings of the song have come that they are played to', async () => {
+  const carol = await app.studio.signIn('carol')
+  const tracks = 20
+  await writeLargeSong(carol, app.origin, { id: 'large', title: 'Large', tracks, forKeys: true })
+  const page = await app.enter(carol, 'home')
+  const asked = new Set<string>()
+  const [bass, waiting] = ['finger-bass', [] as (() => void)[]]
+  await page.route(/\/sampinst\/.*\.ogg/, async (route) => {
+    const [, instrument = ''] = /sampinst\/([^/]+)/.exec(route.request().url()) ?? []
+    asked.add(instrument)
+    if (instrument !== bass) await new Promise<void>((resolve) => waiting.push(resolve))
+    await route.continue().catch(() => {})
+  })
+  const answers = setInterval(() => waiting.shift()?.(), 1000)
+  onTestFinished(() => clearInterval(answers))
+  await page.getByRole('button', { name: 'Project: Large' }).tap()
+  await selectTrack(page, async () => {
+    const box = await page.locator('[data-track]').first().boundingBox()
+    return { x: 30 + (box?.x ?? 0), y: (box?.y ?? 0) + (box?.height ?? 0) / 2 }
+  })
+  await page.getByTestId('jam-button').tap()
+  const press = async () => {
+    await page.getByTestId('A1').hover()
+    await page.mouse.down()
+    const level = await hear(page)
+    await page.mouse.up()
+    return level
+  }
+  await expect.poll(press).toBeGreaterThan(0.02)
+  expect(asked).toContain(bass)
+  expect(asked.size).toBeLessThan(tracks / 2)
 })

@@ -80,15 +80,16 @@ export class AudioCreationPlatform {
     const clients = new ContentClients(options.client, options.tracker)
     const parser = options.catalogueParser ?? new BackgroundJsonParser()
     const loops = new LoopsSlice(new LoopApi(options.client, parser), clients, loader)
+    const audio = new AudioSlice({
+      ...options,
+      api: options.audioApi,
+      saveAudioBlob: (blob, id, projectId) => saveAudioBlob(blob, id, loader.getStorage(projectId)),
+    })
     const slices = [
       projects,
       new SyncSlice({ ...options, marshallers }),
       history,
-      new AudioSlice({
-        ...options,
-        api: options.audioApi,
-        saveAudioBlob: (blob, id, projectId) => saveAudioBlob(blob, id, loader.getStorage(projectId)),
-      }),
+      audio,
       resources,
       new StemsSlice(clients, loader),
       new UserAudioDataSlice(clients, loader, (transfer) => loops.service.addToProject(transfer)),
@@ -99,7 +100,10 @@ export class AudioCreationPlatform {
       new InstrumentsSlice(),
       new PresetSlice(new PresetApi(options.client, parser)),
       loops,
-      new SamplerSlice(clients, loader, options.findKeysInReach ?? noKeysInReach),
+      new SamplerSlice(clients, loader, {
+        findKeysInReach: options.findKeysInReach ?? noKeysInReach,
+        touches: audio.playback.touches,
+      }),
       ...(options.appSlices ?? []),
       new CoreSlice(),
       new UserSlice(),

@@ -1,5 +1,10 @@
 import { TrackFreezeState } from '@quavella/acp/audio/freezing/TrackFreezeState'
-import { type FindKeysInReach, type KeysInReach, noKeysInReach } from '@quavella/acp/audio/notes/KeysInReach'
+import {
+  type FindKeysInReach,
+  type KeysInReach,
+  noKeysInReach,
+  watchKeysInReach,
+} from '@quavella/acp/audio/notes/KeysInReach'
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import type { AudioStreamEvent } from '@quavella/acp/audio/state/AudioStreamEvent'
 import {
@@ -32,6 +37,7 @@ import { constrainSeekPosition } from '@quavella/acp/audio/transport/constrainSe
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { Tracker } from '@quavella/acp/resources/TrackingHelper'
 import { canPlay } from '@quavella/acp/sampler/canPlay'
+import { type AtHand, filesAtHand, samplesOf } from '@quavella/acp/sampler/neededFiles'
 import { UserState } from '@quavella/acp/user/UserState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { LatestValueStream } from '@quavella/freedux/StateStream'
@@ -95,6 +101,7 @@ export class EngineAudioApi implements KorvaneAudioApi {
   private readonly previews = new Map<string, PreviewPlayer>()
   private readonly subscriptions: Subscription[] = []
   private project = Project.empty
+  private hands: AtHand = {}
   private store!: BaseStore
   private devices!: KorvaneDeviceService
   private lastRuntime = metronomeRuntime
@@ -129,9 +136,7 @@ export class EngineAudioApi implements KorvaneAudioApi {
       store.rootStateStream
         .pipe(distinctUntilChanged(playsTheSame), map(playedProject))
         .subscribe((project) => this.follow(project)),
-      store.rootStateStream
-        .pipe(map(this.findKeysInReach), distinctUntilChanged<KeysInReach | undefined>(equals))
-        .subscribe((keys) => this.reachFor(keys)),
+      watchKeysInReach(store, this.findKeysInReach).subscribe((keys) => this.reachFor(keys)),
       audio.arrivals.subscribe(() => {
         if (this.sounds.isWaiting) this.follow(this.project)
       }),
@@ -210,7 +215,10 @@ export class EngineAudioApi implements KorvaneAudioApi {
   }
 
   async startNote(channel: TrackChannelId, note: number, pitch: number, velocity: number): Promise<void> {
-    const track = this.feed.ids.numberOf(channel.trackId)
+    const { trackId } = channel
+    const track = this.feed.ids.numberOf(trackId)
+    this.hands = { ...this.hands, touch: { trackId, midiPitch: pitch, velocity } }
+    this.hurryKeys()
     await this.engine.invoke({ type: 'UserStartNote', runtime: projectRuntime, track, note, pitch, velocity })
   }
 
@@ -289,6 +297,17 @@ export class EngineAudioApi implements KorvaneAudioApi {
   private reachFor(keys: KeysInReach | undefined): void {
     const track = keys && { track: this.feed.ids.numberOf(keys.trackId), velocity: keys.velocity }
     void ignored(this.engine.invoke({ type: 'UserSetKeys', runtime: projectRuntime, keys: track }))
+    this.hands = { keys }
+    this.hurryKeys()
+  }
+
+  /** Keys sound before the rest of the song is here, the last one that was pressed first of all. */
+  private hurryKeys(): void {
+    const { audio, hands, project } = this
+    const track = hands.keys && project.getTrack(hands.keys.trackId)
+    if (!track || !audio.isWaiting) return
+    for (const files of filesAtHand(track, hands).toReversed())
+      for (const blob of samplesOf(track, files)) audio.hurry(blob)
   }
 
   private follow(project: Project): void {
@@ -299,6 +318,7 @@ export class EngineAudioApi implements KorvaneAudioApi {
     this.feed
       .send(this.sounds.adapt(project))
       .catch((error) => logger.error('The engine refuses the project', error))
+    this.hurryKeys()
   }
 
   /** Where one song stood, and what was repeated of it, means nothing to the next one. */

@@ -49,9 +49,11 @@ export interface EngineLink {
   readonly events: Observable<FlatEvent>
   /**
    * Lets the engine play this audio under a number. Completes when its beginning can sound, the rest follows by itself;
-   * fails when it can't be read. What somebody waits for goes before all that a song needs.
+   * fails when it can't be read.
    */
-  lend(audio: number, blob: AudioBlob, isAwaited?: boolean): Promise<void>
+  lend(audio: number, blob: AudioBlob): Promise<void>
+  /** Somebody waits for this audio: it is read before all that a song needs, and before what was hurried earlier. */
+  hurry(audio: number): void
   takeBack(audio: number): void
   close(): void
 }

@@ -149,8 +149,12 @@ class InProcessLink implements EngineLink {
     queueMicrotask(() => this.engine.handle(command))
   }
 
-  lend(audio: number, blob: AudioBlob, isAwaited?: boolean): Promise<void> {
-    return this.loans.lend(audio, nameOf(blob), () => this.read(blob), isAwaited)
+  lend(audio: number, blob: AudioBlob): Promise<void> {
+    return this.loans.lend(audio, nameOf(blob), () => this.read(blob))
+  }
+
+  hurry(audio: number): void {
+    this.loans.hurry(audio)
   }
 
   takeBack(audio: number): void {

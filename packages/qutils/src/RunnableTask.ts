@@ -19,6 +19,8 @@ export interface TaskMetadata {
 
 export interface RunOptions<Value> {
   readonly priority?: TaskPriority
+  /** Of the tasks that wait with one priority, the lowest begins first. It may change meanwhile. */
+  readonly rank?: () => number
   readonly ifAlreadyInQueue?: EnqueueTaskPolicy
   readonly retry?: TaskRetry
   /**
@@ -49,6 +51,10 @@ export class RunnableTask {
     this.options = options
     this.answer = answer
     this.metadata = { priority: options.priority ?? 'normal', tags: { ...task.tags } }
+  }
+
+  get rank(): number {
+    return this.options.rank?.() ?? 0
   }
 
   async run(): Promise<TaskResult<unknown>> {

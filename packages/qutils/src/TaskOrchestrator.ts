@@ -126,12 +126,22 @@ export class TaskOrchestrator {
 
   private startWaiting(): void {
     while (this.running.size < this.limit) {
-      const attempt = this.waiting.find(({ task }) => !this.isTaskRunning(task.id))
+      const attempt = this.findNext()
       if (!attempt) return
       this.waiting.splice(this.waiting.indexOf(attempt), 1)
       this.running.set(attempt.task.id, attempt)
       attempt.ended = this.execute(attempt)
     }
+  }
+
+  private findNext(): RunnableTask | undefined {
+    let next: RunnableTask | undefined
+    for (const attempt of this.waiting) {
+      if (this.isTaskRunning(attempt.task.id)) continue
+      if (next && attempt.metadata.priority !== next.metadata.priority) break
+      if (!next || attempt.rank < next.rank) next = attempt
+    }
+    return next
   }
 
   private async execute(attempt: RunnableTask): Promise<void> {

@@ -28,6 +28,7 @@ interface Options {
 
 /** What the store holds of the sound engine, and the ways to it. None of its commands is journaled. */
 export class AudioSlice extends Slice {
+  readonly playback: NotePlaybackController
   private readonly api: KorvaneAudioApi
   private readonly backpressure: ParameterBackpressureService
   override readonly subStates = [
@@ -52,15 +53,15 @@ export class AudioSlice extends Slice {
     this.backpressure = new ParameterBackpressureService(api.pluginEffectEventStream)
     const devices = new DeviceEnumerationService(api)
     const recordings = new RecordingController(api.recordingEventStream)
-    const playback = new NotePlaybackController(api)
-    const recorder = new RecorderService(recordings.recordingEvents, noteSources, playback)
+    this.playback = new NotePlaybackController(api)
+    const recorder = new RecorderService(recordings.recordingEvents, noteSources, this.playback)
     const plugins = new AudioPluginService(api.pluginScanEventStream, storage)
     this.services = [recorder, devices, plugins, this.backpressure]
     this.controllers = [
       recordings,
       new AudioPreviewController(api, saveAudioBlob),
       new AudioController(api, recorder, devices),
-      playback,
+      this.playback,
     ]
   }
 

@@ -19,8 +19,6 @@ const mostAtOnce = 24
 interface Arrival {
   readonly command: Command<unknown>
   readonly level: PersistLevel
-  /** Goes in on its own, so that the engine gets it first. */
-  readonly isPrioritized: boolean
   readonly onSettled: () => void
 }
 
@@ -39,7 +37,7 @@ export class Arrivals {
     kind: ResourceKind<Resource>,
     projectId: string,
     resource: Resource,
-    { level, isPrioritized = false, onSettled }: Pick<Arrival, 'level' | 'onSettled'> & Partial<Arrival>,
+    { level, onSettled }: Pick<Arrival, 'level' | 'onSettled'>,
   ): void {
     const put = empty.bind(() => kind.toCommand(resource)).andThen(new SetResource(resource))
     // What the project can't take in must not keep the others out of it.
@@ -47,7 +45,7 @@ export class Arrivals {
       logger.error(`The project could not take in ${resource.id}`, error)
       return empty
     })
-    this.waiting.push({ command, level, isPrioritized, onSettled })
+    this.waiting.push({ command, level, onSettled })
     this.timer ??= this.settleSoon()
   }
 
@@ -86,15 +84,12 @@ export const inProject = (projectId: string, command: Command<unknown>): Command
     if (id === projectId) yield* command
   })
 
-const goesWith = (one: Arrival, other: Arrival) =>
-  one.level === other.level && one.isPrioritized === other.isPrioritized
-
 /** The arrivals in their order, in runs that can go in together. */
 function splitIntoChanges(arrivals: readonly Arrival[]) {
   const runs: [Arrival, ...Arrival[]][] = []
   for (const arrival of arrivals) {
     const last = runs.at(-1)
-    if (last && last.length < mostAtOnce && goesWith(last[0], arrival)) last.push(arrival)
+    if (last && last.length < mostAtOnce && last[0].level === arrival.level) last.push(arrival)
     else runs.push([arrival])
   }
   return runs

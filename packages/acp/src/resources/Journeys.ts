@@ -12,29 +12,27 @@ const toKey = (projectId: string, id: string) => `${projectId}/${id}`
 export class Journey<Resource extends LoadableResource> {
   readonly kind: object
   readonly transfer: Transfer<Resource>
-  readonly isPrioritized: boolean
+  /** In the latest list of its kind. Of those that wait, the first begins first. */
+  place = 0
   /** Whether it would be lost with the app. */
   isAtRisk = false
   /** Whether it need not be kept any more: it was sent, or its resource went out of the project before. */
   isForgotten = false
   private readonly controller = new AbortController()
-  private isRunning = false
 
-  constructor(kind: object, transfer: Omit<Transfer<Resource>, 'signal'>, isPrioritized: boolean) {
+  constructor(kind: object, transfer: Omit<Transfer<Resource>, 'signal'>) {
     this.kind = kind
     this.transfer = { ...transfer, signal: this.controller.signal }
-    this.isPrioritized = isPrioritized
   }
 
   get key(): string {
     return toKey(this.transfer.projectId, this.transfer.resource.id)
   }
 
-  /** Whether it knows better where to go, or goes sooner than one that waits for its turn. */
-  overtakes(other: Journey<LoadableResource>): boolean {
+  /** Whether it knows better where to go. */
+  replaces(other: Journey<LoadableResource>): boolean {
     const { serverId } = this.transfer.resource
-    if (serverId !== undefined && serverId !== other.transfer.resource.serverId) return true
-    return this.isPrioritized && !other.isPrioritized && !other.isRunning
+    return serverId !== undefined && serverId !== other.transfer.resource.serverId
   }
 
   abort(): void {
@@ -48,22 +46,18 @@ export class Journey<Resource extends LoadableResource> {
     const abort = () => ignored(tasks.abort(id))
     const attempt = async (): Promise<readonly [Value]> => {
       signal.throwIfAborted()
-      this.isRunning = true
       try {
         return [await work()]
       } catch (error) {
         // Requests have an error of their own for it.
         signal.throwIfAborted()
         throw error
-      } finally {
-        this.isRunning = false
       }
     }
     signal.addEventListener('abort', abort)
     try {
-      const priority = this.isPrioritized ? 'high' : 'normal'
       const task = { id, run: attempt, onAbort: () => this.abort() }
-      const outcome = await tasks.run(task, { priority, ...(retry && { retry }) })
+      const outcome = await tasks.run(task, { rank: () => this.place, ...(retry && { retry }) })
       signal.throwIfAborted()
       if (!outcome) throw new TaskAbortedException()
       return outcome[0]
@@ -77,11 +71,18 @@ export class Journey<Resource extends LoadableResource> {
 export class Journeys {
   private readonly present = new Map<string, Journey<LoadableResource>>()
 
-  /** Gives those that are to begin now. */
+  /** Gives those that are to begin now. Others that still wait go in the order of this list, too. */
   add<Resource extends LoadableResource>(wanted: readonly Journey<Resource>[]): Journey<Resource>[] {
+    // What is wanted twice goes where it is wanted first.
+    const places = new Map(wanted.map(({ key }, place) => [key, place] as const).reverse())
     return wanted.filter((journey) => {
+      const place = places.get(journey.key) as number
       const present = this.present.get(journey.key)
-      if (present && !journey.overtakes(present)) return false
+      if (present && !journey.replaces(present)) {
+        present.place = place
+        return false
+      }
+      journey.place = place
       present?.abort()
       this.present.set(journey.key, journey)
       return true

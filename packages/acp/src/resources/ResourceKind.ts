@@ -42,8 +42,6 @@ export interface DownloadKind<Resource extends LoadableResource> extends Resourc
   readonly downloadsAtOnce?: number
   /** "persist" when others must learn of what was loaded here; else "local". */
   readonly loadedLevel?: PersistLevel
-  /** Overtakes resources that wait. */
-  isPrioritized?(resource: Resource): boolean
   /** Whether it still has to be fetched; unless given, until it is loaded. */
   isMissing?(resource: Resource): boolean
   /** The copies of as many as can be found in one look. Those of the others are still read, one by one. */

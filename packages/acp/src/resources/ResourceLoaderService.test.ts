@@ -46,12 +46,10 @@ class Parcels implements DownloadKind<Parcel>, UploadKind<Parcel> {
   readonly onDevice = new Set<string>()
   /** Full devices refuse. */
   writeToStorage = async (_: Transfer<Parcel>): Promise<void> => {}
-  urgent: string | undefined
   findInStorage?: Required<DownloadKind<Parcel>>['findInStorage']
 
   toCommand = () => empty
   markFailed = ({ id }: Parcel) => parcel(id, 'lost')
-  isPrioritized = ({ id }: Parcel) => id === this.urgent
   download = (transfer: Transfer<Parcel>) => this.begin(transfer)
   upload = (transfer: Transfer<Parcel>) => this.begin(transfer)
 
@@ -175,17 +173,15 @@ test('the page has its turn before many downloads begin', async () => {
   expect(begunBefore).toBe(0)
 })
 
-test('the most urgent goes before all that wait', async () => {
+test('what waits goes in the order of the latest list', async () => {
   const ids = Array.from({ length: 40 }, (_, index) => `${index}`)
   load('a', ...ids)
   await expect.poll(() => parcels.begun.length).toBeGreaterThan(1)
   const running = parcels.begun.length
-  parcels.urgent = '39'
-  load('a', ...ids)
+  load('a', 'new', ...ids.toReversed(), 'new')
   await rest()
-  finish('0', 'here')
-  await expect.poll(() => parcels.begun.length).toBe(running + 1)
-  expect(parcels.begun.at(-1)).toBe('39')
+  for (const id of ['0', '1', '2']) finish(id, 'here')
+  await expect.poll(() => parcels.begun.slice(running)).toEqual(['new', '39', '38'])
 })
 
 test('another project keeps uploads going, but takes in nothing that is not its own', async () => {

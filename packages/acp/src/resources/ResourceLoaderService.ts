@@ -115,9 +115,7 @@ export class ResourceLoaderService implements Service {
     projectId: string,
     resources: readonly Resource[],
   ): void {
-    const wanted = resources.map((resource) =>
-      this.prepare(kind, projectId, resource, kind.isPrioritized?.(resource)),
-    )
+    const wanted = resources.map((resource) => this.prepare(kind, projectId, resource))
     const keys = new Set(wanted.map(({ key }) => key))
     this.loading.abort((journey) => journey.kind === kind && !keys.has(journey.key))
     void this.loadAll(kind, this.loading.add(wanted), this.getStorage(projectId))
@@ -170,12 +168,11 @@ export class ResourceLoaderService implements Service {
     kind: ResourceKind<Resource>,
     projectId: string,
     resource: Resource,
-    isPrioritized = false,
   ): Journey<Resource> {
     const storage = this.getStorage(projectId)
     const onProgress = (ratio: number) =>
       void this.store.perform(new UpdateUploadProgress({ id: resource.id, progress: ratio }))
-    return new Journey(kind, { resource, projectId, storage, onProgress }, isPrioritized)
+    return new Journey(kind, { resource, projectId, storage, onProgress })
   }
 
   /** What lies on the device goes in without a journey of its own, which takes far longer than to find it. */
@@ -205,9 +202,8 @@ export class ResourceLoaderService implements Service {
     outcome: Resource,
     level: PersistLevel = 'local',
   ): void {
-    const { isPrioritized, transfer } = journey
     const onSettled = () => this.loading.end(journey)
-    this.arrivals.add(kind, transfer.projectId, outcome, { level, isPrioritized, onSettled })
+    this.arrivals.add(kind, journey.transfer.projectId, outcome, { level, onSettled })
   }
 
   private async load<Resource extends LoadableResource>(

@@ -14,7 +14,8 @@ import { decodeWithExtraLogs, encodeJson } from '@quavella/qutils/json'
 import { ignored } from '@quavella/qutils/promises'
 import { instrumentCalls, publishedPaths } from '@quavella/qv_api_client/contract/catalogue'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
-import { distinctUntilChanged, type Subscription } from 'rxjs'
+import { combineLatest, distinctUntilChanged, type Subscription } from 'rxjs'
+import { watchKeysInReach } from '../audio/notes/KeysInReach.ts'
 import { GetProject } from '../project_management/commands/projectCommands.ts'
 import {
   NonPersistedSetTrackInstrumentData,
@@ -25,6 +26,7 @@ import type { DownloadKind, Transfer } from '../resources/ResourceKind.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
 import { keyMapRetry } from '../resources/resourceRetries.ts'
 import { StorageKey } from '../storage/StorageApi.ts'
+import type { Hands } from './Hands.ts'
 import type { InstrumentFiles } from './InstrumentFiles.ts'
 import { inOrderOfSound } from './inOrderOfSound.ts'
 import { keyMapDataOf, sampledProfileOf } from './sampledTracks.ts'
@@ -42,22 +44,24 @@ export class KeyMapResourceService implements Service, DownloadKind<KeyMapResour
   readonly loadedLevel = 'persist'
   private readonly loader: ResourceLoaderService
   private readonly files: InstrumentFiles
+  private readonly hands: Hands
   private subscription: Subscription | undefined
 
-  constructor(loader: ResourceLoaderService, files: InstrumentFiles) {
+  constructor(loader: ResourceLoaderService, files: InstrumentFiles, hands: Hands) {
     this.loader = loader
     this.files = files
+    this.hands = hands
   }
 
   async init(store: BaseStore): Promise<void> {
     const lackSame = (a: Project, b: Project) =>
       a.id === b.id && equals(findMissing(a.tracks.values), findMissing(b.tracks.values))
-    this.subscription = committedProjects(store)
-      .pipe(distinctUntilChanged(lackSame))
-      .subscribe(({ id, tracks }) => {
-        const missing = findMissing(inOrderOfSound(store.rootStateStream.value, tracks.values))
-        this.loader.setPendingDownloads(this, id, missing)
-      })
+    const projects = committedProjects(store).pipe(distinctUntilChanged(lackSame))
+    const keysInReach = watchKeysInReach(store, this.hands.findKeysInReach)
+    this.subscription = combineLatest([projects, keysInReach]).subscribe(([{ id, tracks }, keys]) => {
+      const missing = findMissing(inOrderOfSound(store.rootStateStream.value, tracks.values, keys))
+      this.loader.setPendingDownloads(this, id, missing)
+    })
   }
 
   async dispose(): Promise<void> {

@@ -14,8 +14,6 @@ export class SampleAudioDataResource
     blobId?: string | undefined
     keyMapVersion: KeyMapVersion
     blob: AudioBlob
-    /** Notes that are written already need it. */
-    prioritized: boolean
     /** Nothing plays it yet: it only has to be on the device. */
     isSpare?: boolean
   }>()

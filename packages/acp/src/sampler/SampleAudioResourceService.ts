@@ -9,9 +9,11 @@ import { collect } from '@quavella/qutils/iterables'
 import { ignored } from '@quavella/qutils/promises'
 import { instrumentCalls, publishedPaths } from '@quavella/qv_api_client/contract/catalogue'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
-import { combineLatest, distinctUntilChanged, map, type Subscription } from 'rxjs'
-import type { FindKeysInReach, KeysInReach } from '../audio/notes/KeysInReach.ts'
+import { combineLatest, distinctUntilChanged, filter, type Subscription, startWith } from 'rxjs'
+import { watchKeysInReach } from '../audio/notes/KeysInReach.ts'
+import type { Touch } from '../audio/notes/NotePlaybackController.ts'
 import { getTrackOctaveOffset } from '../instruments/InstrumentUtils.ts'
+import { ProjectState } from '../project_management/ProjectState.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import { committedProjects } from '../resources/committedProjects.ts'
 import type { DownloadKind, Transfer } from '../resources/ResourceKind.ts'
@@ -20,8 +22,10 @@ import { keyMapRetry } from '../resources/resourceRetries.ts'
 import { AudioFileFormat } from '../storage/AudioFileFormat.ts'
 import { StorageKey } from '../storage/StorageApi.ts'
 import type { SampleAddress, StorageManager } from '../storage/StorageManager.ts'
+import type { Hands } from './Hands.ts'
 import type { InstrumentFiles } from './InstrumentFiles.ts'
-import { planSamples, usedFilesOf } from './planSamples.ts'
+import { filesOfTouch, samplesOf, usedFilesOf } from './neededFiles.ts'
+import { planSamples } from './planSamples.ts'
 import { SampleAudioDataResource } from './SampleAudioDataResource.ts'
 import { UpdateSampleAudioBlob } from './SamplerInterpreter.ts'
 import { keyMapDataOf } from './sampledTracks.ts'
@@ -45,29 +49,26 @@ export class SampleAudioResourceService implements Service, DownloadKind<SampleA
   private readonly clients: ContentClients
   private readonly loader: ResourceLoaderService
   private readonly files: InstrumentFiles
-  private readonly findKeysInReach: FindKeysInReach
+  private readonly hands: Hands
   private subscription: Subscription | undefined
 
-  constructor(
-    clients: ContentClients,
-    loader: ResourceLoaderService,
-    files: InstrumentFiles,
-    findKeysInReach: FindKeysInReach,
-  ) {
-    this.findKeysInReach = findKeysInReach
+  constructor(clients: ContentClients, loader: ResourceLoaderService, files: InstrumentFiles, hands: Hands) {
     this.clients = clients
     this.loader = loader
     this.files = files
+    this.hands = hands
   }
 
   async init(store: BaseStore): Promise<void> {
     const projects = committedProjects(store).pipe(distinctUntilChanged(needSameSamples))
-    const keysInReach = store.rootStateStream.pipe(
-      map(this.findKeysInReach),
-      distinctUntilChanged<KeysInReach | undefined>(equals),
+    const keysInReach = watchKeysInReach(store, this.hands.findKeysInReach)
+    const silentTouches = this.hands.touches.pipe(
+      filter((touch) => isSilent(store.rootStateStream.value.get(ProjectState).project, touch)),
+      startWith(undefined),
     )
-    this.subscription = combineLatest([projects, keysInReach]).subscribe(([project, keys]) => {
-      const samples = planSamples(store.rootStateStream.value, project, keys)
+    const changes = combineLatest([projects, keysInReach, silentTouches])
+    this.subscription = changes.subscribe(([project, keys, touch]) => {
+      const samples = planSamples(store.rootStateStream.value, project, { keys, touch })
       const needed = samples.filter(({ isSpare }) => !isSpare)
       const areKept = this.keep(samples.slice(needed.length), project.id)
       this.loader.setPendingDownloads(this, project.id, areKept ? needed : samples)
@@ -76,10 +77,6 @@ export class SampleAudioResourceService implements Service, DownloadKind<SampleA
 
   async dispose(): Promise<void> {
     this.subscription?.unsubscribe()
-  }
-
-  isPrioritized({ prioritized }: SampleAudioDataResource): boolean {
-    return prioritized
   }
 
   toCommand(sample: SampleAudioDataResource): Command<unknown> {
@@ -164,6 +161,13 @@ export class SampleAudioResourceService implements Service, DownloadKind<SampleA
     if (!url) throw new Error(`No API blob URL to download audio data ${resource.id} from`)
     return downloads.download('bytes', url, { headers, cancelToken: signal })
   }
+}
+
+/** Whether somebody touches a key that can't sound yet. */
+function isSilent(project: Project, touch: Touch): boolean {
+  const track = project.getTrack(touch.trackId)
+  const samples = track ? samplesOf(track, filesOfTouch(track, touch)) : []
+  return samples.some((blob) => blob instanceof NonLoadedAudioBlob && !blob.failedLoading)
 }
 
 const needSameSamples = (a: Project, b: Project): boolean => equals(needsOf(a), needsOf(b))

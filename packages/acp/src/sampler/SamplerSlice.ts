@@ -1,7 +1,7 @@
 import { Slice } from '@quavella/freedux/Slice'
-import type { FindKeysInReach } from '../audio/notes/KeysInReach.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
+import type { Hands } from './Hands.ts'
 import { hydrateSamplerResourcesInvariant } from './HydrateSamplerResourcesInvariant.ts'
 import { InstrumentFiles } from './InstrumentFiles.ts'
 import { KeyMapResourceService } from './KeyMapResourceService.ts'
@@ -14,13 +14,13 @@ export class SamplerSlice extends Slice {
   override readonly invariants = [hydrateSamplerResourcesInvariant]
   override readonly services
 
-  constructor(clients: ContentClients, loader: ResourceLoaderService, findKeysInReach: FindKeysInReach) {
+  constructor(clients: ContentClients, loader: ResourceLoaderService, hands: Hands) {
     super()
     const files = new InstrumentFiles(clients.downloads)
     this.services = [
       files,
-      new KeyMapResourceService(loader, files),
-      new SampleAudioResourceService(clients, loader, files, findKeysInReach),
+      new KeyMapResourceService(loader, files, hands),
+      new SampleAudioResourceService(clients, loader, files, hands),
     ]
   }
 }

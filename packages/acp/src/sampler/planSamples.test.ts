@@ -21,6 +21,7 @@ import { KeysInReach } from '../audio/notes/KeysInReach.ts'
 import { AudioState } from '../audio/state/AudioState.ts'
 import { PresetsState } from '../presets/PresetsState.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
+import type { AtHand } from './neededFiles.ts'
 import { planSamples } from './planSamples.ts'
 
 const files = ['C1', 'D1', 'Gb1', 'C2', 'C3', 'E3', 'G3', 'C6']
@@ -67,18 +68,18 @@ function trackOf(
   })
 }
 
-/** The files in their order; those that overtake others are marked. */
+/** The files in their order. */
 const plan = (category: string, ...tracks: readonly Track[]): string =>
   samplesFor(category, tracks)
-    .map(({ file, prioritized }) => (prioritized ? `${file}!` : file))
+    .map(({ file }) => file)
     .join(' ')
 
-function samplesFor(category: string, tracks: readonly Track[], keys?: KeysInReach) {
+function samplesFor(category: string, tracks: readonly Track[], hands?: AtHand) {
   const project = Project.empty.copy({ tracks: SortedMap.by(tracks, ({ id }) => id) })
   const meta = new PresetMetadata({ category, status: 'published', isNew: false, isFeatured: false })
   const views = PresetsState.empty.views.add('public', [Preset.empty.copy({ id: 'preset', meta })])
   const root = RootState.of([new AudioState(), new PresetsState({ views }), new ProjectState({ project })])
-  return planSamples(root, project, keys)
+  return planSamples(root, project, hands)
 }
 
 test.each([
@@ -91,7 +92,7 @@ test.each([
 
 test('notes at the playhead come before other notes, and what nobody plays comes last', () => {
   const song = [notesAt(0, play(Pitch.G3)), notesAt(8, play(Pitch.C6, Pitch.G3))]
-  expect(plan('', trackOf(TrackType.keyboard, keyMap, song))).toBe('G3! C6! C1 D1 Gb1 C2 C3 E3')
+  expect(plan('', trackOf(TrackType.keyboard, keyMap, song))).toBe('G3 C6 C1 D1 Gb1 C2 C3 E3')
 })
 
 test('the instrument that sounds first comes first', () => {
@@ -103,7 +104,19 @@ test('the instrument that sounds first comes first', () => {
   const song = tracks.map(([beat, pitch]) =>
     trackOf(TrackType.keyboard, keyMap, [notesAt(beat, play(pitch))]),
   )
-  expect(plan('', trackOf(TrackType.drums), ...song)).toBe('E3! G3! C1!')
+  expect(plan('', trackOf(TrackType.drums), ...song)).toBe('E3 G3 C1')
+})
+
+test('keys in reach come before the whole song, and before them the one that is touched', () => {
+  const song = trackOf(TrackType.keyboard, keyMap, [notesAt(0, play(Pitch.C2))])
+  const hand = trackOf(TrackType.keyboard, keyMap, [notesAt(0, play())])
+  const keys = new KeysInReach({ trackId: hand.id, velocity: 1 })
+  const touch = { trackId: hand.id, midiPitch: Pitch.E3.midiPitch, velocity: 1 }
+  const planned = (...others: readonly Track[]) =>
+    samplesFor('', [song, hand, ...others], { keys, touch }).map(({ file }) => file)
+  const first = ['E3', 'C1', 'D1', 'Gb1', 'C2', 'C3', 'G3', 'C6', 'C2']
+  expect(planned().slice(0, first.length)).toEqual(first)
+  expect(planned(trackOf(TrackType.drums))).toEqual(first)
 })
 
 test.each([
@@ -137,14 +150,14 @@ test('only what notes and the keys in reach can play goes into the song', () => 
     samplesFor(
       '',
       [track],
-      velocity === undefined ? undefined : new KeysInReach({ trackId: track.id, velocity }),
+      velocity === undefined ? undefined : { keys: new KeysInReach({ trackId: track.id, velocity }) },
     )
       .filter(({ isSpare }) => !isSpare)
       .map(({ file }) => file)
   const song = [notesAt(0, play(Pitch.C3))]
   const piano = trackOf(TrackType.keyboard, layers('false'), song)
   expect(needed(piano)).toEqual(['0.3-0.6'])
-  expect(needed(piano, 0.7)).toEqual(['0.3-0.6', '0.6-0.9'])
+  expect(needed(piano, 0.7)).toEqual(['0.6-0.9', '0.3-0.6'])
   // No two strokes of a drum are the same.
   expect(needed(trackOf(TrackType.drums, layers('true'), song))).toEqual(['0.3-0.6', '0.6-0.9'])
 })

@@ -25,8 +25,12 @@ export class EnginePort implements EngineLink {
     this.port.postMessage(command)
   }
 
-  lend(audio: number, blob: AudioBlob, isAwaited?: boolean): Promise<void> {
-    return this.sounds.lend(audio, blob, isAwaited)
+  lend(audio: number, blob: AudioBlob): Promise<void> {
+    return this.sounds.lend(audio, blob)
+  }
+
+  hurry(audio: number): void {
+    this.sounds.hurry(audio)
   }
 
   takeBack(audio: number): void {

@@ -15,6 +15,7 @@ const linkWith = (arrival: Promise<void>): EngineLink => ({
   events: new Subject<FlatEvent>(),
   send() {},
   lend: () => arrival,
+  hurry() {},
   takeBack() {},
   close() {},
 })

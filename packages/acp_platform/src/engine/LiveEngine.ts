@@ -31,14 +31,19 @@ export class LiveEngine implements EngineLink {
     if (this.memory.sounding) this.calls.next()
   }
 
-  lend(audio: number, blob: AudioBlob, isAwaited?: boolean): Promise<void> {
+  lend(audio: number, blob: AudioBlob): Promise<void> {
     this.lent.set(audio, blob)
-    const arrival = this.port.lend(audio, blob, isAwaited)
+    const arrival = this.port.lend(audio, blob)
     if (!this.successor) return arrival
-    const next = this.successor.lend(audio, blob, isAwaited)
+    const next = this.successor.lend(audio, blob)
     void ignored(next)
     // This engine may be closed before the audio has come.
     return arrival.catch(() => next)
+  }
+
+  hurry(audio: number): void {
+    this.port.hurry(audio)
+    this.successor?.hurry(audio)
   }
 
   takeBack(audio: number): void {

@@ -31,12 +31,16 @@ export class SoundLink {
     port1.onmessage = ({ data }: MessageEvent<Lent>) => this.settle(data)
   }
 
-  async lend(audio: number, blob: AudioBlob, isAwaited = false): Promise<void> {
+  async lend(audio: number, blob: AudioBlob): Promise<void> {
     if (this.ended) throw this.ended
-    this.ask({ type: 'Lend', audio, name: nameOf(blob), source: sourceOf(blob), isAwaited })
+    this.ask({ type: 'Lend', audio, name: nameOf(blob), source: sourceOf(blob) })
     const answer = Promise.withResolvers<void>()
     this.waiting.set(audio, answer)
     await answer.promise
+  }
+
+  hurry(audio: number): void {
+    this.ask({ type: 'Hurry', audio })
   }
 
   takeBack(audio: number): void {

@@ -23,8 +23,8 @@ export type SoundRequest =
       readonly name: string
       /** The path of a file, or the samples. */
       readonly source: string | { readonly channels: readonly Float32Array[]; readonly sampleRate: number }
-      readonly isAwaited: boolean
     }
+  | { readonly type: 'Hurry'; readonly audio: number }
   | { readonly type: 'TakeBack'; readonly audio: number }
   | { readonly type: 'Close' }
 
@@ -51,6 +51,7 @@ addEventListener('message', async ({ data }: MessageEvent<EngineArrival>) => {
   }
   const follow = (request: SoundRequest) => {
     if (request.type === 'Close') loans.close()
+    else if (request.type === 'Hurry') loans.hurry(request.audio)
     else if (request.type === 'TakeBack') loans.takeBack(request.audio)
     else
       lend(loans, request).then(
@@ -64,10 +65,10 @@ addEventListener('message', async ({ data }: MessageEvent<EngineArrival>) => {
 })
 
 function lend(loans: SoundLoans, request: SoundRequest & { type: 'Lend' }): Promise<void> {
-  const { audio, name, source, isAwaited } = request
+  const { audio, name, source } = request
   const open = async () =>
     typeof source === 'string'
       ? DecoderStreamService.decodePassing(source, blockFrames)
       : inBlocks(new BufferAudioBlob(source.channels, source.sampleRate))
-  return loans.lend(audio, name, open, isAwaited)
+  return loans.lend(audio, name, open)
 }

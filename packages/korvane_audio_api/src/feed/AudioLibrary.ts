@@ -25,17 +25,19 @@ class Content {
 export class AudioLibrary {
   /** Whenever the engine knows more audio than before. */
   readonly arrivals = new Subject<void>()
-  private readonly engine: Pick<EngineLink, 'lend' | 'takeBack'>
+  private readonly engine: Pick<EngineLink, 'hurry' | 'lend' | 'takeBack'>
   private readonly contents = new Map<AudioBlob, Content>()
   private lastId = 0
+  /** How many are on their way. */
+  private coming = 0
 
-  constructor(engine: Pick<EngineLink, 'lend' | 'takeBack'>) {
+  constructor(engine: Pick<EngineLink, 'hurry' | 'lend' | 'takeBack'>) {
     this.engine = engine
   }
 
-  /** Ends one use and begins another; audio that isn't loaded has none. What is awaited goes before all else. */
-  exchange(before: AudioBlob | undefined, after: AudioBlob | undefined, isAwaited = false): void {
-    if (after?.isPlayable) this.use(after, isAwaited)
+  /** Ends one use and begins another; audio that isn't loaded has none. */
+  exchange(before: AudioBlob | undefined, after: AudioBlob | undefined): void {
+    if (after?.isPlayable) this.use(after)
     if (before) this.free(before)
   }
 
@@ -49,9 +51,20 @@ export class AudioLibrary {
     return this.contents.get(blob)?.arrival ?? Promise.resolve()
   }
 
+  get isWaiting(): boolean {
+    return this.coming > 0
+  }
+
+  /** Lets the engine have this audio in use before all else that it waits for. */
+  hurry(blob: AudioBlob): void {
+    const content = this.contents.get(blob)
+    if (content && !content.hasArrived) this.engine.hurry(content.id)
+  }
+
   /** Whether the engine can play the audio at once. If not, it gets ready to. */
   prepare(blob: AudioBlob): boolean {
-    this.use(blob, true)
+    this.use(blob)
+    this.hurry(blob)
     this.free(blob, keptMilliseconds)
     return this.contents.get(blob)?.hasArrived ?? false
   }
@@ -65,8 +78,8 @@ export class AudioLibrary {
     for (const { expiry } of this.contents.values()) clearTimeout(expiry)
   }
 
-  private use(blob: AudioBlob, isAwaited: boolean): void {
-    const content = this.contents.get(blob) ?? this.lend(blob, isAwaited)
+  private use(blob: AudioBlob): void {
+    const content = this.contents.get(blob) ?? this.lend(blob)
     if (content.expiry !== undefined) {
       clearTimeout(content.expiry)
       content.expiry = undefined
@@ -74,14 +87,16 @@ export class AudioLibrary {
     content.uses++
   }
 
-  private lend(blob: AudioBlob, isAwaited: boolean): Content {
+  private lend(blob: AudioBlob): Content {
     const content = new Content(++this.lastId)
     this.contents.set(blob, content)
-    content.arrival = this.engine.lend(content.id, blob, isAwaited)
+    this.coming++
+    content.arrival = this.engine.lend(content.id, blob)
     void content.arrival
       .catch((error) => logger.warn('Audio stays silent', error))
       .then(() => {
         content.hasArrived = true
+        this.coming--
         this.arrivals.next()
       })
     return content

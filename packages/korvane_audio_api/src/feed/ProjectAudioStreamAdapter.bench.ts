@@ -13,7 +13,7 @@ function patientEngine(): EngineLink {
   const events = new Subject<FlatEvent>()
   const send = ({ transaction }: FlatCommand) =>
     queueMicrotask(() => events.next({ type: 'CommandResult', transaction }))
-  return { events, send, lend: async () => {}, takeBack() {}, close() {} }
+  return { events, send, lend: async () => {}, hurry() {}, takeBack() {}, close() {} }
 }
 
 const blob = impulses(48_000)

@@ -20,8 +20,8 @@ class Holding {
   users = 0
   /** Nothing can be done for it now. */
   idle = false
-  /** Somebody tries it, and has nothing else to hear. */
-  isAwaited = false
+  /** Above 0 when somebody waits for it, the highest for what was asked for last. */
+  hurry = 0
   private readonly open: () => Promise<Sound>
   private readonly beginning = Promise.withResolvers<Sound>()
   private sound: Sound | undefined
@@ -39,7 +39,7 @@ class Holding {
   /** The lowest comes first: what engines wait for, what they may wait for soon, and then all evenly. */
   get rank(): number {
     const { sound } = this
-    if (!sound) return this.isAwaited ? -0.5 : 0.1
+    if (!sound) return this.hurry > 0 ? -0.5 : 0.1
     if (sound.wanted) return -1
     // A turn that has begun ends before another one begins.
     return turnOf(sound) + (sound.isBeingRead ? 0 : 0.2)
@@ -73,6 +73,7 @@ export class SoundArchive {
   private readonly store: SampleStore
   private readonly holdings = new Map<string, Holding>()
   private readers = 0
+  private lastHurry = 0
 
   constructor(store: SampleStore) {
     this.store = store
@@ -80,16 +81,21 @@ export class SoundArchive {
 
   /**
    * Completes when the beginning has been read. `key` stands for the same audio at the same sample rate; `open` is
-   * called when it isn't here yet. What is awaited goes before all that a song needs. Each use ends with `free`.
+   * called when it isn't here yet. Each use ends with `free`.
    */
-  use(key: string, sampleRate: number, open: () => Promise<SoundSource>, isAwaited = false): Promise<Sound> {
+  use(key: string, sampleRate: number, open: () => Promise<SoundSource>): Promise<Sound> {
     const holding =
       this.holdings.get(key) ?? new Holding(async () => new Sound(await open(), sampleRate, this.store))
     this.holdings.set(key, holding)
     holding.users++
-    holding.isAwaited ||= isAwaited
     void this.read()
     return holding.begun
+  }
+
+  /** Begins with it before all that a song needs. */
+  hurry(key: string): void {
+    const holding = this.holdings.get(key)
+    if (holding) holding.hurry = ++this.lastHurry
   }
 
   free(key: string): void {
@@ -114,9 +120,6 @@ export class SoundArchive {
   }
 }
 
-/**
- * Among equals the order stays, since a song asks first for what sounds first. Only of what somebody tries, the last
- * goes first.
- */
+/** Among equals the order stays, since a song asks first for what sounds first. Of what is hurried, the last goes first. */
 const goesBefore = (holding: Holding, earlier: Holding): boolean =>
-  holding.rank < earlier.rank || (holding.rank === earlier.rank && holding.isAwaited)
+  holding.rank < earlier.rank || (holding.rank === earlier.rank && holding.hurry > earlier.hurry)

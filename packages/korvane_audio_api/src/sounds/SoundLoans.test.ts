@@ -173,7 +173,9 @@ test('a project is read in the order of its coming, and what somebody tries befo
       await start.promise
       return source(sampleRate, [], pieceFrames)
     }
-    return loans.lend(name.charCodeAt(0), name, open, isAwaited)
+    const lent = loans.lend(name.charCodeAt(0), name, open)
+    if (isAwaited) loans.hurry(name.charCodeAt(0))
+    return lent
   }
   const project = ['a', 'b', 'c', 'd', 'e', 'f'].map((name) => lend(name))
   await new Promise((resolve) => setTimeout(resolve, 50))

@@ -26,22 +26,22 @@ export class SoundLoans {
   }
 
   /** Completes when the beginning can be played; fails when nothing of it can. */
-  async lend(
-    audio: number,
-    name: string,
-    open: () => Promise<SoundSource>,
-    isAwaited?: boolean,
-  ): Promise<void> {
+  async lend(audio: number, name: string, open: () => Promise<SoundSource>): Promise<void> {
     const loan: Loan = { key: `${this.sampleRate} ${name}`, sound: undefined }
     this.loans.set(audio, loan)
     const isKept = () => this.loans.get(audio) === loan
-    loan.sound = await this.archive.use(loan.key, this.sampleRate, open, isAwaited).catch((error) => {
+    loan.sound = await this.archive.use(loan.key, this.sampleRate, open).catch((error) => {
       if (isKept()) throw error
       return undefined
     })
     if (!loan.sound || !isKept()) return
     const { channels, frames } = loan.sound
     this.supply({ type: 'AudioAnnounce', audio, channels, frames, blockFrames }, [])
+  }
+
+  hurry(audio: number): void {
+    const loan = this.loans.get(audio)
+    if (loan) this.archive.hurry(loan.key)
   }
 
   takeBack(audio: number): void {

@@ -59,7 +59,8 @@ export class PreviewPlayer {
   private async start(tempo: ITempo): Promise<void> {
     const { engine, runtime, transport, audio } = this
     const { blob, loop, duration, followTransport } = this.preview
-    audio.exchange(undefined, blob, true)
+    audio.exchange(undefined, blob)
+    audio.hurry(blob)
     await engine.invoke({
       type: 'RuntimeCreate',
       runtime,

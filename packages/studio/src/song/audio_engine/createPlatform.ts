@@ -14,11 +14,13 @@ import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import type { SessionCookies } from '../../app/client/SessionCookies.ts'
 import { touchVelocity } from '../note_entry/touchVelocity.ts'
 import { CompositionAreaState } from '../workspace/CompositionAreaState.ts'
+import { StudioState } from '../workspace/StudioState.ts'
 
-/** Keys and pads belong to the selected track. */
+/** Editors have keys and pads, which belong to the selected track. */
 const findKeysInReach = (root: RootState): KeysInReach | undefined => {
   const { selectedTrackId: trackId } = root.get(CompositionAreaState)
-  return trackId === undefined ? undefined : new KeysInReach({ trackId, velocity: touchVelocity })
+  if (trackId === undefined || root.get(StudioState).studioEditors.length === 0) return undefined
+  return new KeysInReach({ trackId, velocity: touchVelocity })
 }
 
 export interface PlatformNeeds {
