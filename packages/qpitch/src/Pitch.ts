@@ -20,7 +20,12 @@ export class Pitch extends Constants {
   static readonly all: readonly Pitch[] = octaves
     .flatMap((octave) => names.map((pitchClass) => new Pitch(pitchClass, octave)))
     .filter(({ midiPitch }) => midiPitch >= 0 && midiPitch <= lastMidiPitch)
-  private static readonly byName = new Map(Pitch.all.map((pitch) => [pitch.toString(), pitch]))
+  private static readonly byName = new Map(
+    Pitch.all.flatMap((pitch) => [
+      [pitch.toString(), pitch],
+      [pitch.toStringNoDash(), pitch],
+    ]),
+  )
   /** The pitches that sound the same, by MIDI number. */
   private static readonly twins: readonly (readonly Pitch[])[] = [
     ...Map.groupBy(Pitch.all, ({ midiPitch }) => midiPitch),
@@ -67,6 +72,8 @@ export class Pitch extends Constants {
 
   /** Reads the texts of both `toString` and `toStringNoDash`. */
   static getByName(text: string): Pitch {
+    const known = Pitch.byName.get(text)
+    if (known) return known
     const [, name, octave] = Pitch.re.exec(text) ?? []
     if (name === undefined || octave === undefined) throw new SyntaxError(`not a pitch: ${text}`)
     return Pitch.get(PitchClass.parse(name), Number(octave.replace('M', '-')))

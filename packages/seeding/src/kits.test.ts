@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { KeyMap } from '@quavella/qkeymap/KeyMap'
 import { Pitch } from '@quavella/qpitch/Pitch'
-import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
 import { loudnessOf } from '@quavella/service/sound/measuring'
 import { readSound } from '@quavella/service/sound/soundFiles'
 import { expect, test } from 'vitest'

@@ -1,3 +1,4 @@
+import { KeyMap } from '@quavella/qkeymap/KeyMap'
 import { Log } from '@quavella/qlogger/Log'
 import { type AudioBlob, BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { Engine } from '@quavella/qproject/instruments/Engine'
@@ -6,7 +7,6 @@ import {
   SampledInstrumentProfile,
   SynthInstrumentProfile,
 } from '@quavella/qproject/instruments/InstrumentProfile'
-import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
 import { KeyMapInstrumentData } from '@quavella/qproject/instruments/KeyMapInstrumentData'
 import { NonLoadedKeyMap } from '@quavella/qproject/instruments/KeyMapResource'
 import { encodeJson, type Json } from '@quavella/qutils/json'

@@ -1,3 +1,5 @@
+import { KeyMap } from '@quavella/qkeymap/KeyMap'
+import type { SampleData } from '@quavella/qkeymap/SampleData'
 import { Logger } from '@quavella/qlogger/Logger'
 import { type AudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AnonymousInstrumentData, type InstrumentData } from '@quavella/qproject/instruments/InstrumentData'
@@ -5,9 +7,7 @@ import {
   type InstrumentProfile,
   SampledInstrumentProfile,
 } from '@quavella/qproject/instruments/InstrumentProfile'
-import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
 import { KeyMapInstrumentData } from '@quavella/qproject/instruments/KeyMapInstrumentData'
-import type { SampleData } from '@quavella/qproject/instruments/SampleData'
 import { object } from '@quavella/qutils/codecs'
 import { applyDeltaToMap, generateMapDelta, type MutableJsonObject } from '@quavella/qutils/DeltaUtils'
 import { decodeWithExtraLogs, encodeJson, type JsonObject } from '@quavella/qutils/json'

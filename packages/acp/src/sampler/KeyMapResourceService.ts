@@ -1,7 +1,7 @@
 import { type Command, program } from '@quavella/freedux/Command'
 import type { Service } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
-import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
+import { KeyMap } from '@quavella/qkeymap/KeyMap'
 import { KeyMapInstrumentData } from '@quavella/qproject/instruments/KeyMapInstrumentData'
 import { KeyMapResource, NonLoadedKeyMap } from '@quavella/qproject/instruments/KeyMapResource'
 import type { Project } from '@quavella/qproject/project/Project'

@@ -1,7 +1,7 @@
+import type { KeyMapVersion } from '@quavella/qkeymap/KeyMap'
+import { getSampleId } from '@quavella/qkeymap/SampleData'
 import { type AudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { LoadableResource } from '@quavella/qproject/content/LoadableResource'
-import type { KeyMapVersion } from '@quavella/qproject/instruments/KeyMap'
-import { getSampleId } from '@quavella/qproject/instruments/SampleData'
 import { valueData } from '@quavella/qutils/data'
 
 /** One sample of an instrument. Samples only come from the service: devices never send any. */

@@ -1,7 +1,7 @@
 import { strengthSpread } from '@quavella/korvane_flat/strengthSpread'
+import { KeyMap } from '@quavella/qkeymap/KeyMap'
 import { Pitch } from '@quavella/qpitch/Pitch'
 import type { AudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { collect } from '@quavella/qutils/iterables'
 import type { KeysInReach } from '../audio/notes/KeysInReach.ts'

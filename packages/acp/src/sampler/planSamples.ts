@@ -1,6 +1,6 @@
 import type { RootState } from '@quavella/freedux/RootState'
+import { KeyMap } from '@quavella/qkeymap/KeyMap'
 import { NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
 import type { Project } from '@quavella/qproject/project/Project'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { collect } from '@quavella/qutils/iterables'

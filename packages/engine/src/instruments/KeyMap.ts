@@ -1,4 +1,7 @@
 import { strengthSpread } from '@quavella/korvane_flat/strengthSpread'
+import { type InstrumentParams, KeyMap as WrittenKeyMap } from '@quavella/qkeymap/KeyMap'
+import type { KeyZone } from '@quavella/qkeymap/KeyZone'
+import type { SampleData } from '@quavella/qkeymap/SampleData'
 import { decibelsToGain } from '../dsp/decibels.ts'
 import { pitchToFrequency } from '../dsp/pitchToFrequency.ts'
 
@@ -50,38 +53,10 @@ interface Envelope {
   readonly release: number
 }
 
-/** The written form, whose numbers are texts. */
-interface KeyMapJson {
-  readonly samples?: readonly SampleJson[]
-  readonly zones?: readonly ZoneJson[]
-  readonly envelope?: Readonly<Record<keyof Envelope, string>>
-  /** In decibels. */
-  readonly volume?: string
-  readonly velocitysensibility?: string
-}
-
-interface SampleJson {
+/** What the engine is told of a sample beside what is written in key maps. */
+interface SampleWithAudio {
   readonly name: string
   readonly engineData?: { readonly filePath?: string }
-  readonly volume: string
-  readonly pan: string
-  readonly oneshot: string
-  readonly detune: string
-  readonly offset: string
-  readonly fadeinduration: string
-  readonly fadeoutduration: string
-  readonly crossfade: string
-  readonly crossfadetype: string
-  readonly loop?: string
-  readonly root?: string
-  readonly duration?: string
-}
-
-interface ZoneJson {
-  readonly key: string
-  readonly velocity: string
-  readonly group?: string
-  readonly sample: string
 }
 
 const plain: Envelope = { attack: 0, decay: 0, sustain: 1, release: 0 }
@@ -96,32 +71,29 @@ export class KeyMap {
   private touch = Number.NaN
   private touched: ReadonlyMap<Sample, number> = new Map()
 
-  private constructor({ samples = [], zones = [], envelope, volume, velocitysensibility }: KeyMapJson) {
-    this.gain = decibelsToGain(Number(volume ?? 0))
-    this.velocitySensibility = Number(velocitysensibility ?? 1)
-    this.envelope = envelope
-      ? {
-          attack: Number(envelope.attack),
-          decay: Number(envelope.decay),
-          sustain: Number(envelope.sustain),
-          release: Number(envelope.release),
-        }
-      : plain
-    const byName = new Map(samples.map((sample) => [sample.name, readSample(sample)]))
-    const byKey: Zone[][] = Array.from({ length: 128 }, () => [])
-    for (const json of zones) {
-      const sample = byName.get(json.sample)
-      if (!sample) continue
-      const zone = readZone(json, sample)
-      for (const [first, last] of readKeys(json.key))
-        for (let key = first; key <= last; key++) byKey[key]?.push(zone)
+  private constructor({ params, keyZones, samples }: WrittenKeyMap, audio: ReadonlyMap<string, string>) {
+    this.gain = decibelsToGain(params?.volume.value ?? 0)
+    this.velocitySensibility = params?.velocitySensibility.value ?? 1
+    this.envelope = params ? readEnvelope(params) : plain
+    const byName = new Map(samples.map((sample) => [sample.name, readSample(sample, audio)]))
+    const zones = new Map<KeyZone, Zone>()
+    const toZone = (zone: KeyZone) => {
+      const known = zones.get(zone)
+      const sample = byName.get(zone.sample)
+      if (known || !sample) return known
+      const read = readZone(zone, sample)
+      zones.set(zone, read)
+      return read
     }
-    this.byKey = byKey
+    this.byKey = keyZones.map((covering) => covering.map(toZone).filter((zone) => zone !== undefined))
   }
 
-  /** `text` is a key map as projects write it, or "". */
+  /** `text` is a key map as projects write it, where each sample also has the name of its audio, or "". */
   static parse(text: string): KeyMap {
-    return new KeyMap(text === '' ? {} : JSON.parse(text))
+    const json = text === '' ? {} : JSON.parse(text)
+    const samples: readonly SampleWithAudio[] = json.samples ?? []
+    const audio = samples.map(({ name, engineData }) => [name, engineData?.filePath ?? ''] as const)
+    return new KeyMap(WrittenKeyMap.fromJson(json, 'l'), new Map(audio))
   }
 
   /** All zones of the key that is nearest to the pitch. Not all may take the note's velocity. */
@@ -156,49 +128,38 @@ export function mayTake({ velocities: [above, upTo], sample }: Zone, velocity: n
 export const speedAt = ({ detune, root }: Sample, pitch: number): number =>
   root === undefined ? detune : (detune * pitchToFrequency(pitch)) / pitchToFrequency(root)
 
-function readSample(json: SampleJson): Sample {
+const readEnvelope = ({ attack, decay, sustain, release }: InstrumentParams): Envelope => ({
+  attack: attack.value,
+  decay: decay.value,
+  sustain: sustain.value,
+  release: release.value,
+})
+
+function readSample(sample: SampleData, audio: ReadonlyMap<string, string>): Sample {
+  const { loopStart, loopEnd } = sample
+  const loop = loopStart && {
+    start: loopStart.value,
+    end: loopEnd?.value ?? 0,
+    crossfade: sample.crossfade.value,
+    evenPower: sample.crossfadeType !== 'linear',
+  }
   return {
-    file: json.engineData?.filePath ?? '',
-    root: json.root === undefined ? undefined : readPitch(json.root),
-    gain: decibelsToGain(Number(json.volume)),
-    pan: Number(json.pan),
-    detune: Number(json.detune),
-    offset: Number(json.offset),
-    duration: Number(json.duration ?? 0),
-    fadeIn: Number(json.fadeinduration),
-    fadeOut: Number(json.fadeoutduration),
-    loop: json.loop ? readLoop(json.loop, json) : undefined,
-    oneShot: json.oneshot === 'true',
+    file: audio.get(sample.name) ?? '',
+    root: sample.root?.midiPitch,
+    gain: sample.volume,
+    pan: sample.pan.value,
+    detune: sample.detune,
+    offset: sample.offset,
+    duration: sample.duration?.value ?? 0,
+    fadeIn: sample.fadeInDuration.value,
+    fadeOut: sample.fadeOutDuration.value,
+    loop,
+    oneShot: sample.oneShot,
   }
 }
 
-function readLoop(loop: string, { crossfade, crossfadetype }: SampleJson): Loop {
-  const [start, end] = loop.split('-')
-  return {
-    start: Number(start),
-    end: Number(end),
-    crossfade: Number(crossfade),
-    evenPower: crossfadetype !== 'linear',
-  }
-}
-
-function readZone({ velocity, group }: ZoneJson, sample: Sample): Zone {
-  const [above, upTo] = velocity.split('-')
-  return { velocities: [Number(above), Number(upTo)], group, sample }
-}
-
-/** Ranges, as in "C1-E1,G2-G2". */
-const readKeys = (keys: string) =>
-  keys.split(',').map((range) => {
-    const [first = '', last = first] = range.split('-')
-    return [readPitch(first), readPitch(last)] as const
-  })
-
-const naturals: Readonly<Record<string, number>> = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 }
-
-/** "C3" is MIDI 60, "BbM1" the B flat below octave 0. */
-function readPitch(name: string): number {
-  const [, letter = '', sign, octave = ''] = /^([A-G])([b#]?)(M?\d)$/.exec(name) ?? []
-  const accidental = sign === '#' ? 1 : sign === 'b' ? -1 : 0
-  return (naturals[letter] ?? Number.NaN) + accidental + 12 * Number(octave.replace('M', '-')) + 24
-}
+const readZone = ({ minVelocity, maxVelocity, group }: KeyZone, sample: Sample): Zone => ({
+  velocities: [minVelocity.value, maxVelocity.value],
+  group,
+  sample,
+})

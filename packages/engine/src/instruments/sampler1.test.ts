@@ -168,6 +168,8 @@ test('levels follow the recording, the key map, its envelope and the velocity', 
     )
   const usual = level(single())
   const params = {
+    version: 'qv3',
+    pitchtype: 'relative',
     envelope: { attack: '0', decay: '0.1', sustain: '0.5', release: '0' },
     volume: '-6',
     velocitysensibility: '0.5',

@@ -1,4 +1,4 @@
-import { KeyMap } from '@quavella/qproject/instruments/KeyMap'
+import { KeyMap } from '@quavella/qkeymap/KeyMap'
 import type { NonLoadedKeyMap } from '@quavella/qproject/instruments/KeyMapResource'
 import { encodeJson } from '@quavella/qutils/json'
 

@@ -1,9 +1,9 @@
+import { KeyMap } from '@quavella/qkeymap/KeyMap'
 import { valueData } from '@quavella/qutils/data'
 import { encodeJson } from '@quavella/qutils/json'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { type AudioBlob, NonLoadedAudioBlob } from '../content/AudioBlob.ts'
 import type { Engine } from './Engine.ts'
-import { KeyMap } from './KeyMap.ts'
 import type { NonLoadedKeyMap } from './KeyMapResource.ts'
 
 /** A sampler's key map with the audio of its samples, as far as they are here. */

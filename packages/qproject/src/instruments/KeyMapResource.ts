@@ -1,7 +1,7 @@
+import { getKeyMapId, KeyMap, type MemorySize } from '@quavella/qkeymap/KeyMap'
 import { valueData } from '@quavella/qutils/data'
 import type { LoadableResource } from '../content/LoadableResource.ts'
 import type { SampledInstrumentProfile } from './InstrumentProfile.ts'
-import { getKeyMapId, KeyMap, type MemorySize } from './KeyMap.ts'
 
 /** A key map that is still to come, or that could not be had. */
 export class NonLoadedKeyMap extends valueData<{ size: MemorySize; failed: boolean }>() {

@@ -2,12 +2,19 @@ import { Pitch } from '@quavella/qpitch/Pitch'
 import { optional, text } from '@quavella/qutils/codecs'
 import { dbToLinear, linearToDb, silentDb } from '@quavella/qutils/DbConversionHelpers'
 import { valueData } from '@quavella/qutils/data'
-import type { JsonObject } from '@quavella/qutils/json'
-import { formatReal, parseNumber, roundToPrecision } from '@quavella/qutils/numbers'
+import type { Json, JsonObject } from '@quavella/qutils/json'
+import { formatReal, roundToPrecision } from '@quavella/qutils/numbers'
 import type { KeyMapVersion } from './KeyMap.ts'
 import { Numeral } from './Numeral.ts'
 
+const optionalText = optional(text)
+const optionalNumeral = (json: Json | undefined): Numeral | undefined => {
+  const stored = optionalText.read(json)
+  return stored === undefined ? undefined : Numeral.parse(stored)
+}
+
 const zero = Numeral.real(0)
+const centre = Numeral.real(0.5)
 
 interface Loop {
   readonly loopStart?: Numeral
@@ -53,29 +60,26 @@ export class SampleData extends valueData<{
   blobId?: string | undefined
 }>() {
   static fromJson(json: JsonObject, version: KeyMapVersion): SampleData {
-    const stored = (name: string) => optional(text).read(json[name])
-    const numeral = (name: string) => {
-      const found = stored(name)
-      return found === undefined ? undefined : Numeral.parse(found)
-    }
-    const root = stored('root')
+    const root = optionalText.read(json.root)
+    const { loopStart, loopEnd } = parseLoop(optionalText.read(json.loop) ?? '')
     return new SampleData({
-      name: stored('name') ?? 'name_not_defined',
+      name: optionalText.read(json.name) ?? 'name_not_defined',
       root: root === undefined ? undefined : Pitch.getByName(root),
-      volume: dbToLinear(parseNumber(stored('volume') ?? '0')),
-      offset: parseNumber(stored('offset') ?? '0'),
-      duration: numeral('duration'),
-      originalDuration: numeral('originalDuration'),
-      ...parseLoop(stored('loop') ?? ''),
-      fadeInDuration: numeral('fadeinduration') ?? zero,
-      fadeOutDuration: numeral('fadeoutduration') ?? zero,
-      detune: parseNumber(stored('detune') ?? '1'),
-      crossfade: numeral('crossfade') ?? zero,
-      crossfadeType: stored('crossfadetype') ?? 'linear',
-      pan: numeral('pan') ?? Numeral.real(0.5),
+      volume: dbToLinear(optionalNumeral(json.volume)?.value ?? 0),
+      offset: optionalNumeral(json.offset)?.value ?? 0,
+      duration: optionalNumeral(json.duration),
+      originalDuration: optionalNumeral(json.originalDuration),
+      loopStart,
+      loopEnd,
+      fadeInDuration: optionalNumeral(json.fadeinduration) ?? zero,
+      fadeOutDuration: optionalNumeral(json.fadeoutduration) ?? zero,
+      detune: optionalNumeral(json.detune)?.value ?? 1,
+      crossfade: optionalNumeral(json.crossfade) ?? zero,
+      crossfadeType: optionalText.read(json.crossfadetype) ?? 'linear',
+      pan: optionalNumeral(json.pan) ?? centre,
       oneShot: version !== 'qv2' && (json.oneshot === 'true' || json.oneshot === true),
-      file: stored('file') ?? 'file_not_defined',
-      blobId: stored('blobId') || undefined,
+      file: optionalText.read(json.file) ?? 'file_not_defined',
+      blobId: optionalText.read(json.blobId) || undefined,
     })
   }
 

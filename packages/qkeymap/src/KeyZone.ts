@@ -3,7 +3,10 @@ import { optional, text } from '@quavella/qutils/codecs'
 import { data } from '@quavella/qutils/data'
 import { equals } from '@quavella/qutils/equals'
 import type { JsonObject } from '@quavella/qutils/json'
+import { parseNumber } from '@quavella/qutils/numbers'
 import { Numeral } from './Numeral.ts'
+
+const optionalText = optional(text)
 
 /** The ends of "a-b"; one that is missing, as in "a-", "-b" or "*", is left open. */
 function parseBounds(range: string): [string | undefined, string | undefined] {
@@ -12,23 +15,17 @@ function parseBounds(range: string): [string | undefined, string | undefined] {
   return [low || undefined, high || undefined]
 }
 
-const allKeys = keysBetween(Pitch.LOWEST, Pitch.HIGHEST)
-
-function keysBetween(low: Pitch, high: Pitch): Pitch[] {
-  const count = Math.max(0, high.midiPitch - low.midiPitch + 1)
-  return Array.from({ length: count }, (_, index) => Pitch.fromMidi(low.midiPitch + index))
-}
+const allKeys = Array.from({ length: 128 }, (_, key) => Pitch.fromMidi(key))
 
 /** Reads ranges of pitches, as "C1-E1,G2". */
 function parseKeys(keys: string): Pitch[] {
   const ranges = keys.split(',').map((range) => {
     const [low, high] = parseBounds(range)
-    return keysBetween(
-      low === undefined ? Pitch.LOWEST : Pitch.getByName(low),
-      high === undefined ? Pitch.HIGHEST : Pitch.getByName(high),
-    )
+    const keyOf = (name: string) => Pitch.getByName(name).midiPitch
+    return allKeys.slice(low === undefined ? 0 : keyOf(low), high === undefined ? undefined : keyOf(high) + 1)
   })
-  return [...new Set(ranges.flat())]
+  const [first = [], ...others] = ranges
+  return others.length === 0 ? first : [...new Set(ranges.flat())]
 }
 
 function serializePitches(keys: readonly Pitch[]): string {
@@ -54,16 +51,16 @@ export class KeyZone extends data<{ keys: readonly Pitch[]; sample: string } & O
   }
 
   static fromJson(json: JsonObject): KeyZone {
-    const key = optional(text).read(json.key)
-    const velocity = optional(text).read(json.velocity) ?? ''
+    const key = optionalText.read(json.key)
+    const velocity = optionalText.read(json.velocity) ?? ''
     // So a zone is written that had no velocities: it still has none.
     const [min, max] = velocity === '0-1' ? [] : parseBounds(velocity)
     return new KeyZone({
       keys: key === undefined ? [] : parseKeys(key),
       sample: text.read(json.sample),
-      ...(min !== undefined && { minVelocity: Numeral.real(Numeral.parse(min).value) }),
-      ...(max !== undefined && { maxVelocity: Numeral.real(Numeral.parse(max).value) }),
-      group: optional(text).read(json.group),
+      ...(min !== undefined && { minVelocity: Numeral.real(parseNumber(min)) }),
+      ...(max !== undefined && { maxVelocity: Numeral.real(parseNumber(max)) }),
+      group: optionalText.read(json.group),
     })
   }
 

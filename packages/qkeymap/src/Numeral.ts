@@ -3,24 +3,23 @@ import { formatReal, parseNumber } from '@quavella/qutils/numbers'
 /** A number that is stored as a text, where 1 and 1.0 are kept apart. They are equal all the same. */
 export class Numeral {
   readonly value: number
-  private readonly text: string
+  private readonly isReal: boolean
 
-  private constructor(value: number, text: string) {
+  private constructor(value: number, isReal: boolean) {
     this.value = value
-    this.text = text
+    this.isReal = isReal
   }
 
   static integer(value: number): Numeral {
-    return new Numeral(value, String(value))
+    return new Numeral(value, false)
   }
 
   static real(value: number): Numeral {
-    return new Numeral(value, formatReal(value))
+    return new Numeral(value, true)
   }
 
   static parse(text: string): Numeral {
-    const value = parseNumber(text)
-    return /^[+-]?\d+$/.test(text) ? Numeral.integer(value) : Numeral.real(value)
+    return new Numeral(parseNumber(text), !/^[+-]?\d+$/.test(text))
   }
 
   equals(other: unknown): boolean {
@@ -28,6 +27,6 @@ export class Numeral {
   }
 
   toString(): string {
-    return this.text
+    return this.isReal ? formatReal(this.value) : String(this.value)
   }
 }
