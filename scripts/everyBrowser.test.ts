@@ -52,6 +52,8 @@ describe.each([
       await page.press('pause-button')
       await loudness().toBeLessThan(0.001)
 
+      // Phones do so by themselves when they had to free memory.
+      await page.reload()
       await page.press('Voices')
       await page.press('jam-button')
       const lift = await page.hold('C3')

@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 /** What every driver of a browser can do, however it is told. */
 export interface Driver {
   open(address: string): Promise<void>
+  reload(): Promise<void>
   /** Runs the text of a function in the page, which answers with text. */
   call(script: string): Promise<string>
   /** What fingers and keys do, as WebDriver describes it. */
@@ -49,6 +50,10 @@ export class OtherPage {
 
   open(address: string): Promise<void> {
     return this.driver.open(address)
+  }
+
+  reload(): Promise<void> {
+    return this.driver.reload()
   }
 
   /** The function knows nothing but what it is given. */

@@ -53,6 +53,9 @@ export async function openFirefox(script: string): Promise<OtherPage> {
     async open(url) {
       await send('browsingContext.navigate', { context, url, wait: 'complete' })
     },
+    async reload() {
+      await send('browsingContext.reload', { context, wait: 'complete' })
+    },
     async call(functionDeclaration) {
       const call = { functionDeclaration, target: { context }, awaitPromise: true }
       const { result, exceptionDetails } = await send('script.callFunction', call)

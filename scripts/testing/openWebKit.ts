@@ -44,6 +44,9 @@ export async function openWebKit(script: string): Promise<OtherPage> {
     async open(url) {
       await tell('url', { url })
     },
+    async reload() {
+      await tell('refresh', {})
+    },
     async call(run) {
       const script = `(${run})().then((text) => arguments[0]({ text }), (error) => arguments[0]({ error: String(error) }))`
       const answer = await tell('execute/async', { script, args: [] })

@@ -3,7 +3,7 @@ import { hasShownOptOutWelcome } from '../app/navigation/NavigationService.ts'
 import { nativeStudio } from '../app/navigation/StudioToggleService.ts'
 import { readSketch, type SongSketch } from '../screens/studio/page/songSketch.ts'
 import type { RouteExtras } from '../ui/router/RouteExtras.ts'
-import { keptWith } from '../ui/router/Router.ts'
+import { keptWithPage } from '../ui/router/Router.ts'
 
 const isAt = (...places: string[]) =>
   places.some((place) => location.pathname === import.meta.env.BASE_URL + place)
@@ -21,7 +21,7 @@ export function findNextPage(): { name: NextPage; sketch?: SongSketch | undefine
     [hasShownOptOutWelcome, nativeStudio].every((key) => localStorage.getItem(String(key)) === 'true')
   if (!isAtWork) return undefined
   if (isAt('home') || isAtEntrance()) return { name: 'home' }
-  const { projectId } = { ...keptWith(navigation.currentEntry).extra } as Partial<RouteExtras['/studio']>
+  const { projectId } = { ...keptWithPage().extra } as Partial<RouteExtras['/studio']>
   if (!isAt('studio') || projectId === undefined) return undefined
   const sketch = readSketch(projectId)
   return { name: sketch?.isEmpty ? 'emptyStudio' : 'studio', sketch }

@@ -27,7 +27,6 @@ interface Kept {
 
 /** What the router tells itself with a navigation that it starts. */
 interface Errand {
-  readonly opens?: Page
   /** What the page on top is left with. */
   readonly result?: unknown
   /** The page on screen stays there. */
@@ -37,19 +36,12 @@ interface Errand {
 /** Once it has been prevented from going back, WebKit never does so again. */
 const losesItsWay = () => navigator.vendor.startsWith('Apple')
 
-export const keptWith = (entry: NavigationHistoryEntry | NavigationDestination | null): Kept => {
-  // Some browsers know the state of an entry, but not that of the way there.
-  const known =
-    entry?.getState() ??
-    navigation
-      .entries()
-      .find(({ key }) => key === entry?.key)
-      ?.getState()
-  return { depth: 0, ...(known as Kept | undefined) }
-}
+/** The older API has it: what the Navigation API was given, some browsers forget with a reload. */
+export const keptWithPage = (): Kept => ({ depth: 0, ...history.state })
 
 /** Done when the navigation is, also when another one has overtaken it. */
-const navigated = ({ finished }: NavigationResult) => ignored(Promise.resolve(finished))
+const navigated = (navigation: NavigationResult | NavigationTransition | null) =>
+  ignored(Promise.resolve(navigation?.finished))
 
 /**
  * The open pages, which lie on each other. `push` lays one on top, which `pop` and the browser's back button take
@@ -62,6 +54,8 @@ export class Router {
   private readonly changes = new Listeners()
   private readonly holds = new Set<() => void>()
   private pages: readonly Page[] = []
+  /** For which the address is about to change. */
+  private opening: Page | undefined
   private attempts = 0
   private isDisposed = false
 
@@ -78,7 +72,7 @@ export class Router {
   /** Opens the first page: that of the address bar, unless another one is given. */
   async start(address?: string, extra?: object): Promise<void> {
     if (address !== undefined) await this.go(address, extra)
-    else await this.open(this.placeOf(navigation.currentEntry), 'replace', this.depth)
+    else await this.open(this.placeInBar, 'replace', this.depth)
   }
 
   /** An address is a path of the app, with or without a query. */
@@ -133,7 +127,12 @@ export class Router {
   }
 
   private get depth(): number {
-    return keptWith(navigation.currentEntry).depth
+    return keptWithPage().depth
+  }
+
+  /** That of the address bar. */
+  private get placeInBar(): Place {
+    return { ...this.placeOf(location.href), extra: keptWithPage().extra }
   }
 
   private placeAt(address: string, extra: object | undefined): Place {
@@ -141,24 +140,24 @@ export class Router {
     return { path, query: query.join(''), extra }
   }
 
-  private placeOf(entry: NavigationHistoryEntry | NavigationDestination | null): Place {
-    const { pathname, search } = new URL(entry?.url ?? location.href)
-    return { path: pathname.slice(this.options.base.length - 1), query: search, extra: keptWith(entry).extra }
+  private placeOf(url: string): Place {
+    const { pathname, search } = new URL(url)
+    return { path: pathname.slice(this.options.base.length - 1), query: search, extra: undefined }
   }
 
   /** Answers nothing when the user has gone elsewhere meanwhile. */
-  private async open(wanted: Place, history: 'push' | 'replace', depth: number): Promise<Page | undefined> {
+  private async open(wanted: Place, way: 'push' | 'replace', depth: number): Promise<Page | undefined> {
     const attempt = ++this.attempts
     const place = await this.options.redirect(wanted)
     if (attempt !== this.attempts || this.isDisposed) return undefined
-    if (history === 'replace' && this.depth > depth) await this.leaveSilently(this.depth - depth)
+    if (way === 'replace' && this.depth > depth) await this.leaveSilently(this.depth - depth)
 
     const page = new Page(place, depth, this.options.build)
     const { base, keep, hidesQuery } = this.options
-    const state: Kept = { depth, extra: keep(place) }
-    const info: Errand = { opens: page }
-    const address = base + place.path.slice(1) + (hidesQuery?.(place) ? '' : place.query)
-    await navigated(navigation.navigate(address, { history, state, info }))
+    const kept: Kept = { depth, extra: keep(place) }
+    this.opening = page
+    history[`${way}State`](kept, '', base + place.path.slice(1) + (hidesQuery?.(place) ? '' : place.query))
+    await navigated(navigation.transition)
     if (this.pages.includes(page)) return page
     page.leave()
     return undefined
@@ -179,34 +178,33 @@ export class Router {
     if (!canIntercept || !isWithin || hashChange || downloadRequest !== null || navigationType === 'reload')
       return
 
+    const { opening } = this
+    this.opening = undefined
+    if (opening) return event.intercept({ handler: () => this.show(opening, signal) })
     const errand = event.info as Errand | undefined
     if (errand?.isSilent) return event.intercept()
-    const { opens } = errand ?? {}
-    if (opens) return event.intercept({ handler: () => this.show(opens, signal) })
     if (navigationType !== 'traverse') {
       // Whoever sets the address by code wants to load the app anew.
       if (!event.userInitiated) return
       // A link. It is opened as everything else is.
       event.preventDefault()
       void this.open(
-        this.placeOf(destination),
+        this.placeOf(destination.url),
         navigationType,
         this.depth + Number(navigationType === 'push'),
       )
       return
     }
-    const { depth } = keptWith(destination)
+    const isBack = destination.index < (navigation.currentEntry?.index ?? 0)
     const hold = [...this.holds].at(-1)
-    if (!errand && hold && depth < this.depth && event.cancelable) {
+    if (!errand && hold && isBack && event.cancelable) {
       if (losesItsWay()) this.comeBack(event)
       else event.preventDefault()
       return hold()
     }
-    const lower = depth < this.depth && this.pages.find((page) => page.depth === depth)
-    const handler = lower
-      ? () => this.show(lower, signal, errand?.result)
-      : () => this.reopen(this.placeOf(destination), depth, signal)
-    event.intercept({ handler })
+    // Some browsers tell only then what they have kept with the page.
+    const arrival = new Promise((resolve) => addEventListener('popstate', resolve, { once: true }))
+    event.intercept({ handler: () => arrival.then(() => this.arrive(signal, errand?.result)) })
   }
 
   /** Lets the browser go, and takes it back to where it was. */
@@ -223,8 +221,11 @@ export class Router {
     event.intercept()
   }
 
-  /** For a page of the history that is not open any more. */
-  private async reopen(wanted: Place, depth: number, signal: AbortSignal) {
+  /** At a page of the history, which may be open still. */
+  private async arrive(signal: AbortSignal, result: unknown) {
+    const { depth, placeInBar: wanted } = this
+    const open = this.pages.find((page) => page.depth === depth)
+    if (open) return this.show(open, signal, result)
     const place = await this.options.redirect(wanted)
     if (signal.aborted) return
     if (place.path === wanted.path) return this.show(new Page(place, depth, this.options.build), signal)
