@@ -28,9 +28,10 @@ interface Props {
 /** The projects of a folder, below the bar in which one searches them. */
 export function ProjectsContainer({ services, folderId }: Props) {
   const { push, pop } = useRouter()
+  const page = useRef<HTMLDivElement>(null)
   const view = useRef<HTMLDivElement>(null)
   const [session] = useState(() => {
-    const isShown = () => view.current?.checkVisibility() === true
+    const isShown = () => page.current?.checkVisibility() === true
     return new ProjectListSession(services, { push, folderId, isShown })
   })
   useEffect(() => session.connect(), [session])
@@ -75,7 +76,7 @@ export function ProjectsContainer({ services, folderId }: Props) {
   return (
     <>
       {searchBar}
-      <div className={styles.page}>
+      <div ref={page} className={styles.page}>
         {state.isLoaded ? (
           <ProjectsView
             ref={view}
@@ -108,7 +109,7 @@ export function ProjectsContainer({ services, folderId }: Props) {
         ) : (
           <LoadIndicator />
         )}
-        <div className={styles.floating} data-in-folder={!isHome || undefined} inert={!state.isLoaded}>
+        <div className={styles.floating} data-in-folder={!isHome || undefined}>
           <div className={styles.buttons} data-above-player={isPlayerVisible || undefined}>
             {isHome && (
               <QuickRecordButton services={services} onSaved={(id) => void actions.openStudio(id)} />
