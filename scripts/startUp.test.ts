@@ -17,16 +17,17 @@ const heading = (page: Page) => page.getByRole('heading', { level: 1 })
 const placeOf = (page: Page) => page.url().slice(`${app.origin}/app`.length)
 const isAt = (page: Page, place: string) => expect.poll(() => placeOf(page)).toBe(place)
 const isWelcomed = (page: Page) => expect.poll(() => heading(page).textContent()).toBe('Make music together!')
+const isInList = (page: Page) => page.getByRole('button', { name: 'Settings' }).waitFor()
 
 describe('a service that', () => {
   type Answer = (route: Route) => Promise<void>
 
   /** A page that has told of the failure, and could start now. */
   async function seeFailure(address: string, answer: Answer, name: string) {
-    const page = await app.takePhone('about:blank')
+    const page = await takePhoneOfAda()
     await page.clock.install()
     await page.route(address, answer)
-    await page.goto(`${app.origin}/app/`)
+    await page.goto(`${app.origin}/app/home`)
     const title = async () => {
       await page.clock.runFor(10_000)
       return (await heading(page).isVisible()) && heading(page).textContent()
@@ -46,7 +47,7 @@ describe('a service that', () => {
       "Quavella doesn't answer",
     ],
   ])('%s is told of, and asked again by itself', async (_, address, answer, title) => {
-    await isWelcomed(await seeFailure(address, answer, title))
+    await isInList(await seeFailure(address, answer, title))
   })
 
   test.each<[string, string, Answer]>([
@@ -59,7 +60,7 @@ describe('a service that', () => {
   ])('%s is told of, and asked again on demand', async (_, address, answer) => {
     const page = await seeFailure(address, answer, 'Error while loading')
     await page.getByRole('button', { name: 'Retry' }).tap()
-    await isWelcomed(page)
+    await isInList(page)
   })
 })
 
@@ -83,6 +84,17 @@ test.each<[string, (page: Page) => Promise<unknown>, string]>([
   await page.goto('')
   await page.getByText(sentence).waitFor()
   expect(await page.getByText('Projekt').count()).toBe(0)
+})
+
+test('who lost the script on its way hears so in their language, and tries again', async () => {
+  const page = await app.takePhone('about:blank', { locale: 'sv-SE' })
+  const script = '**/immutable/index-*.js'
+  await page.route(script, (route) => route.abort())
+  await page.goto('')
+  await page.getByText('Appen laddades inte.').waitFor()
+  await page.unroute(script)
+  await page.getByRole('button', { name: 'Försök igen' }).tap()
+  await page.getByRole('button', { name: 'Logga in' }).waitFor()
 })
 
 /** Somebody who works in the studio, and is about to open the app. */
@@ -121,6 +133,14 @@ test('the list of songs waits for one answer about the user, and for nothing tha
   await page.goto(`${app.origin}/app/home`)
   await page.getByRole('button', { name: 'New' }).waitFor()
   expect(questions).toBe(1)
+})
+
+test('a song is made and opened before the list of songs has come', async () => {
+  const page = await takePhoneOfAda()
+  await page.route('**/getFolderSearchSkeleton1/**', () => {})
+  await page.goto('home')
+  await page.getByRole('button', { name: 'New' }).tap()
+  await page.getByTestId('studio-menu-button').waitFor()
 })
 
 /** Lets no script of the app come until it is told to. */
@@ -238,21 +258,29 @@ test('the frame of a song that was left with the loops open names its own tracks
   expect(await names.allTextContents()).not.toContain('')
 })
 
-test('the welcome stands still when its logo comes', async () => {
-  const page = await app.takePhone('about:blank')
-  const logo = Promise.withResolvers<void>()
-  await page.route('**/logo-quavella.svg', async (route) => {
-    await logo.promise
-    await route.continue()
-  })
-  await page.goto(`${app.origin}/app/`, { waitUntil: 'commit' })
-  const place = () => page.getByRole('img', { name: 'Quavella' }).boundingBox()
-  const early = await place()
-  const drawn = page.waitForResponse('**/logo-quavella.svg')
-  logo.resolve()
-  await (await drawn).finished()
-  await page.waitForTimeout(300)
-  expect(await place()).toEqual(early)
+test('the welcome stands in its place before any script of the app, and waits for no answer of the service', async () => {
+  const page = await app.takePhone('about:blank', swedishTablet)
+  await page.route('**/getCSRFToken1/', () => {})
+  const texts = ['Gör musik tillsammans!', 'Kom igång!', 'Logga in']
+  const parts = [page.getByLabel('Quavella'), ...texts.map((text) => page.getByText(text))]
+  await expectFrame(page, () => page.goto('', { waitUntil: 'commit' }), parts)
+})
+
+test.each<[string, string, (page: Page) => Promise<unknown>]>([
+  ['the welcome', 'login-button', (page) => isAt(page, '/login')],
+  ['the list', 'new-project-button', (page) => isAt(page, '/studio')],
+  ['a song', 'studio-menu-button', (page) => page.getByRole('menuitem').first().waitFor()],
+])('what somebody presses in %s before any script of the app is done after that', async (...row) => {
+  const [place, button, isDone] = row
+  const page = place === 'the welcome' ? await app.takePhone('about:blank') : await takePhoneOfAda()
+  if (place === 'a song') await openSong(page, 'New')
+  const letScriptsCome = await holdScripts(page)
+  if (place === 'a song') await page.reload({ waitUntil: 'commit' })
+  else await page.goto('home', { waitUntil: 'commit' })
+  const { x = 0, y = 0 } = (await page.getByTestId(button).boundingBox()) ?? {}
+  await page.touchscreen.tap(x + 10, y + 10)
+  letScriptsCome()
+  await isDone(page)
 })
 
 test.each([0, 1])(
@@ -269,7 +297,7 @@ test.each([0, 1])(
       await (Date.now() < end ? route.abort() : route.continue())
     })
     await page.goto(`${app.origin}/app/home`)
-    await page.getByRole('button', { name: 'Settings' }).waitFor()
+    await isInList(page)
     // What the sign-in sets off may lead elsewhere still.
     await page.waitForTimeout(1000)
     expect([...places]).not.toContain('/quavella_web')
@@ -307,7 +335,7 @@ test('a slow start goes on, and can be begun anew when nothing is heard any more
   await Promise.all([waitLong(), page.goto(`${app.origin}/app/home`)])
   await Promise.all([waitLong(), page.getByRole('button', { name: 'Retry' }).tap()])
   await page.unroute(calls)
-  await page.getByRole('button', { name: 'Settings' }).waitFor()
+  await isInList(page)
   expect(await page.getByRole('button', { name: 'Retry' }).count()).toBe(0)
 })
 
@@ -337,7 +365,7 @@ test.each(['getCSRFToken1', 'getMe1'])('a start that fails with %s leaves no sou
   // Another one may still be held back.
   await page.unrouteAll({ behavior: 'ignoreErrors' })
   await page.getByRole('button', { name: 'Retry' }).tap()
-  await page.getByRole('button', { name: 'Settings' }).waitFor()
+  await isInList(page)
   await expect.poll(states).toEqual([true, false])
 })
 
@@ -349,7 +377,7 @@ test('a page whose code did not come at first opens on demand', async () => {
   await page.getByRole('heading', { name: 'Error while loading' }).waitFor()
   await page.unroute(code)
   await page.getByRole('button', { name: 'Retry' }).tap()
-  await page.getByRole('button', { name: 'Settings' }).waitFor()
+  await isInList(page)
 })
 
 test.each([

@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto'
 import { globSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { firstPictures } from '@quavella/studio/main/first_picture/firstPictures'
 import react from '@vitejs/plugin-react'
 import { defineConfig, normalizePath, type Plugin } from 'vite'
-import { comingPages } from './comingPages.ts'
 
 const base = '/app/'
 // The drawings of icons.svg come from this one.
@@ -101,7 +101,7 @@ export default defineConfig({
   base,
   // Only a worker imports this. Found as late as that, it would reload the page.
   optimizeDeps: { include: ['wasm-media-encoders'] },
-  plugins: [react(), notePackages(), listLicenses(), preload(), comingPages(), listFiles()],
+  plugins: [react(), notePackages(), listLicenses(), preload(), firstPictures(), listFiles()],
   worker: {
     format: 'es',
     plugins: () => [notePackages()],

@@ -371,6 +371,7 @@ export const strings_es: Translations = {
     notSecure:
       'Esta página no es segura, así que el navegador no le da micrófono, sonido ni espacio para canciones. Ábrela en una dirección que empiece por https. Quien gestiona este estudio obtiene una con «npm run phones».',
     browserTooOld: 'Quavella Studio no funciona en este navegador. Actualiza el navegador o el dispositivo.',
+    notLoaded: 'La app no se ha cargado. Comprueba la conexión e inténtalo de nuevo.',
     updateRequired: 'Actualización necesaria',
     updateMessage: ({ storeName }) =>
       `Esta versión de Quavella Studio ya no recibe soporte. Ve a ${storeName} para descargar la última versión.`,

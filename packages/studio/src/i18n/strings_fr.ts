@@ -373,6 +373,7 @@ export const strings_fr: Translations = {
       "Cette page n'est pas sécurisée : le navigateur ne lui donne ni micro, ni son, ni place pour les morceaux. Ouvrez-la à une adresse qui commence par https. La personne qui gère ce studio en obtient une avec “npm run phones”.",
     browserTooOld:
       'Quavella Studio ne fonctionne pas dans ce navigateur. Mettez à jour le navigateur ou l’appareil.',
+    notLoaded: "L'app ne s'est pas chargée. Vérifiez votre connexion et réessayez.",
     updateRequired: 'Mise à jour requise',
     updateMessage: ({ storeName }) =>
       `Cette version de Quavella Studio n’est plus prise en charge. Rendez-vous sur ${storeName} pour obtenir la dernière version.`,

@@ -372,6 +372,7 @@ export const strings_nl_NL: Translations = {
     notSecure:
       'Deze pagina is niet beveiligd. Daarom geeft de browser haar geen microfoon, geen geluid en geen ruimte voor nummers. Open haar op een adres dat met https begint. Wie deze studio beheert, krijgt er een met ‘npm run phones’.',
     browserTooOld: 'Quavella Studio werkt niet in deze browser. Werk de browser of het apparaat bij.',
+    notLoaded: 'De app is niet geladen. Controleer de verbinding en probeer het opnieuw.',
     updateRequired: 'Update vereist',
     updateMessage: ({ storeName }) =>
       `Deze versie van Quavella Studio wordt niet meer ondersteund. Ga naar de ${storeName} voor de nieuwste versie.`,

@@ -370,6 +370,7 @@ export const strings_no: Translations = {
     notSecure:
       'Denne siden er ikke sikker, så nettleseren gir den verken mikrofon, lyd eller plass til låter. Åpne den på en adresse som begynner med https. Den som driver dette studioet, får en med «npm run phones».',
     browserTooOld: 'Quavella Studio virker ikke i denne nettleseren. Oppdater nettleseren eller enheten.',
+    notLoaded: 'Appen ble ikke lastet inn. Sjekk tilkoblingen og prøv igjen.',
     updateRequired: 'Oppdatering kreves',
     updateMessage: ({ storeName }) =>
       `Denne versjonen av Quavella Studio støttes ikke lenger. Gå til ${storeName} for å hente den nyeste versjonen.`,

@@ -370,6 +370,7 @@ export const strings_pt_BR: Translations = {
     notSecure:
       'Esta página não é segura, então o navegador não dá a ela microfone, som nem espaço para músicas. Abra em um endereço que comece com https. Quem cuida deste estúdio consegue um com “npm run phones”.',
     browserTooOld: 'O Quavella Studio não funciona neste navegador. Atualize o navegador ou o dispositivo.',
+    notLoaded: 'O app não carregou. Verifique a conexão e tente de novo.',
     updateRequired: 'Atualização necessária',
     updateMessage: ({ storeName }) =>
       `Esta versão do Quavella Studio não tem mais suporte. Acesse a ${storeName} para baixar a versão mais recente.`,

@@ -371,6 +371,7 @@ export const strings_sv: Translations = {
       'Sidan är inte säker, så webbläsaren ger den varken mikrofon, ljud eller plats för låtar. Öppna den på en adress som börjar med https. Den som driver studion får en med ”npm run phones”.',
     browserTooOld:
       'Quavella Studio fungerar inte i den här webbläsaren. Uppdatera webbläsaren eller enheten.',
+    notLoaded: 'Appen laddades inte. Kontrollera anslutningen och försök igen.',
     updateRequired: 'Uppdatering krävs',
     updateMessage: ({ storeName }) =>
       `Den här versionen av Quavella Studio stöds inte längre. Gå till ${storeName} för att hämta den senaste versionen.`,

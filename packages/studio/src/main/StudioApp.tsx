@@ -3,6 +3,7 @@ import {
   useEffect,
   useInsertionEffect,
   useLayoutEffect,
+  useRef,
   useState,
   useSyncExternalStore,
 } from 'react'
@@ -18,6 +19,7 @@ import { ComingSign } from '../ui/router/NextPageSign.tsx'
 import type { Router } from '../ui/router/Router.ts'
 import { OverlayHosts } from '../ui/snack_bar/OverlayHosts.tsx'
 import { showThemeMode, type ThemeService } from '../ui/themes/ThemeService.ts'
+import { leavePicture } from './first_picture/leavePicture.ts'
 import { RouterView } from './RouterView.tsx'
 import styles from './StudioApp.module.css'
 import type { StartedApp } from './startUp.ts'
@@ -38,10 +40,12 @@ export function StudioApp({ app, errorReporting, themeService }: Props) {
   // To show the first page takes a while. Touches get their turn meanwhile.
   const loaded = useDeferredValue(useSyncExternalStore(app.subscribe, app.read))
   const isFirst = !loaded.answer
+  const press = useRef<() => void>(undefined)
   // Before the new page is laid out: its styles go with it, and all would have to be laid out once more.
   useInsertionEffect(() => {
-    if (!isFirst) document.getElementById('coming-page')?.remove()
+    if (!isFirst) press.current = leavePicture()
   }, [isFirst])
+  useEffect(() => press.current?.(), [isFirst])
   return (
     <ErrorBoundary errorReporting={errorReporting}>
       <LoadFrame

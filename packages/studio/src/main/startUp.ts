@@ -6,8 +6,8 @@ import { createContainer } from '../services/createContainer.ts'
 import type { EntryServices } from '../services/rootServices.ts'
 import { type GetService, getNamed, type Named } from '../services/Services.ts'
 import type { Router } from '../ui/router/Router.ts'
+import { isAtEntrance } from './first_picture/nextPage.ts'
 import { followSession } from './followSession.tsx'
-import { isAtEntrance } from './nextPage.ts'
 import { createRouter } from './routes/createRouter.ts'
 
 /** What the root screen shows once the app has started. */
@@ -43,7 +43,14 @@ async function start(get: GetService, entry: EntryServices): Promise<void> {
   // A learning platform sends somebody else than the one who is signed in still, and nothing is done for that one.
   const isLaunch = /\/launch$/.test(location.pathname)
   if (!isLaunch && client.hasAuthenticatedCookie()) void ignored(loadForUser(get))
-  await Promise.all([client.refreshCSRFToken(), applySettings(get, entry), LocaleChangeObserver.start()])
+  const session = client.refreshCSRFToken()
+  // Newcomers see their first page without it.
+  const isNewcomer = !client.hasAuthenticatedCookie()
+  await Promise.all([
+    isNewcomer ? void ignored(session) : session,
+    applySettings(get, entry),
+    LocaleChangeObserver.start(),
+  ])
   const dependencies = await getNamed(get, ['BugClient', 'Router', 'StudioService', 'StudioToggleService'])
   entry.ErrorReportingService.setupDependencies(dependencies)
   const { router } = dependencies

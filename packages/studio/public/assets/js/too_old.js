@@ -2,6 +2,6 @@
 const sentence = document.getElementById('too-old')
 if (sentence) {
   sentence.hidden = false
-  const frame = document.getElementById('coming-page')
+  const frame = document.getElementById('first-picture')
   if (frame) frame.remove()
 }

@@ -1,6 +1,6 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import { answerFrom } from '@quavella/qapirequest/testing/answerFrom'
-import { csrfHeader } from '@quavella/qv_api_client/contract/account'
+import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
 import { signedInCookie } from '@quavella/qv_api_client/contract/cookies'
 import { testPassword } from '@quavella/service/testing/TestStudio'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -22,6 +22,13 @@ class Browser {
   readonly arrivals = new Map<string, Promise<unknown>>()
 
   async openWindow(): Promise<AuthenticatedClient> {
+    const client = this.openEarlyWindow()
+    await client.refreshCSRFToken()
+    return client
+  }
+
+  /** It has not heard of the session yet. */
+  openEarlyWindow(): AuthenticatedClient {
     const { cookies } = this
     const sessionCookies = {
       get userId() {
@@ -40,7 +47,6 @@ class Browser {
       }
       return response
     })
-    await client.refreshCSRFToken()
     return client
   }
 }
@@ -124,6 +130,14 @@ test('a log-in holds, however late the answer to an earlier question for the tok
   browser.arrivals.set('getCSRFToken1', new Promise((resolve) => setTimeout(resolve, 300)))
   const [, isSignedIn] = await Promise.all([client.refreshCSRFToken(), logIn(client, 'fred')])
   expect([isSignedIn, await change(client)]).toEqual([true, 'done'])
+})
+
+test('a visitor can ask for the picture of the sign-up before their session has begun', async () => {
+  const { httpClient } = new Browser().openEarlyWindow()
+  const { data } = await httpClient.request(Origins.web + accountCalls.captcha.path, {
+    responseType: 'bytes',
+  })
+  expect(data.byteLength).toBeGreaterThan(0)
 })
 
 test('changes take the session’s token along, and nobody but the service learns it', async () => {

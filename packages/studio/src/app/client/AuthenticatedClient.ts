@@ -118,8 +118,12 @@ export class AuthenticatedClient {
     return answer
   }
 
-  /** When the user has logged in again in another window. Somebody else's session must not take on what this page sends. */
+  /**
+   * When the user has logged in again in another window, or when a visitor has no session yet. Somebody else's session
+   * must not take on what this page sends.
+   */
   private mayHaveNewToken(request: HttpRequest): boolean {
-    return !this.hasOtherUser && needsToken(request)
+    const isFirst = this.csrfToken === undefined && !asksForToken(request)
+    return !this.hasOtherUser && (isFirst || needsToken(request))
   }
 }

@@ -2,7 +2,6 @@ import { t } from '../../../i18n/strings.ts'
 import { AsyncTextButton } from '../../../ui/controls/AsyncTextButton.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
 import type { Press } from '../../../ui/controls/usePreventDoublePress.ts'
-import { TamaroSvgAsset } from '../../../ui/themes/TamaroSvgAsset.tsx'
 import styles from './Start.module.css'
 import { TimelinePicture } from './TimelinePicture.tsx'
 
@@ -18,9 +17,7 @@ export const Start = ({ onSignUp, onLogIn }: Props) => (
       <TimelinePicture />
     </div>
     <main className={styles.text}>
-      <div className={styles.logo} role="img" aria-label="Quavella">
-        <TamaroSvgAsset path="assets/images/logo-quavella.svg" width={200} height={56} />
-      </div>
+      <div className={styles.logo} role="img" aria-label="Quavella" />
       <h1 className={styles.title}>{t.user.start.makeMusicTogether}</h1>
       <p className={styles.subtitle}>{t.user.start.anytimeAnywhere}</p>
       <Button primary style={{ width: 280 }} data-testid="signup-button" onPress={onSignUp}>

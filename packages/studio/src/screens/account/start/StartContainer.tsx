@@ -1,3 +1,4 @@
+import { type ReactNode, useState } from 'react'
 import type { Named } from '../../../services/Services.ts'
 import { useLoaded } from '../../../ui/loading/useLoaded.ts'
 import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
@@ -6,9 +7,21 @@ import { Start } from './Start.tsx'
 
 type Props = Named<'AuthenticationService' | 'ErrorReportingService' | 'NavigationService'>
 
-/** Whoever is signed in still goes on from here at once. */
-export function StartContainer({ authenticationService, errorReportingService, navigationService }: Props) {
+/** Welcomes newcomers at once, without any answer of the service. */
+export function StartContainer(services: Props) {
   const { push } = useRouter()
+  const [isUser] = useState(services.authenticationService.isSessionCookieAuthenticated)
+  const start = <Start onSignUp={() => push('/signup')} onLogIn={() => push('/login')} />
+  return isUser ? <ReturningUser {...services}>{start}</ReturningUser> : start
+}
+
+/** Whoever is signed in still goes on from here. */
+function ReturningUser({
+  authenticationService,
+  errorReportingService,
+  navigationService,
+  children,
+}: Props & { children: ReactNode }) {
   const loaded = useLoaded(async () => {
     if (!(await authenticationService.restoreSession())) return
     await navigationService.goInitialLoggedInRoute()
@@ -17,7 +30,7 @@ export function StartContainer({ authenticationService, errorReportingService, n
   })
   return (
     <LoadFrame loaded={loaded} errorReporting={errorReportingService}>
-      {() => <Start onSignUp={() => push('/signup')} onLogIn={() => push('/login')} />}
+      {() => children}
     </LoadFrame>
   )
 }

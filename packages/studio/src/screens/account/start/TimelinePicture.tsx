@@ -24,7 +24,8 @@ const recording =
       const word = Math.floor(beat * wordsPerBeat)
       const swell = Math.sin(Math.PI * Math.sqrt(beat * wordsPerBeat - word))
       const loudness = swell * (0.3 + 0.7 * noise(word)) * (0.5 + 0.5 * noise(index))
-      const size = 1 + loudness * (regionHeight - 12)
+      // Finer steps would only make the page longer that this comes with.
+      const size = 1 + Math.round(loudness * (regionHeight - 12))
       return `M${beat * beatWidth} ${(regionHeight - size) / 2}v${size}`
     })
     return <path className={styles.recording} d={strokes.join('')} />

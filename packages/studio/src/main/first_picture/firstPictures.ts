@@ -6,18 +6,21 @@ import {
   type Plugin,
   type ResolvedConfig,
 } from 'vite'
+import { supportedAppLocales } from '../../i18n/locale_activation.ts'
+import type { NextPage } from './nextPage.ts'
 
 type Bundle = NonNullable<IndexHtmlTransformContext['bundle']>
 
-/** By the name of the page that shows first. */
-const screens = {
+const studio = 'studio/StudioContainer.tsx'
+const screens: Record<NextPage, string> = {
+  start: 'start/StartContainer.tsx',
   home: 'organizer/home/HomeContainer.tsx',
-  studio: 'studio/StudioContainer.tsx',
-  emptyStudio: 'studio/StudioContainer.tsx',
+  studio,
+  emptyStudio: studio,
 }
 
-/** The scripts without which a screen can't run, in the order in which they do, after that of the page itself. */
-function scriptsOf(screen: string, bundle: Bundle): string[] {
+/** The scripts with these modules and all that they need, in the order in which they run, after that of the page itself. */
+function scriptsOf(modules: readonly string[], bundle: Bundle): string[] {
   const scripts = new Set<string>()
   const add = (file: string) => {
     const chunk = bundle[file]
@@ -25,8 +28,9 @@ function scriptsOf(screen: string, bundle: Bundle): string[] {
     chunk.imports.forEach(add)
     scripts.add(file)
   }
-  for (const [file, chunk] of Object.entries(bundle))
-    if (chunk.type === 'chunk' && chunk.moduleIds.some((id) => id.endsWith(screen))) add(file)
+  for (const module of modules)
+    for (const [file, chunk] of Object.entries(bundle))
+      if (chunk.type === 'chunk' && chunk.moduleIds.some((id) => id.endsWith(module))) add(file)
   return [...scripts]
 }
 
@@ -34,17 +38,21 @@ function scriptsOf(screen: string, bundle: Bundle): string[] {
 function writePreloads({ base }: ResolvedConfig, bundle: Bundle): HtmlTagDescriptor[] {
   const link = (file: string) =>
     `<link rel="modulepreload" fetchpriority="low" crossorigin href="${base}${file}">`
-  return Object.entries(screens).map(([name, screen]) => ({
-    tag: 'script',
-    attrs: { type: 'text/html', 'data-scripts': name },
-    children: scriptsOf(screen, bundle).map(link).join(''),
-  }))
+  return supportedAppLocales.flatMap((lang) => {
+    const texts = `strings_${lang.replace('-', '_')}.ts`
+    return Object.entries(screens).map(([name, screen]) => ({
+      tag: 'script',
+      attrs: { type: 'text/html', 'data-name': `${name}-scripts`, lang },
+      children: scriptsOf([texts, screen], bundle).map(link).join(''),
+    }))
+  })
 }
 
 /** What users see before the scripts of the app are there, in each language. */
-async function writeComingPages({ root }: ResolvedConfig): Promise<HtmlTagDescriptor[]> {
+async function drawPictures({ root, base }: ResolvedConfig): Promise<HtmlTagDescriptor[]> {
   const server = await createServer({
     root,
+    base,
     configFile: false,
     logLevel: 'warn',
     appType: 'custom',
@@ -52,8 +60,8 @@ async function writeComingPages({ root }: ResolvedConfig): Promise<HtmlTagDescri
     optimizeDeps: { noDiscovery: true },
   })
   try {
-    const { writeComingPages } = await server.ssrLoadModule('/src/main/writeComingPages.tsx')
-    return await writeComingPages()
+    const { writePictures } = await server.ssrLoadModule('/src/main/first_picture/writePictures.tsx')
+    return await writePictures()
   } finally {
     await server.close()
   }
@@ -71,7 +79,7 @@ async function bundleScript({ root, base }: ResolvedConfig): Promise<HtmlTagDesc
       write: false,
       rolldownOptions: {
         checks: { bundlerTimings: false },
-        input: 'src/main/showComingPage.ts',
+        input: 'src/main/first_picture/showPicture.ts',
         treeshake: { moduleSideEffects: (id) => id.endsWith('/textScale.ts') },
         output: { format: 'iife' },
       },
@@ -82,18 +90,18 @@ async function bundleScript({ root, base }: ResolvedConfig): Promise<HtmlTagDesc
   return { tag: 'script', children: script.code }
 }
 
-/** Writes the frames of the projects and of the studio into the page, where they show before any other file has come. */
-export function comingPages(): Plugin {
+/** Writes pictures of the pages that may come first into the page, where they show before any other file has come. */
+export function firstPictures(): Plugin {
   let config: ResolvedConfig
   return {
-    name: 'coming-pages',
+    name: 'first-pictures',
     apply: 'build',
     configResolved(resolved) {
       config = resolved
     },
     async transformIndexHtml(_, { bundle = {} }) {
-      const pages = await writeComingPages(config)
-      const tags = [...pages, ...writePreloads(config, bundle), await bundleScript(config)]
+      const pictures = await drawPictures(config)
+      const tags = [...pictures, ...writePreloads(config, bundle), await bundleScript(config)]
       return tags.map((tag) => ({ ...tag, injectTo: 'body-prepend' }))
     },
   }
