@@ -17,17 +17,20 @@ export class DeviceRecorder {
 
   /**
    * Hands on thirty blocks a second until it is closed. Fails when there is no microphone, or none allowed; when it is
-   * taken away later, only silence would follow.
+   * taken away later, only silence would follow. So it would while a phone call has it: that time is left out.
    */
   static async open(onBlock: (block: SoundBlock) => void, onLoss: () => void): Promise<DeviceRecorder> {
     const plain = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
     const stream = await openMicrophone({ ...plain, channelCount: 2 })
-    for (const track of stream.getTracks()) track.addEventListener('ended', onLoss)
+    const tracks = stream.getTracks()
+    for (const track of tracks) track.addEventListener('ended', onLoss)
     const context = new AudioContext()
     try {
       await context.audioWorklet.addModule(captureUrl)
       const capture = new AudioWorkletNode(context, 'capture', { numberOfOutputs: 0 })
-      capture.port.onmessage = ({ data }: MessageEvent<SoundBlock>) => onBlock(data)
+      capture.port.onmessage = ({ data }: MessageEvent<SoundBlock>) => {
+        if (!tracks.some(({ muted }) => muted)) onBlock(data)
+      }
       new MediaStreamAudioSourceNode(context, { mediaStream: stream }).connect(capture)
       await context.resume()
       return new DeviceRecorder(context, stream)

@@ -77,6 +77,7 @@ export const organizerServices: FactoriesOf<OrganizerServices> = {
     'ProjectApi',
     'ProjectClient',
     'SongPictureService',
+    'TakeKeeper',
   ),
   SongContentService: service(
     async () => (await import('../song/peaks/SongContentService.ts')).SongContentService,

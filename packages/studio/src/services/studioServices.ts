@@ -111,6 +111,7 @@ export const studioServices: FactoriesOf<StudioServices> = {
   StudioService: () => ({}),
   TakeKeeper: service(
     async () => (await import('../song/recording/TakeKeeper.ts')).TakeKeeper,
+    'AudioEngineService',
     'StorageManagerFactory',
   ),
   TimestretchService: service(

@@ -1,3 +1,5 @@
+import { AcknowledgeEntries } from '@quavella/acp/history/AcknowledgeEntries'
+import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
@@ -11,12 +13,14 @@ import { Slice } from '@quavella/freedux/Slice'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { Project } from '@quavella/qproject/project/Project'
-import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, type MockInstance, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { PeakDataSlice } from '../../song/peaks/PeakDataState.ts'
 import { FoldersSlice, SetFolderSearchSkeletons } from '../../song/projects/FoldersState.ts'
+import type { KeptTake } from '../../song/recording/KeptTake.ts'
 import type { Take } from '../../song/recording/Take.ts'
-import { TakeKeeper, TakeWriter } from '../../song/recording/TakeKeeper.ts'
+import { TakeKeeper } from '../../song/recording/TakeKeeper.ts'
 import { OnTopContext } from '../../ui/router/useRouter.ts'
 import { QuickRecordButton } from './QuickRecordButton.tsx'
 import type { QuickRecordingNeeds } from './QuickRecordingSession.ts'
@@ -46,7 +50,7 @@ async function listening() {
 }
 
 async function openPage() {
-  const { store } = await createHistoryStore(new ListPage(), new FoldersSlice())
+  const { store } = await createHistoryStore(new ListPage(), new FoldersSlice(), new PeakDataSlice())
   const logIn = (id: number) => store.perform(new SetUser({ id } as User))
   await logIn(5)
   const storageManagerFactory = new MemoryFiles()
@@ -63,7 +67,7 @@ async function openPage() {
     projectListService,
     snackBarService: { showSnackBar: vi.fn(), showSnackBarAndReportError: vi.fn() },
     storageManagerFactory,
-    takeKeeper: new TakeKeeper({ storageManagerFactory }),
+    takeKeeper: new TakeKeeper({ audioEngineService: { store }, storageManagerFactory }),
   }
   const onSaved = vi.fn()
   const list = (isOnTop = true) => (
@@ -73,6 +77,8 @@ async function openPage() {
   )
   const show = () => render(list())
   const open = (project: Project) => store.perform(new SetProject(project), 'local')
+  // An idea in an open song has still to be sent, and its lock would be there in the next test.
+  onTestFinished(() => open(Project.empty))
   return { ...services, store, logIn, open, onSaved, list, show, screen: await show() }
 }
 
@@ -174,11 +180,12 @@ test('a take whose song somebody has deleted becomes an idea, and no other does'
   await screen.unmount()
   const sing = async (projectId: string, seconds: number) => {
     const place = { trackId: 'voice', startPosition: 8, latency: 0 }
-    const writer = takeKeeper.beginInSong('ideas-5', projectId, place, 48_000)
+    const writer = takeKeeper.begin(projectId, place, 48_000)
     writer.add([new Float32Array(seconds * 48_000)])
-    writer.markPlaced()
+    writer.end()
+    await writer.reach('placed')
     await writer.leave()
-    return writer.takeId
+    return writer.id
   }
   const there = await sing('there', 1)
   await sing('deleted', 2)
@@ -202,10 +209,8 @@ test('a take whose song somebody has deleted becomes an idea, and no other does'
   await leave()
   await areFree()
   const found: [string, number][] = []
-  const look = async ({ id, blob }: Take) => found.push([id, blob.duration]) === 0
-  await takeKeeper.recover('there', look)
-  await takeKeeper.recover('deleted', look)
-  await takeKeeper.recover('ideas-5', look)
+  const look = async ({ blob }: Take, { id }: KeptTake) => found.push([id, blob.duration])
+  for (const song of ['there', 'deleted', '']) await takeKeeper.recover(song, look)
   expect(found).toEqual([
     [there, 1],
     [expect.any(String), 2],
@@ -222,6 +227,24 @@ test('a recording whose microphone is gone ends, and keeps what it has', async (
   const lost = expect.stringMatching(/disconnected/)
   expect(snackBarService.showSnackBar.mock.calls).toEqual([[lost, expect.anything()]])
   expect(await listening()).toBe(0)
+})
+
+test('what comes while a phone call has the microphone is left out', async () => {
+  await openPage()
+  await record()
+  await hasLevels()
+  const stream = (await getUserMedia.mock.results[0]?.value) as MediaStream
+  const [track] = stream.getTracks() as [MediaStreamTrack]
+  const muted = vi.spyOn(track, 'muted', 'get').mockReturnValue(true)
+  const levels = () => page.getByTestId('amplitude-row').element().innerHTML
+  const rest = () => new Promise((resolve) => setTimeout(resolve, 200))
+  await rest()
+  const before = levels()
+  await rest()
+  expect(levels()).toBe(before)
+  muted.mockReturnValue(false)
+  await expect.poll(levels).not.toBe(before)
+  expect(await listening()).toBe(1)
 })
 
 test('whoever has refused the microphone learns how to allow it', async () => {
@@ -263,14 +286,12 @@ test('an idea goes into no other song that is opened while it is saved', async (
   await vi.waitFor(() => expect(snackBarService.showSnackBarAndReportError).toHaveBeenCalled())
   expect(projectOf(store)).toMatchObject({ id: 'other', audioRegions: [] })
   expect(onSaved).not.toHaveBeenCalled()
-  // Nothing is lost, and what the device had of it goes once.
-  const forget = vi.spyOn(TakeWriter.prototype, 'forget')
+  // Nothing is lost.
   projectListService.refreshFolderSearchSkeletons.mockRejectedValueOnce(new Error('offline'))
   await press('Save')
   await open(song('idea'))
   await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
   expect(projectOf(store).audioRegions).toHaveLength(1)
-  expect(forget).toHaveBeenCalledTimes(1)
 })
 
 test('an idea for which the device has no room is in its song all the same, and stays here until it is sent', async () => {
@@ -295,6 +316,9 @@ test('an idea for which the device has no room is in its song all the same, and 
     return (await files.listKeys()).length
   }
   expect(await findIdeas()).toBeGreaterThan(0)
+  const { entries } = store.rootStateStream.value.get(HistoryState)
+  const numbered = entries.map((entry, index) => entry.copy({ sequenceNumber: index + 1 }))
+  await store.perform(new AcknowledgeEntries('idea', numbered))
   const sent = region?.audioData.setServerId('s1') as AudioData
   const place = { trackId: projectOf(store).tracks.values[0]?.id ?? '', regionId: region?.id ?? '' }
   await store.perform(new SetRegionData({ ...place, data: sent, ignoreOnClientIdMismatch: true }), 'persist')

@@ -1,24 +1,17 @@
-import { PresetsState } from '@quavella/acp/presets/PresetsState'
-import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
-import { GetProject, LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
-import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { SyncState } from '@quavella/acp/sync/SyncState'
-import { keepWithProject } from '@quavella/acp/user_audio/audioFiles'
 import { DeviceRecorder, type SoundBlock } from '@quavella/acp_platform/recorder/DeviceRecorder'
-import { program } from '@quavella/freedux/Command'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { AudioData } from '@quavella/qproject/content/AudioData'
-import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
-import { TrackType } from '@quavella/qproject/TrackType'
-import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { ignored } from '@quavella/qutils/promises'
 import { BehaviorSubject, distinctUntilChanged, filter, firstValueFrom, map, timeout } from 'rxjs'
 import { t } from '../../i18n/strings.ts'
 import type { Named } from '../../services/Services.ts'
-import { onlyIn } from '../../song/edit/onlyIn.ts'
 import { FoldersState } from '../../song/projects/FoldersState.ts'
+import { bringHome } from '../../song/recording/bringHome.ts'
+import type { KeptTake } from '../../song/recording/KeptTake.ts'
 import type { Take } from '../../song/recording/Take.ts'
-import { ideasOf, type TakeWriter } from '../../song/recording/TakeKeeper.ts'
+import type { TakeWriter } from '../../song/recording/TakeWriter.ts'
 import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
 import { MicrophoneAccess } from '../studio_session/MicrophoneAccess.tsx'
 
@@ -39,7 +32,6 @@ interface QuickRecordingState {
 }
 
 const place = { trackId: '', startPosition: 0, latency: 0 }
-const name = 'Recording'
 const mostLevels = 50
 /** In milliseconds. */
 const longestOpening = 30_000
@@ -54,10 +46,12 @@ export class QuickRecordingSession {
   private writer: TakeWriter | undefined
   private blocks: SoundBlock[] = []
   private take: Take | undefined
+  /** What the device has of it. */
+  private kept: KeptTake | undefined
   /** A project that was made for the take, which is not in it yet. */
   private projectId: string | undefined
-  /** Answers for an idea that was found: whether the user is done with it. */
-  private settle: ((isDone: boolean) => void) | undefined
+  /** The user is done with an idea that was found. */
+  private goOn = () => {}
   private isOnScreen = false
 
   constructor(services: QuickRecordingNeeds) {
@@ -80,8 +74,8 @@ export class QuickRecordingSession {
     return () => {
       looks.unsubscribe()
       this.isOnScreen = false
-      void this.end((writer) => writer.leave())
-      this.settle?.(false)
+      void this.end((kept) => kept.leave())
+      this.goOn()
     }
   }
 
@@ -101,12 +95,12 @@ export class QuickRecordingSession {
   }
 
   /** The idea is not worth keeping. */
-  readonly discard = (): Promise<void> => this.end((writer) => writer.forget())
+  readonly discard = (): Promise<void> => this.end((kept) => kept.forget())
 
   /** Discards what there is, and goes on to what else was found. */
   async close(): Promise<void> {
     await this.discard()
-    this.settle?.(true)
+    this.goOn()
   }
 
   /**
@@ -114,32 +108,23 @@ export class QuickRecordingSession {
    * everything for another try.
    */
   async save(title: string): Promise<string | undefined> {
-    const { settle, take, writer } = this
-    if (!take || this.state.value.stage === 'saving') return undefined
+    const { kept, take } = this
+    if (!kept || !take || this.state.value.stage === 'saving') return undefined
     const isWanted = () => this.take === take
     this.show('saving')
     let saved: string | undefined
     const isDone = await tellFailure(this.services.snackBarService, async () => {
-      await this.services.takeKeeper.name(this.ideasId, take.id, title)
+      await kept.name(title)
       const projectId = await this.findProject(title)
       if (!isWanted()) return
       this.projectId = projectId
-      const idea = new AudioData({ id: createUuid(), blob: take.blob })
-      const isKept = await this.fill(projectId, idea)
-      if (isWanted()) this.writer = undefined
-      if (!isKept) {
-        // An idea that was found is not done with yet.
-        if (this.settle === settle) this.settle = undefined
-        void this.untilSent(projectId, idea).then((isSent) => {
-          settle?.(isSent)
-          return isSent ? writer?.forget() : writer?.leave()
-        })
-      }
-      // Neither is a reason to save the take once more.
-      await Promise.allSettled([
-        isKept && writer?.forget(),
-        this.services.projectListService.refreshFolderSearchSkeletons(),
-      ])
+      await this.open(projectId)
+      await kept.reach('kept', projectId)
+      const isHome = await bringHome({ ...take, ...place }, kept, { ...this.services, store: this.store })
+      if (!isHome) throw new Error('Another song was opened before the idea was in its own')
+      if (isWanted()) this.kept = undefined
+      // This is no reason to save the take once more.
+      await ignored(this.services.projectListService.refreshFolderSearchSkeletons())
       if (isWanted()) saved = projectId
     })
     if (!isDone && isWanted()) this.show('naming')
@@ -150,24 +135,21 @@ export class QuickRecordingSession {
     return this.services.audioEngineService.store
   }
 
-  private get ideasId(): string {
-    return ideasOf(this.store)
-  }
-
   private async recover(onFound: () => void): Promise<void> {
     const { errorReportingService, takeKeeper } = this.services
-    const ask = (take: Take): Promise<boolean> => {
-      if (!this.isOnScreen || this.attempt || this.take) return Promise.resolve(false)
+    const ask = async (take: Take, kept: KeptTake): Promise<void> => {
+      if (!this.isOnScreen || this.attempt || this.take) return kept.leave()
+      this.kept = kept
       this.take = take
       this.show('naming')
       onFound()
-      const { promise, resolve } = Promise.withResolvers<boolean>()
-      this.settle = resolve
-      return promise
+      const { promise, resolve } = Promise.withResolvers<void>()
+      this.goOn = resolve
+      await promise
     }
     try {
-      await takeKeeper.adopt(this.ideasId, (projectId) => this.isGone(projectId))
-      await takeKeeper.recover(this.ideasId, ask)
+      await takeKeeper.adopt((projectId) => this.isGone(projectId))
+      await takeKeeper.recover('', ask)
     } catch (error) {
       errorReportingService.reportException(error)
     }
@@ -202,23 +184,24 @@ export class QuickRecordingSession {
   }
 
   /** Begins anew. What the device has of the take goes or stays. */
-  private async end(letGo: (writer: TakeWriter) => Promise<void>): Promise<void> {
-    const { recorder, writer } = this
+  private async end(letGo: (kept: KeptTake) => Promise<void>): Promise<void> {
+    const { recorder, writer, kept = writer } = this
     this.attempt = undefined
     this.recorder = undefined
     this.writer = undefined
     this.blocks = []
     this.take = undefined
+    this.kept = undefined
     this.projectId = undefined
     this.state.next({ stage: 'waiting', levels: [] })
     await recorder?.close()
-    if (writer) await letGo(writer)
+    if (kept) await letGo(kept)
   }
 
   private add(block: SoundBlock): void {
     const { recorder } = this
     if (!recorder) return
-    this.writer ??= this.services.takeKeeper.begin(this.ideasId, place, recorder.sampleRate)
+    this.writer ??= this.services.takeKeeper.begin('', place, recorder.sampleRate)
     this.writer.add(block)
     this.blocks.push(block)
     const levels = [...this.state.value.levels, levelOf(block)].slice(-mostLevels)
@@ -233,7 +216,10 @@ export class QuickRecordingSession {
     if (this.blocks !== blocks) return
     if (!recorder || !writer) return this.show('waiting')
     const pieces = blocks.map((block) => new BufferAudioBlob(block, recorder.sampleRate))
-    this.take = { ...place, id: writer.takeId, blob: BufferAudioBlob.join(pieces) }
+    writer.end()
+    this.writer = undefined
+    this.kept = writer
+    this.take = { ...place, blob: BufferAudioBlob.join(pieces) }
     this.show('naming')
   }
 
@@ -257,49 +243,12 @@ export class QuickRecordingSession {
     return projectId
   }
 
-  /** Answers whether the idea also lies among the files of its song. On a full device it is sent from memory. */
-  private async fill(projectId: string, idea: AudioData): Promise<boolean> {
-    const { store } = this
-    const { snackBarService, storageManagerFactory } = this.services
-    await store.perform(new LoadProject(projectId), 'persist')
-    const opened = store
+  private async open(projectId: string): Promise<void> {
+    await this.store.perform(new LoadProject(projectId), 'persist')
+    const opened = this.store
       .stateStream(ProjectState)
       .pipe(filter(({ project }) => project.id === projectId && project.version > 0))
     await firstValueFrom(opened.pipe(timeout(longestOpening)))
-    const kept = keepWithProject(idea, storageManagerFactory.getProjectStorageManager(projectId))
-    const data = await kept.catch(() => idea)
-    const preset = store.rootStateStream.value.get(PresetsState).getDefaultOrEmpty(TrackType.vocals)
-    const edit = program(function* () {
-      const { tempo } = yield* new GetProject()
-      const { id: trackId } = yield* new AddTrack(name, preset, TrackType.vocals)
-      yield* new AddAudioRegion({
-        ...plainAudioRegion,
-        trackId,
-        regionId: createUuid(),
-        data,
-        dataStart: 0,
-        dataEnd: data.duration,
-        startBeat: 0,
-        length: data.duration * tempo.beatsPerSecond,
-        name,
-      })
-      return true
-    })
-    const isAdded = await store.perform(onlyIn(projectId, edit), 'persist')
-    if (!isAdded) throw new Error('Another song was opened before the idea was in its own')
-    return tellFailure(snackBarService, () => kept)
-  }
-
-  /** Answers false when the song is closed before the service has the idea. */
-  private async untilSent(projectId: string, { id }: AudioData): Promise<boolean> {
-    const isSent = ({ project }: ProjectState) =>
-      project.id === projectId
-        ? project.audioRegions.some(
-            ({ audioData }) => audioData.id === id && audioData.serverId !== undefined,
-          )
-        : undefined
-    const answers = this.store.stateStream(ProjectState).pipe(map(isSent))
-    return (await firstValueFrom(answers.pipe(filter((answer) => answer !== false)))) === true
   }
 }
 

@@ -9,7 +9,7 @@ import type { Named } from '../../services/Services.ts'
 import { ResetLoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
 import { ClearPeakData } from '../../song/peaks/PeakDataState.ts'
 import { ResetPresetBrowserState } from '../../song/presets/PresetBrowserState.ts'
-import { recoverTakes } from '../../song/recording/recoverTakes.ts'
+import { recoverTakes } from '../../song/recording/bringHome.ts'
 import { followRedoneTakes } from '../../song/recording/settleTake.ts'
 import { hasLostSelection } from '../../song/workspace/hasLostSelection.ts'
 import { PopStudioEditor, StudioState } from '../../song/workspace/StudioState.ts'
@@ -133,7 +133,7 @@ export class StudioSession {
   /** What nobody waits for comes after the first touches. */
   private async beginRest(stops: (() => void)[], closing: AbortSignal): Promise<void> {
     const rest = [
-      () => void this.recoverTakes(),
+      () => this.recoverTakes(),
       () => this.showPeaks(),
       () => this.collaboration.connect(),
       () => this.guideNewcomers(),
@@ -159,13 +159,16 @@ export class StudioSession {
     return () => loopOnboardingStateMachine.stop()
   }
 
-  private async recoverTakes(): Promise<void> {
+  /** Also when the page comes back into sight: the one before it may have ended in the midst of a take. */
+  private recoverTakes(): () => void {
     const { store, needs } = this
-    try {
-      await recoverTakes({ ...needs, store })
-    } catch (error) {
-      needs.errorReportingService.reportException(error)
+    const look = () => {
+      if (!document.hidden)
+        recoverTakes({ ...needs, store }).catch((error) => needs.errorReportingService.reportException(error))
     }
+    look()
+    document.addEventListener('visibilitychange', look)
+    return () => document.removeEventListener('visibilitychange', look)
   }
 
   private restOnGrid(...[end, velocity, start]: Parameters<SnapTarget>): number {

@@ -6,9 +6,10 @@ import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { SetBpm, SetProject } from '@quavella/acp/project_management/commands/projectCommands'
-import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { AddAudioRegion, SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
+import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { Project } from '@quavella/qproject/project/Project'
 import { TrackType } from '@quavella/qproject/TrackType'
@@ -24,7 +25,7 @@ async function openEditor() {
   await store.perform(new SetProject(song.project().copy({ id: 'sung' })), 'local')
   await audioController.resume()
   const storageManagerFactory = new MemoryFiles()
-  const takeKeeper = new TakeKeeper({ storageManagerFactory })
+  const takeKeeper = new TakeKeeper({ audioEngineService: { store }, storageManagerFactory })
   const snackBarService = { showSnackBar: vi.fn(), showSnackBarAndReportError: vi.fn() }
   const parts = {
     ...song,
@@ -174,9 +175,10 @@ test('a take for which the device has no room stays there as it was sung, whole'
   await song.vocals.toggleRecording()
   await expect.poll(() => song.snackBarService.showSnackBarAndReportError.mock.calls.length).toBe(1)
   const sung = song.project().audioRegions.find(({ startBeat }) => startBeat === 0)?.audioData.blob.frames
+  await song.store.perform(new SetProject(Project.empty), 'local')
   const found: number[] = []
-  const look = (take: Take) => Promise.resolve(found.push(take.blob.frames) === 0)
-  await expect.poll(() => song.takeKeeper.recover(song.project().id, look).then(() => found[0])).toBe(sung)
+  await song.takeKeeper.recover('sung', async ({ blob }) => found.push(blob.frames))
+  expect(found).toEqual([sung])
   expect(sung).toBeGreaterThan(0)
 })
 
@@ -192,28 +194,36 @@ test('a take lies at the beat where it began, whatever somebody does to the temp
   expect(spans('voice')[0]?.[0]).toBe(16)
 })
 
-test('a take stays on the device until the service has it: somebody may have deleted the song', async () => {
-  const { vocals, store, project, takeKeeper } = await openEditor()
+test.each([
+  ['becomes an idea when the service has not heard of it', 'placed', 1],
+  ['becomes an idea while its audio is on its way', 'known', 1],
+  ['is gone with it once the service has its audio', 'sent', 0],
+])('a take whose song somebody deletes %s', async (_, progress, ideas) => {
+  const { vocals, store, project, takeKeeper, edit } = await openEditor()
   vocals.arm('voice')
-  const found: Take[] = []
-  const look = (take: Take) => Promise.resolve(found.push(take) === 0)
-  const isGone = vi.fn(async () => true)
-  for (const isDeleted of [false, true]) {
-    await vocals.toggleRecording()
-    await wait(50)
-    await vocals.toggleRecording()
-    const history = () => store.rootStateStream.value.get(HistoryState)
-    await expect.poll(() => history().unacknowledged.length).toBe(1)
+  await vocals.toggleRecording()
+  await wait(50)
+  await vocals.toggleRecording()
+  const history = () => store.rootStateStream.value.get(HistoryState)
+  await expect.poll(() => history().unacknowledged.length).toBe(1)
+  if (progress !== 'placed') {
     const numbered = history().entries.map((entry, index) => entry.copy({ sequenceNumber: index + 1 }))
-    if (isDeleted) await store.perform(new SetProject(Project.empty), 'local')
-    else await store.perform(new AcknowledgeEntries('sung', numbered))
+    await store.perform(new AcknowledgeEntries('sung', numbered))
   }
-  expect(project().id).toBe('')
-  await expect
-    .poll(() => takeKeeper.adopt('ideas-undefined', isGone).then(() => isGone.mock.calls))
-    .toEqual([['sung']])
-  await takeKeeper.recover('ideas-undefined', look)
-  expect(found).toMatchObject([{ isPlaced: false, blob: { sampleRate: 48_000 } }])
+  const [region] = project().audioRegions.filter(({ startBeat }) => startBeat === 0)
+  const sent = region?.audioData.setServerId('s1') as AudioData
+  const place = { trackId: 'voice', regionId: `${region?.id}`, ignoreOnClientIdMismatch: true }
+  if (progress === 'sent') await edit(new SetRegionData({ ...place, data: sent }))
+  await wait(100)
+  await store.perform(new SetProject(Project.empty), 'local')
+
+  expect(await takeKeeper.hasTakes('sung')).toBe(ideas > 0)
+  const isGone = vi.fn(async () => true)
+  await expect.poll(() => takeKeeper.adopt(isGone).then(() => isGone.mock.calls.length)).toBe(ideas)
+  const found: Take[] = []
+  await takeKeeper.recover('', async (take) => found.push(take))
+  expect(found).toHaveLength(ideas)
+  expect(found.every(({ blob }) => blob.frames === sent.blob.frames)).toBe(true)
 })
 
 test('a take makes way for what others have sung there before the service had it', async () => {

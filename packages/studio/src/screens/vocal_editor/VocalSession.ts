@@ -25,9 +25,9 @@ import { t } from '../../i18n/strings.ts'
 import { isUnusedTrack, takeBackLastEdit } from '../../song/edit/unusedTrack.ts'
 import { PeakData } from '../../song/peaks/PeakData.ts'
 import { RemovePeakData, SetPeakData } from '../../song/peaks/PeakDataState.ts'
-import { commitTake, untilSent } from '../../song/recording/commitTake.ts'
-import { settleTake } from '../../song/recording/settleTake.ts'
-import { ideasOf, type TakeKeeper, type TakeWriter } from '../../song/recording/TakeKeeper.ts'
+import { bringHome } from '../../song/recording/bringHome.ts'
+import type { TakeKeeper } from '../../song/recording/TakeKeeper.ts'
+import type { TakeWriter } from '../../song/recording/TakeWriter.ts'
 import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { findVocalTuner, setVocalTunerStrength } from './vocal_tuner_commands.ts'
@@ -43,10 +43,7 @@ interface Parts {
 
 /** A take that is under way. */
 interface RunningTake {
-  readonly projectId: string
   readonly trackId: string
-  readonly sampleRate: number
-  readonly latency: number
   readonly writer: TakeWriter
   readonly startPosition: number
   readonly startBeat: number
@@ -239,14 +236,13 @@ export class VocalSession {
 
   private begin(trackId: string, startPosition: number): RunningTake {
     const { latency, sampleRate } = this
-    const { store, takeKeeper } = this.parts
     const { id: projectId, tempo } = this.project
     const startBeat = (this.tempo ?? tempo).positionToBeat(startPosition)
     const before = this.project.getTrack(trackId)?.regions.map(({ id }) => id)
     const place = { trackId, startPosition, startBeat, before, latency }
-    const writer = takeKeeper.beginInSong(ideasOf(store), projectId, place, sampleRate)
+    const writer = this.parts.takeKeeper.begin(projectId, place, sampleRate)
     const completion = Promise.withResolvers<void>()
-    return { ...place, projectId, sampleRate, writer, completion, peaks: PeakData.create() }
+    return { ...place, writer, completion, peaks: PeakData.create() }
   }
 
   /** The take as far as it has come, and the tuner as the finger has it: previews begin anew each time. */
@@ -285,27 +281,12 @@ export class VocalSession {
     const { running, latency } = this
     this.running = undefined
     if (!running || !(audioData.blob instanceof BufferAudioBlob)) return
-    const { projectId, writer, startBeat, before } = running
-    const place = { trackId, startPosition, startBeat, before, latency }
-    const take = { ...place, id: writer.takeId, blob: audioData.blob }
-    const isSafe = await tellFailure(snackBarService, async () => {
-      const isPlaced = await commitTake(take, projectId, this.parts)
-      if (isPlaced) void this.keepUntilSent(running)
-      else await writer.leave()
-    })
-    if (!isSafe) await writer.leave()
+    const { writer, startBeat, before } = running
+    const take = { trackId, startPosition, startBeat, before, latency, blob: audioData.blob }
+    writer.end()
+    await tellFailure(snackBarService, () => bringHome(take, writer, this.parts))
     await store.perform(new RemovePeakData(peakDataId))
     running.completion.resolve()
-  }
-
-  /** Somebody may have deleted the song while the take was sung: then what the device has of it is all there is. */
-  private async keepUntilSent(take: RunningTake): Promise<void> {
-    const { projectId, writer } = take
-    const { store } = this.parts
-    writer.markPlaced()
-    const isSent = await untilSent(writer.takeId, projectId, store)
-    const isSafe = isSent && (await settleTake({ ...take, id: writer.takeId }, projectId, store))
-    await (isSafe ? writer.forget() : writer.leave())
   }
 
   /** The microphone may have taken long, and somebody is about to sing on the same track by now. */

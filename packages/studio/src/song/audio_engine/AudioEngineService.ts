@@ -41,7 +41,7 @@ export class AudioEngineService {
     await whenFailed(this.setUser(user), () => void ignored(this.dispose()))
     const lifecycleService = new LifecycleService(this.platform, new DefaultSnapshotApi(httpClient), router)
     this.disconnect = lifecycleService.connect()
-    const takeKeeper = new TakeKeeper(this.needs)
+    const takeKeeper = new TakeKeeper({ ...this.needs, audioEngineService: this })
     new SyncFailureService({ ...this.needs, lifecycleService, takeKeeper, store: this.store })
   }
 

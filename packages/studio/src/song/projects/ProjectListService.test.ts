@@ -27,6 +27,7 @@ async function openList() {
     projectApi: { getProject1: () => project.promise as never },
     projectClient: {} as never,
     songPictureService: { keepOnly() {} },
+    takeKeeper: { recover: async () => {} },
   })
   const rename = (name: string) => {
     title = name

@@ -12,6 +12,9 @@ import type { FoldersApi } from '@quavella/qv_api_client/projects/FoldersApi'
 import type { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import { t } from '../../i18n/strings.ts'
 import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
+import type { KeptTake } from '../recording/KeptTake.ts'
+import type { Take } from '../recording/Take.ts'
+import type { TakeKeeper } from '../recording/TakeKeeper.ts'
 import { AppProjectDataDeserializer } from './AppProjectDataDeserializer.ts'
 import { FoldersState, SetFolderSearchSkeletons } from './FoldersState.ts'
 import type { ProjectClient } from './ProjectClient.ts'
@@ -45,6 +48,7 @@ interface Needs {
   readonly projectApi: Pick<ProjectApi, 'getProject1'>
   readonly projectClient: ProjectClient
   readonly songPictureService: Pick<SongPictureService, 'keepOnly'>
+  readonly takeKeeper: Pick<TakeKeeper, 'recover'>
 }
 
 type Folders = ReturnType<FoldersApi['getFolderSearchSkeleton1']>
@@ -115,13 +119,17 @@ export class ProjectListService {
 
   /** The song that was open last still listens to its service, and would take its end for the deed of others. */
   async deleteProject(projectId: string): Promise<void> {
-    const { audioEngineService, projectClient } = this.needs
+    const { audioEngineService, projectClient, takeKeeper } = this.needs
     const { store } = audioEngineService
     if (store.rootStateStream.value.get(ProjectState).project.id === projectId) {
       await store.perform(new LoadProject(''), 'persist')
     }
     await audioEngineService.getController(SyncController).settle(projectId)
     await projectClient.deleteProject1(projectId)
+    // What they have sung there was in it, unless its page ended in the midst of it.
+    const isInSong = ({ stage }: KeptTake) => stage === 'placed' || stage === 'known'
+    const forget = (_: Take, kept: KeptTake) => (isInSong(kept) ? kept.forget() : kept.leave())
+    void ignored(takeKeeper.recover(projectId, forget))
   }
 }
 

@@ -2,273 +2,113 @@ import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import type { FileStorage, StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
 import { UserState } from '@quavella/acp/user/UserState'
 import type { BaseStore } from '@quavella/freedux/Store'
-import { Logger } from '@quavella/qlogger/Logger'
-import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { integer, list, number, optional, type ReadBy, record, text } from '@quavella/qutils/codecs'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { KeptTake, takeFolder } from './KeptTake.ts'
 import type { Take, TakePlace } from './Take.ts'
-
-const folder = 'takes'
-/** Among the ideas: which songs have takes on this device. */
-const songFolder = 'songs'
-const description = record({
-  trackId: text,
-  startPosition: number,
-  startBeat: optional(number),
-  before: optional(list(text)),
-  latency: number,
-  sampleRate: integer,
-  numberOfChannels: integer,
-})
-type Description = ReadBy<typeof description>
-
-/** In seconds: so much of a take is lost when the page dies in the midst of it, and what a write takes. */
-const pieceLength = 1
-/** A busy device takes seconds for each file, but not longer for a few at once. */
-const mostWrites = 3
+import { TakeWriter } from './TakeWriter.ts'
 
 /**
  * In milliseconds: a page that ends gives its locks back by and by, and another one may be asking the service about a
- * take. Whoever keeps one for longer is singing.
+ * take. Whoever keeps one for longer still looks after it.
  */
 const patience = 30_000
 
-const logger = new Logger('TakeKeeper')
-
-/** Where the user's ideas lie on the device that belong to no project yet. Others may share the device. */
-export const ideasOf = (store: BaseStore): string =>
-  `ideas-${store.rootStateStream.value.get(UserState).user?.id}`
-
-const placedMark = 'placed'
-
-/** Whoever records has the lock, and the browser gives it back even if the page dies. */
-const lockOf = (takeId: string) => `${folder}/${takeId}`
-
-/** Writes a take to the device while it is sung, since nobody can sing it a second time. */
-export class TakeWriter {
-  private readonly files: FileStorage
-  readonly takeId = createUuid()
-  private readonly release = Promise.withResolvers<void>()
-  private readonly place: TakePlace
-  private readonly sampleRate: number
-  private pending: (readonly Float32Array[])[] = []
-  private pendingFrames = 0
-  /** Where the next piece begins. */
-  private frames = 0
-  private writes = 0
-  private written: Promise<unknown> = Promise.resolve()
-
-  constructor(files: FileStorage, place: TakePlace, sampleRate: number) {
-    this.files = files
-    this.place = place
-    this.sampleRate = sampleRate
-    void navigator.locks.request(lockOf(this.takeId), () => this.release.promise)
-  }
-
-  add(channels: readonly Float32Array[]): void {
-    const [first] = channels
-    if (!first) return
-    if (this.frames === 0 && this.pending.length === 0) this.describe(channels.length)
-    this.pending.push(channels)
-    this.pendingFrames += first.length
-    // A slow device gets fewer and longer pieces: it must not fall behind the singer.
-    if (this.pendingFrames >= pieceLength * this.sampleRate && this.writes < mostWrites) this.flush()
-  }
-
-  /** The take is in its project: it is not to be placed there once more. */
-  markPlaced(): void {
-    void this.write(placedMark, new Blob(['placed']))
-  }
-
-  /** The take is safe elsewhere. */
-  async forget(): Promise<void> {
-    await this.written
-    await removeTake(this.files, this.takeId)
-    this.release.resolve()
-  }
-
-  /** The take stays on the device, until its project is open again. */
-  async leave(): Promise<void> {
-    if (this.pending.length > 0) this.flush()
-    await this.written
-    this.release.resolve()
-  }
-
-  private describe(numberOfChannels: number): void {
-    const { trackId, startPosition, startBeat, before, latency } = this.place
-    const { sampleRate } = this
-    const fields = { trackId, startPosition, startBeat, before, latency, sampleRate, numberOfChannels }
-    void this.write('about', new Blob([JSON.stringify(description.write(fields))]))
-  }
-
-  private flush(): void {
-    const { channels, frames } = BufferAudioBlob.join(
-      this.pending.map((block) => new BufferAudioBlob(block, this.sampleRate)),
-    )
-    this.pending = []
-    this.pendingFrames = 0
-    const piece = new Blob([...channels] as Float32Array<ArrayBuffer>[])
-    this.writes++
-    const name = String(this.frames).padStart(12, '0')
-    this.frames += frames
-    void this.write(name, piece).finally(() => {
-      this.writes--
-    })
-  }
-
-  /** At once: on a busy device each file may take seconds. */
-  private write(name: string, content: Blob): Promise<void> {
-    const written = this.files
-      .write(new StorageKey(folder, this.takeId, name), content)
-      .catch((error) => logger.warn('A piece of a take is only in memory', error))
-    this.written = Promise.all([this.written, written])
-    return written
-  }
+interface Needs {
+  readonly audioEngineService: { readonly store: BaseStore }
+  readonly storageManagerFactory: StorageManagerFactory
 }
 
-/** Other pages write takes too. */
-async function listFiles(files: FileStorage): Promise<readonly StorageKey[]> {
-  await files.lookAgain()
-  return files.listKeys()
-}
-
-async function removeTake(files: FileStorage, takeId: string): Promise<void> {
-  for (const key of await findPieces(files, takeId)) await files.delete(key)
-}
-
-/** With its description last, so that what is left of a removal can be removed too. */
-async function findPieces(files: FileStorage, takeId: string): Promise<readonly StorageKey[]> {
-  const keys = await listFiles(files)
-  return keys
-    .filter(({ segments: [first, second] }) => first === folder && second === takeId)
-    .toSorted((a, b) => a.compareTo(b))
-}
-
-/** Keeps takes that are not in their project yet. */
+/** Finds what the user has sung on this device and the service doesn't have. Ideas belong to the song "". */
 export class TakeKeeper {
-  private readonly storages: StorageManagerFactory
+  private readonly needs: Needs
 
-  constructor({ storageManagerFactory }: { storageManagerFactory: StorageManagerFactory }) {
-    this.storages = storageManagerFactory
+  constructor(needs: Needs) {
+    this.needs = needs
   }
 
-  begin(projectId: string, place: TakePlace, sampleRate: number): TakeWriter {
-    return new TakeWriter(this.filesOf(projectId), place, sampleRate)
+  begin(songId: string, place: TakePlace, sampleRate: number): TakeWriter {
+    return new TakeWriter(place, sampleRate, this.filesOf(this.ideasId), createUuid(), songId)
   }
 
-  /** As `begin`, for a song that somebody else may delete: `adopt` then finds the take. */
-  beginInSong(ideasId: string, projectId: string, place: TakePlace, sampleRate: number): TakeWriter {
-    const writer = this.begin(projectId, place, sampleRate)
-    void this.noteSong(ideasId, projectId, writer.takeId)
-    return writer
-  }
-
-  private async noteSong(ideasId: string, projectId: string, takeId: string): Promise<void> {
-    try {
-      const clue = new StorageKey(songFolder, projectId, takeId)
-      await this.filesOf(ideasId).write(clue, new Blob([projectId]))
-    } catch (error) {
-      logger.warn('A take can only be found through its song', error)
-    }
+  async hasTakes(songId: string): Promise<boolean> {
+    return (await this.find(songId)).length > 0
   }
 
   /** Makes ideas of the takes whose songs are gone. `isGone` is asked only about songs that have takes here. */
-  async adopt(ideasId: string, isGone: (projectId: string) => Promise<boolean>): Promise<void> {
-    const ideas = this.filesOf(ideasId)
-    for (const clue of await listFiles(ideas)) {
-      const [first, projectId, takeId] = clue.segments
-      if (first !== songFolder || !projectId || !takeId) continue
-      await navigator.locks.request(lockOf(takeId), { ifAvailable: true }, async (lock) => {
-        if (!lock) return
-        const files = this.filesOf(projectId)
-        const pieces = await findPieces(files, takeId)
-        if (pieces.length > 0 && !(await isGone(projectId))) return
-        for (const key of pieces) {
-          const piece = key.segments.at(-1) === placedMark ? undefined : await files.read(key)
-          if (piece) await ideas.write(key, piece)
-        }
-        await removeTake(files, takeId)
-        await ideas.delete(clue)
-      })
+  async adopt(isGone: (songId: string) => Promise<boolean>): Promise<void> {
+    for (const kept of await this.findAll()) {
+      if (kept.songId === '' || !(await hold(kept, { ifAvailable: true }))) continue
+      if (await this.isSettled(kept)) await kept.forget()
+      else if (await isGone(kept.songId)) await kept.reach('kept', '')
+      await kept.leave()
     }
   }
 
-  /** Whether the device has something that was sung in a song, and isn't safe elsewhere. */
-  async hasTakes(projectId: string): Promise<boolean> {
-    const keys = await listFiles(this.filesOf(projectId))
-    return keys.some(({ segments: [first] }) => first === folder)
-  }
-
-  /** Keeps what the singer calls a take that is still on the device. */
-  async name(projectId: string, takeId: string, name: string): Promise<void> {
-    const key = new StorageKey(folder, takeId, 'name')
-    await this.filesOf(projectId)
-      .write(key, new Blob([name]))
-      .catch((error) => logger.warn('The name of a take is only in memory', error))
-  }
-
-  /**
-   * Hands on what pages left behind that ended in the midst of a take, one at a time. What fails, or answers false, is
-   * tried again next time.
-   */
-  async recover(projectId: string, place: (take: Take) => Promise<boolean>): Promise<void> {
-    const files = this.filesOf(projectId)
-    const keys = await listFiles(files)
-    const ids = new Set(keys.flatMap(({ segments: [first, id] }) => (first === folder && id ? id : [])))
+  /** Hands on what pages left behind that have ended, one at a time. */
+  async recover(songId: string, handle: (take: Take, kept: KeptTake) => Promise<unknown>): Promise<void> {
     const order = new Sequencer()
-    const recoverOne = async (id: string) => {
-      const take = await readTake(files, id)
-      if (!take || (await place(take))) await removeTake(files, id)
+    const recoverOne = async (kept: KeptTake) => {
+      const take = await kept.read()
+      await (take ? handle(take, kept) : kept.forget())
     }
-    const failures: unknown[] = []
-    const recoveries = Array.from(ids, async (id) => {
-      const signal = AbortSignal.timeout(patience)
-      const recovered = navigator.locks.request(lockOf(id), { signal }, () => order.run(() => recoverOne(id)))
-      await recovered.catch((error) => error !== signal.reason && failures.push(error))
+    const recoveries = (await this.find(songId)).map(async (kept) => {
+      const isHeld = await hold(kept, { signal: AbortSignal.timeout(patience) })
+      if (isHeld) await order.run(() => recoverOne(kept))
     })
-    await Promise.all(recoveries)
-    if (failures.length > 0) throw failures[0]
+    const failed = (await Promise.allSettled(recoveries)).find(({ status }) => status === 'rejected')
+    if (failed) throw (failed as PromiseRejectedResult).reason
+  }
+
+  /** Others may share the device. */
+  private get ideasId(): string {
+    const { store } = this.needs.audioEngineService
+    return `ideas-${store.rootStateStream.value.get(UserState).user?.id}`
   }
 
   private filesOf(projectId: string): FileStorage {
-    return this.storages.getProjectStorageManager(projectId).getFileStorage('project')
+    return this.needs.storageManagerFactory.getProjectStorageManager(projectId).getFileStorage('project')
+  }
+
+  private async find(songId: string): Promise<readonly KeptTake[]> {
+    return (await this.findAll(songId)).filter((kept) => kept.songId === songId)
+  }
+
+  /** Earlier versions kept takes among the files of their songs, and noted here which songs these are. */
+  private async findAll(...songIds: readonly string[]): Promise<readonly KeptTake[]> {
+    const files = this.filesOf(this.ideasId)
+    const found = await findTakes(files, '')
+    const notes = (await files.listKeys()).filter(({ segments: [first] }) => first === 'songs')
+    const songs = Map.groupBy(notes, ({ segments }) => segments[1] ?? '')
+    for (const songId of new Set([...songIds, ...songs.keys()])) {
+      const earlier = songId === '' ? [] : await findTakes(this.filesOf(songId), songId)
+      found.push(...earlier)
+      if (earlier.length === 0) for (const note of songs.get(songId) ?? []) await files.delete(note)
+    }
+    return found
+  }
+
+  /** Its song may not have been open since its audio was sent. */
+  private async isSettled({ id, songId, stage }: KeptTake): Promise<boolean> {
+    const storage = this.needs.storageManagerFactory.getProjectStorageManager(songId)
+    const { serverId } = await storage.getMetadata(new StorageKey(id), 'project')
+    return stage === 'known' && serverId !== undefined
   }
 }
 
-/** None when nothing was sung yet. */
-async function readTake(files: FileStorage, takeId: string): Promise<Take | undefined> {
-  const about = await files.read(new StorageKey(folder, takeId, 'about'))
-  if (!about) return undefined
-  const { sampleRate, numberOfChannels, ...place } = description.read(JSON.parse(await about.text()))
-  const keys = (await findPieces(files, takeId)).filter(({ segments }) => /^\d+$/.test(segments.at(-1) ?? ''))
-  // There are hundreds. One after the other, they would keep the singer waiting.
-  const found = await Promise.all(keys.map((key) => files.read(key)))
-  const pieces: BufferAudioBlob[] = []
-  let end = 0
-  for (const [index, file] of found.entries()) {
-    if (!file) continue
-    // The page may have died while it was still writing an earlier piece.
-    const gap = Number(keys[index]?.segments.at(-1)) - end
-    if (gap > 0) pieces.push(BufferAudioBlob.create(gap, numberOfChannels, sampleRate))
-    const piece = await readPiece(file, { sampleRate, numberOfChannels })
-    pieces.push(piece)
-    end += Math.max(0, gap) + piece.frames
-  }
-  if (pieces.length === 0) return undefined
-  const name = await (await files.read(new StorageKey(folder, takeId, 'name')))?.text()
-  const isPlaced = (await files.read(new StorageKey(folder, takeId, placedMark))) !== undefined
-  return { ...place, id: takeId, name, isPlaced, blob: BufferAudioBlob.join(pieces) }
+async function findTakes(files: FileStorage, songId: string): Promise<KeptTake[]> {
+  // Other pages write takes too.
+  await files.lookAgain()
+  const keys = await files.listKeys()
+  const ids = new Set(keys.flatMap(({ segments: [first, id] }) => (first === takeFolder && id ? id : [])))
+  return Promise.all(Array.from(ids, (id) => new KeptTake(files, id, songId).lookAgain()))
 }
 
-async function readPiece(
-  piece: Blob,
-  { sampleRate, numberOfChannels }: Pick<Description, 'sampleRate' | 'numberOfChannels'>,
-): Promise<BufferAudioBlob> {
-  const samples = new Float32Array(await piece.arrayBuffer())
-  const frames = samples.length / numberOfChannels
-  const channels = Array.from({ length: numberOfChannels }, (_, channel) =>
-    samples.subarray(channel * frames, (channel + 1) * frames),
-  )
-  return new BufferAudioBlob(channels, sampleRate)
+/** Answers false when another page has the take, or has just moved it on. */
+async function hold(kept: KeptTake, options: LockOptions): Promise<boolean> {
+  const { songId } = kept
+  if (!(await kept.hold(options))) return false
+  await kept.lookAgain()
+  if (kept.songId !== songId) await kept.leave()
+  return kept.songId === songId
 }

@@ -25,6 +25,7 @@ export const placeTake = (
   audioData: AudioData,
   { trackId: wantedId, startPosition, latency, before, ...place }: TakePlace,
   presets: PresetsState,
+  regionId = createUuid(),
 ): Command =>
   program(function* () {
     if (audioData.duration <= latency) return
@@ -36,24 +37,25 @@ export const placeTake = (
     const isInTheWay = (region: Region) =>
       isNew(region) && region.startBeat < startBeat + length && region.endBeat > startBeat
     const isFree = wanted?.isAudio && !wanted.regions.some(isInTheWay)
-    const { id: trackId } = isFree ? wanted : yield* addVocals(presets)
+    const idea = wantedId === '' ? 'Recording' : undefined
+    const { id: trackId } = isFree ? wanted : yield* addVocals(presets, idea)
     yield* clearTrackSpace(new Set(), trackId, startBeat + length, startBeat)
     yield* new AddAudioRegion({
       ...plainAudioRegion,
       trackId,
-      regionId: createUuid(),
+      regionId,
       data: audioData,
       dataStart: latency,
       dataEnd: audioData.duration,
       startBeat,
       length,
-      fadeInBeats: fade,
-      fadeOutBeats: fade,
+      ...(idea ? { name: idea } : { fadeInBeats: fade, fadeOutBeats: fade }),
     })
   })
 
-function addVocals(presets: PresetsState): Command<Track> {
+function addVocals(presets: PresetsState, name: string | undefined): Command<Track> {
   const preset = presets.getDefaultOrEmpty(type)
   const color = newTrackColor(type)
-  return new AddTrack('Vocals ', preset, type, { trackId: createUuid(), color, autogenerateName: true })
+  const autogenerateName = name === undefined
+  return new AddTrack(name ?? 'Vocals ', preset, type, { trackId: createUuid(), color, autogenerateName })
 }

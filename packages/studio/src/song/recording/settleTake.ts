@@ -31,8 +31,7 @@ export async function settleTake(
 ): Promise<boolean> {
   const root = store.rootStateStream.value
   const { entries } = root.get(HistoryState)
-  const adds = (op: Command<unknown>): op is AddAudioRegion =>
-    op instanceof AddAudioRegion && op.data.id === take.id
+  const adds = addsTake(take.id)
   const isThere = findTake(committedProject(root), take.id).length > 0
   const index = entries.findIndex(({ ops }) => ops.some(adds))
   const entry = entries[index]
@@ -74,6 +73,11 @@ export function followRedoneTakes(store: BaseStore): () => void {
   })
   return () => subscription.unsubscribe()
 }
+
+export const addsTake =
+  (takeId: string) =>
+  (op: Command<unknown>): op is AddAudioRegion =>
+    op instanceof AddAudioRegion && op.data.id === takeId
 
 const bringsBack = (entryId: string) => (op: Command<unknown>) =>
   op instanceof SetJournalEntryEnabled && op.enabled && op.journalEntryId === entryId

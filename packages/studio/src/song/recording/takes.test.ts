@@ -3,7 +3,9 @@ import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
@@ -14,29 +16,37 @@ import { expect, test, vi } from 'vitest'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { redoLastEdit, undoLastEdit } from '../edit/undoing.ts'
 import { PeakDataState } from '../peaks/PeakDataState.ts'
-import { commitTake } from './commitTake.ts'
+import { bringHome, recoverTakes } from './bringHome.ts'
+import { KeptTake } from './KeptTake.ts'
 import { placeTake } from './placeTake.ts'
-import { recoverTakes } from './recoverTakes.ts'
 import { followRedoneTakes } from './settleTake.ts'
-import { TakeKeeper, type TakeWriter } from './TakeKeeper.ts'
+import type { Take } from './Take.ts'
+import { TakeKeeper } from './TakeKeeper.ts'
+import type { TakeWriter } from './TakeWriter.ts'
 
 const place = { trackId: 'voice', startPosition: 1, latency: 0 }
 
+/** The takes that nobody looks after, on a device with these files. */
+async function openKeeper(storageManagerFactory = new MemoryFiles()) {
+  const audioEngineService = await openSong()
+  return new TakeKeeper({ audioEngineService, storageManagerFactory })
+}
+
 test('a take that fails keeps no other from its song', async () => {
-  const keeper = new TakeKeeper({ storageManagerFactory: new MemoryFiles() })
+  const keeper = await openKeeper()
   const ids: string[] = []
   for (const level of [0.1, 0.2, 0.3]) {
     const writer = keeper.begin('sung', place, 48_000)
     writer.add([new Float32Array(48_000).fill(level)])
     await writer.leave()
-    ids.push(writer.takeId)
+    ids.push(writer.id)
   }
   const placed: string[] = []
   const recover = (broken?: string) =>
-    keeper.recover('sung', async ({ id }) => {
-      if (id === broken) throw new Error('No room')
-      placed.push(id)
-      return true
+    keeper.recover('sung', async (_, kept) => {
+      await (kept.id === broken ? kept.leave() : kept.forget())
+      if (kept.id === broken) throw new Error('No room')
+      placed.push(kept.id)
     })
   const [first, ...others] = ids.toSorted()
   await expect(recover(first)).rejects.toThrow('No room')
@@ -46,7 +56,7 @@ test('a take that fails keeps no other from its song', async () => {
 })
 
 test('a take that its page lets go of a moment later comes into its song, and holds up no other', async () => {
-  const keeper = new TakeKeeper({ storageManagerFactory: new MemoryFiles() })
+  const keeper = await openKeeper()
   const [late, ready] = [0, 1].map(() => {
     const writer = keeper.begin('sung', place, 48_000)
     writer.add([new Float32Array(48_000)])
@@ -54,33 +64,34 @@ test('a take that its page lets go of a moment later comes into its song, and ho
   }) as [TakeWriter, TakeWriter]
   await ready.leave()
   const placed: string[] = []
-  const recovery = keeper.recover('sung', async ({ id }) => placed.push(id) > 0)
-  await expect.poll(() => placed).toEqual([ready.takeId])
+  const recovery = keeper.recover('sung', async (_, { id }) => placed.push(id))
+  await expect.poll(() => placed).toEqual([ready.id])
   await late.leave()
   await recovery
-  expect(placed).toEqual([ready.takeId, late.takeId])
+  expect(placed).toEqual([ready.id, late.id])
 })
 
 test('a device that writes more slowly than somebody sings has no backlog when the page dies', async () => {
   const storageManagerFactory = new MemoryFiles()
-  const files = storageManagerFactory.getProjectStorageManager('sung').getFileStorage('project')
+  const keeper = await openKeeper(storageManagerFactory)
+  const files = storageManagerFactory.getProjectStorageManager('ideas-undefined').getFileStorage('project')
   const write = vi.spyOn(files, 'write')
   const free = Promise.withResolvers<void>()
   // Also of what the take is the device knows only late.
-  for (let file = 0; file < 4; file++) write.mockImplementationOnce(() => free.promise)
-  const writer = new TakeKeeper({ storageManagerFactory }).begin('sung', place, 48_000)
+  for (let file = 0; file < 5; file++) write.mockImplementationOnce(() => free.promise)
+  const writer = keeper.begin('sung', place, 48_000)
   const sing = () => writer.add([new Float32Array(48_000)])
   for (let second = 0; second < 9; second++) sing()
   free.resolve()
-  await expect.poll(() => write.mock.calls.length).toBe(4)
+  await expect.poll(() => write.mock.calls.length).toBe(5)
   sing()
   await expect.poll(() => write.mock.calls.at(-1)?.[1].size).toBe(7 * 48_000 * 4)
 })
 
 test('a take of which the page has written a later second before an earlier one keeps its time', async () => {
   const storageManagerFactory = new MemoryFiles()
-  const files = storageManagerFactory.getProjectStorageManager('sung').getFileStorage('project')
-  const keeper = new TakeKeeper({ storageManagerFactory })
+  const files = storageManagerFactory.getProjectStorageManager('ideas-undefined').getFileStorage('project')
+  const keeper = await openKeeper(storageManagerFactory)
   const writer = keeper.begin('sung', place, 48_000)
   for (const level of [0.25, 0.5, 0.75]) {
     if (level === 0.5) vi.spyOn(files, 'write').mockRejectedValueOnce(new Error('The page is gone'))
@@ -90,15 +101,38 @@ test('a take of which the page has written a later second before an earlier one 
   const heard: (number | undefined)[] = []
   await keeper.recover('sung', async ({ blob: { channels } }) => {
     heard.push(...[0, 1, 2].map((second) => channels[0]?.at((second + 0.5) * 48_000)))
-    return true
   })
   expect(heard).toEqual([0.25, 0, 0.75])
+})
+
+test.each([
+  ['in its song', 'sung', false],
+  ['an idea when its song is gone', '', true],
+])('a take that an earlier version has kept is %s', async (_, songId, isDeleted) => {
+  const storageManagerFactory = new MemoryFiles()
+  const keeper = await openKeeper(storageManagerFactory)
+  const filesOf = (id: string) => storageManagerFactory.getProjectStorageManager(id).getFileStorage('project')
+  const about = JSON.stringify({ ...place, sampleRate: 48_000, numberOfChannels: 2 })
+  const piece = Float32Array.from({ length: 6 }, (_, index) => index)
+  for (const [name, content] of Object.entries({ about, '000000000000': piece, placed: 'placed' }))
+    await filesOf('sung').write(new StorageKey('takes', 'old', name), new Blob([content]))
+  await filesOf('ideas-undefined').write(new StorageKey('songs', 'sung', 'old'), new Blob(['sung']))
+  await keeper.adopt(async () => isDeleted)
+  const found: Take[] = []
+  const take = async (take: Take, kept: KeptTake) => {
+    found.push(take)
+    await kept.forget()
+  }
+  await keeper.recover(songId, take)
+  expect(found).toMatchObject([{ ...place, blob: { channels: [piece.slice(0, 3), piece.slice(3)] } }])
+  for (const song of ['sung', '']) expect(await keeper.hasTakes(song)).toBe(false)
+  expect(await filesOf('ideas-undefined').listKeys()).toEqual([])
 })
 
 test('a take whose singer has opened another song waits for its own, whole', async () => {
   const { store, project, spans } = await openSong({ voice: { earlier: recording({ startBeat: 20 }) } })
   const storageManagerFactory = new MemoryFiles()
-  const keeper = new TakeKeeper({ storageManagerFactory })
+  const keeper = new TakeKeeper({ audioEngineService: { store }, storageManagerFactory })
   const open = (song: ReturnType<typeof project>) => store.perform(new SetProject(song), 'local')
   const [sung, other] = [project().copy({ id: 'sung' }), project().copy({ id: 'other' })]
 
@@ -107,15 +141,15 @@ test('a take whose singer has opened another song waits for its own, whole', asy
   writer.add([samples.subarray(0, 48_000)])
   writer.add([samples.subarray(48_000)])
   await open(other)
-  const take = { ...place, id: writer.takeId, blob: new BufferAudioBlob([samples], 48_000) }
-  expect(await commitTake(take, 'sung', { store, storageManagerFactory })).toBe(false)
-  await writer.leave()
+  const take = { ...place, blob: new BufferAudioBlob([samples], 48_000) }
+  const showSnackBar = vi.fn()
+  const snackBarService = { showSnackBar, showSnackBarAndReportError: vi.fn() }
+  const parts = { store, storageManagerFactory, takeKeeper: keeper, snackBarService }
+  expect(await bringHome(take, writer, parts)).toBe(false)
   expect(project().audioRegions).toHaveLength(1)
 
   await open(sung)
-  const showSnackBar = vi.fn()
-  const parts = { store, storageManagerFactory, takeKeeper: keeper, snackBarService: { showSnackBar } }
-  for (let time = 0; time < 2; time++) await recoverTakes(parts)
+  await recoverTakes(parts)
   expect(showSnackBar.mock.calls.map(([message]) => message)).toEqual([
     'Your last recording was interrupted. What there is of it is in the song now.',
   ])
@@ -124,9 +158,48 @@ test('a take whose singer has opened another song waits for its own, whole', asy
     [20, 24],
   ])
   const [{ audioData } = {}] = project().audioRegions.filter(({ startBeat }) => startBeat === 2)
-  expect(audioData).toMatchObject({ id: take.id, blob: { frames: 72_000, memorySize: 0 } })
-  expect(store.rootStateStream.value.get(PeakDataState).getByDataId(take.id)).toBeDefined()
+  expect(audioData).toMatchObject({ id: writer.id, blob: { frames: 72_000, memorySize: 0 } })
+  expect(store.rootStateStream.value.get(PeakDataState).getByDataId(writer.id)).toBeDefined()
 })
+
+test.each([
+  ['that was sung, and not yet in its song', 'kept', false, 1],
+  ['that was in its song, of which the service has not heard', 'placed', false, 1],
+  ['that is in its song', 'placed', true, 1],
+  ['that somebody has removed from its song since', 'known', false, 0],
+] as const)(
+  'a take %s when its page ended is there once, until it is safe',
+  async (_, stage, isThere, count) => {
+    const { store, project, edit } = await openSong({ voice: { earlier: recording({ startBeat: 20 }) } })
+    await store.perform(new SetProject(project().copy({ id: 'sung' })), 'local')
+    const storageManagerFactory = new MemoryFiles()
+    const takeKeeper = new TakeKeeper({ audioEngineService: { store }, storageManagerFactory })
+    const writer = takeKeeper.begin('sung', place, 48_000)
+    writer.add([new Float32Array(48_000)])
+    writer.end()
+    await writer.reach(stage)
+    await writer.leave()
+    const data = AudioData.unloaded(writer.id).copy({ blob: BufferAudioBlob.create(48_000, 1, 48_000) })
+    if (isThere) await edit(placeTake(data, place, PresetsState.empty))
+    const snackBarService = { showSnackBar: vi.fn(), showSnackBarAndReportError: vi.fn() }
+    await recoverTakes({ store, storageManagerFactory, takeKeeper, snackBarService })
+    const found = project().audioRegions.filter(({ audioData }) => audioData.id === writer.id)
+    expect(found).toHaveLength(count)
+
+    const { entries, lastSequenceNumber: last } = store.rootStateStream.value.get(HistoryState)
+    const numbered = entries.map((entry, index) => entry.copy({ sequenceNumber: last + index + 1 }))
+    await store.perform(new AcknowledgeEntries('sung', numbered))
+    for (const { id: regionId } of found) {
+      await new Promise((resolve) => setTimeout(resolve, 50))
+      expect(await takeKeeper.hasTakes('sung')).toBe(true)
+      const sent = data.setServerId('s1')
+      await edit(
+        new SetRegionData({ trackId: 'voice', regionId, data: sent, ignoreOnClientIdMismatch: true }),
+      )
+    }
+    await expect.poll(() => takeKeeper.hasTakes('sung')).toBe(false)
+  },
+)
 
 test('a take goes over what was there, and not over what somebody else has sung meanwhile', async () => {
   const { edit, spans, project } = await openSong({
@@ -154,13 +227,13 @@ async function singApart(first: number, second: number) {
   const song = { voice: { old: recording({ length: 16, seconds: 8 }) } }
   const [ada, ben] = [await openSong(song), await openSong(song)]
   const sing = async ({ store }: typeof ada, id: string, startBeat: number) => {
-    const blob = BufferAudioBlob.create(4 * 48_000, 1, 48_000)
-    const take = { ...place, startBeat, before: ['old'], id, blob }
+    const take = { ...place, startBeat, before: ['old'], blob: BufferAudioBlob.create(4 * 48_000, 1, 48_000) }
     const storageManagerFactory = new MemoryFiles()
-    const commit = (isPlaced = false) =>
-      commitTake({ ...take, isPlaced }, '', { store, storageManagerFactory })
-    await commit()
-    return () => commit(true)
+    const files = storageManagerFactory.getProjectStorageManager('').getFileStorage('project')
+    const kept = new KeptTake(files, id, '')
+    const snackBarService = { showSnackBarAndReportError: vi.fn() }
+    await bringHome(take, kept, { store, storageManagerFactory, snackBarService })
+    return () => expect.poll(() => kept.stage).toBe('known')
   }
   await sing(ben, 'his', first)
   const his = ben.store.rootStateStream.value.get(HistoryState).entries.at(-1) as JournalEntry
@@ -188,7 +261,7 @@ test('of two takes that were sung apart on one track, the one that comes later g
   const { his, hear, settle, lanes } = await singApart(4, 0)
   for (const others of [[his], []]) {
     await hear(...others)
-    expect(await settle()).toBe(true)
+    await settle()
     expect(lanes()).toEqual([
       [
         ['old', 0, 4],
@@ -207,8 +280,7 @@ test.each([
   const { ada, his, hear, settle, lanes } = await singApart(4, 0)
   if (isUndone) await ada.store.perform(new Undo(), 'persist', 'Undo')
   await hear(his.copy({ ops: [new RemoveTrack({ trackId: 'voice' })] }))
-  expect(lanes()).toEqual([])
-  expect(await settle()).toBe(true)
+  await settle()
   expect(lanes()).toEqual(expected)
 })
 
