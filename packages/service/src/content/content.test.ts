@@ -92,6 +92,19 @@ test.each([0, 1, 2_097_152])('a file of %i bytes arrives', async (size) => {
   expect([rawPayload.length, headers['content-type']]).toEqual([size, 'application/octet-stream'])
 })
 
+test('a recording that begins like a compressed stream arrives as it is', async () => {
+  const file = new Blob([new Uint8Array([0x78, 0x9c]), randomBytes(50_000)])
+  const api = new AssetsApi(clientOf(ada))
+  const { url } = await api.getBlobUrlByServerId(
+    'song',
+    await api.saveAudioStemBlob('song', await send(ada, file)),
+    'ogg',
+  )
+  const { rawPayload, headers } = await fetchAs(ada, `${url}`, { 'accept-encoding': 'gzip' })
+  expect(headers['content-encoding']).toBeUndefined()
+  expect(hash(rawPayload)).toBe(hash(new Uint8Array(await file.arrayBuffer())))
+})
+
 test('pieces that do not fit are refused', async () => {
   const open = async (size: number) => {
     const headers = { 'x-upload-content-length': `${size}` }

@@ -23,6 +23,8 @@ interface ContentParts {
 }
 
 const answer = answering<ContentParts>()
+/** A recording that only happens to begin like a compressed stream would be sent as one. */
+const answerPlain = answering<ContentParts>({ compress: false })
 const answerTexts = answering<ContentParts>({ bodyLimit: longestText })
 
 /** Register what users have sent with its project, and give it to all members. */
@@ -60,7 +62,7 @@ export const contentRoutes = [
     throw new ServiceError('NotFoundException', 'The project has no such content.')
   }),
 
-  answer(calls.blob, async ({ projectId, serverId }, { user }, parts, reply) => {
+  answerPlain(calls.blob, async ({ projectId, serverId }, { user }, parts, reply) => {
     const { files } = parts
     const { id, text } = open(projectId, serverId, user, parts)
     reply.header('Cache-Control', lasting).header('X-Content-Type-Options', 'nosniff')
