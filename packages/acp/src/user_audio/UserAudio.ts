@@ -88,12 +88,12 @@ export class UserAudio implements DownloadKind<AudioData>, UploadKind<AudioData>
     const { bytes, serverId } = await this.fetch(transfer)
     signal.throwIfAborted()
     const { id } = resource
-    // Audio that comes with the same length again is all that the service has.
+    // Audio that comes with the same length again is all that can be had now, and perhaps not all that there is.
     const isKnown = this.refusedSizes.get(id) === bytes.length
     const stored = storage.storeAudioBytes(bytes, preferredAudioFormat, keyOf(resource), {
       metadata: { serverId: serverId ?? null },
       isDownloaded: true,
-      ...(!isKnown && { nonLoadedBlob: resource.blob }),
+      ...(isKnown ? { scope: 'session' } : { nonLoadedBlob: resource.blob }),
     })
     try {
       return resource.copy({ blob: await stored, serverId })

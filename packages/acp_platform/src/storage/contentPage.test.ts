@@ -165,6 +165,25 @@ test('a page in the place of a recording is not taken for it', async () => {
   expect(await device.hear(take)).toBeCloseTo(1)
 })
 
+test('a recording that arrives cut in half again and again sounds, and is fetched anew by the next page', async () => {
+  const {
+    person,
+    takes: [take = ''],
+  } = await sing('ole', 'cut')
+  const device = await openDevice(person)
+  await device.context.route('**/*.ogg', async (route) => {
+    const response = await route.fetch()
+    const body = await response.body()
+    await route.fulfill({ response, body: body.subarray(0, body.length / 2) })
+  })
+  await device.open('cut')
+  await expect.poll(async () => (await device.look(take))?.isLoaded).toBe(true)
+  expect((await device.look(take))?.duration).toBeCloseTo(15, 0)
+  await device.context.unroute('**/*.ogg')
+  await device.open('cut')
+  await expect.poll(() => device.look(take)).toEqual(isSent)
+})
+
 test('what is sung in one tab that is closed at once sounds in the other, and is sent from there', async () => {
   const { device } = await sing('pia', 'tabs')
   await device.context.route('**/upload/**', (route) => route.abort())
