@@ -169,3 +169,49 @@ test('what somebody sings outlives its track, and its song', async () => {
   await hers.getByText('Quick recording').waitFor()
   await hers.getByRole('button', { name: 'Save' }).waitFor()
 })
+
+async function sing(page: Page) {
+  await page.getByRole('button', { name: 'Start recording' }).tap()
+  await page.getByRole('button', { name: 'Stop recording' }).waitFor()
+  await page.waitForTimeout(3000)
+  await page.getByRole('button', { name: 'Stop recording' }).tap()
+}
+
+const takesOf = async (projectId: string) =>
+  [...(await app.songOf(projectId)).tracks.values].flatMap(({ regions }) => regions)
+
+test('a take whose audio is on its way outlives its song', async () => {
+  const { ada, hers, projectId } = await openSong(['gwen', 'hal'], 'Voice')
+  await hers.context().route('**/upload/**', (route) => route.abort())
+  await sing(hers)
+  await expect.poll(() => takesOf(projectId)).toHaveLength(1)
+  await hers.waitForTimeout(2000)
+  await ada.delete(projectCalls.delete.path, { id: projectId })
+  await hers.getByRole('dialog', { name: /deleted. What you recorded is kept/ }).waitFor({ timeout: 20_000 })
+  await hers.getByRole('button', { name: 'OK' }).tap()
+  await hers.getByText('Not now').tap()
+  await hers.getByText('Quick recording').waitFor()
+  await hers.context().unroute('**/upload/**')
+  await hers.getByRole('button', { name: 'Save' }).tap()
+  await hers.waitForURL(/studio/)
+  const [{ projects }] = (await ada.get(folderCalls.searchSkeleton.path)).json()
+  const isSent = async () => (await takesOf(projects[0].id)).map(({ data }) => data.serverId !== undefined)
+  await expect.poll(isSent).toEqual([true])
+})
+
+test('a take whose tab closes at "stop" is in the other tab of its song as soon as somebody looks there', async () => {
+  const { hers, projectId } = await openSong(['ida', 'jan'], 'Voice')
+  const other = await hers.context().newPage()
+  await other.goto('home?disableExperiment=1')
+  await other.getByRole('button', { name: /^Project: / }).tap()
+  await other.getByTestId('play-button').waitFor()
+  await hers.bringToFront()
+  await sing(hers)
+  await hers.close()
+  await other.bringToFront()
+  await other.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect.poll(() => takesOf(projectId)).toHaveLength(1)
+  // What the closed tab had still to send is sent by the other one some seconds later.
+  await other.waitForTimeout(12_000)
+  expect(await takesOf(projectId)).toHaveLength(1)
+})
