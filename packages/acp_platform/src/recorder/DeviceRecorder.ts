@@ -22,15 +22,13 @@ export class DeviceRecorder {
   static async open(onBlock: (block: SoundBlock) => void, onLoss: () => void): Promise<DeviceRecorder> {
     const plain = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
     const stream = await openMicrophone({ ...plain, channelCount: 2 })
-    const tracks = stream.getTracks()
-    for (const track of tracks) track.addEventListener('ended', onLoss)
+    for (const track of stream.getTracks()) track.addEventListener('ended', onLoss)
     const context = new AudioContext()
     try {
       await context.audioWorklet.addModule(captureUrl)
       const capture = new AudioWorkletNode(context, 'capture', { numberOfOutputs: 0 })
-      capture.port.onmessage = ({ data }: MessageEvent<SoundBlock>) => {
-        if (!tracks.some(({ muted }) => muted)) onBlock(data)
-      }
+      capture.port.onmessage = ({ data }: MessageEvent<SoundBlock>) =>
+        stream.getTracks().some(({ muted }) => muted) || onBlock(data)
       new MediaStreamAudioSourceNode(context, { mediaStream: stream }).connect(capture)
       await context.resume()
       return new DeviceRecorder(context, stream)

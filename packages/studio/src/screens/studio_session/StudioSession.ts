@@ -162,11 +162,9 @@ export class StudioSession {
   /** Also when the page comes back into sight: the one before it may have ended in the midst of a take. */
   private recoverTakes(): () => void {
     const { store, needs } = this
-    const look = () => {
-      if (!document.hidden)
-        recoverTakes({ ...needs, store }).catch((error) => needs.errorReportingService.reportException(error))
-    }
-    look()
+    const report = (error: unknown) => needs.errorReportingService.reportException(error)
+    const look = () => document.hidden || recoverTakes({ ...needs, store }).catch(report)
+    void look()
     document.addEventListener('visibilitychange', look)
     return () => document.removeEventListener('visibilitychange', look)
   }

@@ -12,8 +12,6 @@ import type { FoldersApi } from '@quavella/qv_api_client/projects/FoldersApi'
 import type { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import { t } from '../../i18n/strings.ts'
 import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
-import type { KeptTake } from '../recording/KeptTake.ts'
-import type { Take } from '../recording/Take.ts'
 import type { TakeKeeper } from '../recording/TakeKeeper.ts'
 import { AppProjectDataDeserializer } from './AppProjectDataDeserializer.ts'
 import { FoldersState, SetFolderSearchSkeletons } from './FoldersState.ts'
@@ -127,9 +125,7 @@ export class ProjectListService {
     await audioEngineService.getController(SyncController).settle(projectId)
     await projectClient.deleteProject1(projectId)
     // What they have sung there was in it, unless its page ended in the midst of it.
-    const isInSong = ({ stage }: KeptTake) => stage === 'placed' || stage === 'known'
-    const forget = (_: Take, kept: KeptTake) => (isInSong(kept) ? kept.forget() : kept.leave())
-    void ignored(takeKeeper.recover(projectId, forget))
+    void ignored(takeKeeper.recover(projectId, (_, kept) => (kept.isInSong ? kept.forget() : kept.leave())))
   }
 }
 

@@ -35,6 +35,10 @@ export class KeptTake {
     this.songId = songId
   }
 
+  get isInSong(): boolean {
+    return this.stage === 'placed' || this.stage === 'known'
+  }
+
   /** Answers false when another page has it. The browser gives it back even if the page dies. */
   hold(options: LockOptions = {}): Promise<boolean> {
     return new Promise((resolve) => {
@@ -63,7 +67,7 @@ export class KeptTake {
     return this.write('name', name)
   }
 
-  /** None when nothing was sung yet. */
+  /** None when nothing of the singer has come in yet. */
   async read(): Promise<Take | undefined> {
     const about = await this.files.read(this.keyOf('about'))
     if (!about) return undefined
@@ -86,7 +90,7 @@ export class KeptTake {
       pieces.push(new BufferAudioBlob(channels, sampleRate))
       end += Math.max(0, gap) + size / 4
     }
-    if (pieces.length === 0) return undefined
+    if (end <= place.latency * sampleRate) return undefined
     const name = await (await this.files.read(this.keyOf('name')))?.text()
     return { ...place, name, blob: BufferAudioBlob.join(pieces) }
   }

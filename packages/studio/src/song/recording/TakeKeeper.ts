@@ -107,8 +107,7 @@ async function findTakes(files: FileStorage, songId: string): Promise<KeptTake[]
 /** Answers false when another page has the take, or has just moved it on. */
 async function hold(kept: KeptTake, options: LockOptions): Promise<boolean> {
   const { songId } = kept
-  if (!(await kept.hold(options))) return false
-  await kept.lookAgain()
-  if (kept.songId !== songId) await kept.leave()
-  return kept.songId === songId
+  const isHeld = (await kept.hold(options)) && (await kept.lookAgain()).songId === songId
+  if (!isHeld) await kept.leave()
+  return isHeld
 }

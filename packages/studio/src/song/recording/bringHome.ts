@@ -8,9 +8,11 @@ import { GetRootState } from '@quavella/freedux/meta_commands'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { AudioData } from '@quavella/qproject/content/AudioData'
+import { whenFailed } from '@quavella/qutils/promises'
 import { filter, firstValueFrom, map, merge } from 'rxjs'
 import { t } from '../../i18n/strings.ts'
 import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
+import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { onlyIn } from '../edit/onlyIn.ts'
 import { PeakData } from '../peaks/PeakData.ts'
 import { SetPeakData } from '../peaks/PeakDataState.ts'
@@ -23,7 +25,7 @@ import type { TakeKeeper } from './TakeKeeper.ts'
 interface Parts {
   readonly store: BaseStore
   readonly storageManagerFactory: StorageManagerFactory
-  readonly snackBarService: Parameters<typeof tellFailure>[0]
+  readonly snackBarService: Pick<SnackBarService, 'showSnackBar' | 'showSnackBarAndReportError'>
 }
 
 /**
@@ -32,13 +34,9 @@ interface Parts {
  */
 export async function bringHome(take: Take, kept: KeptTake, parts: Parts): Promise<boolean> {
   const { blob, ...place } = take
-  let isInSong = false
-  try {
-    isInSong = await putIntoSong(take, kept, parts)
-  } finally {
-    // Its samples don't stay in memory for so long.
-    void (isInSong ? settle(place, kept, parts.store) : kept.leave())
-  }
+  const isInSong = await whenFailed(putIntoSong(take, kept, parts), () => void kept.leave())
+  // Its samples don't stay in memory for so long.
+  void (isInSong ? settle(place, kept, parts.store) : kept.leave())
   return isInSong
 }
 
@@ -90,30 +88,19 @@ const regionsOf = (takeId: string, root: RootState) =>
 /** Answers false when the song is closed before that. */
 function until(isSo: (root: RootState) => boolean, songId: string, store: BaseStore): Promise<boolean> {
   const changes = merge(store.stateStream(HistoryState), store.stateStream(LastCommittedUndoableState))
-  const answers = changes.pipe(
-    map(() => store.rootStateStream.value),
-    filter((root) => committedProject(root).id !== songId || isSo(root)),
-    map((root) => committedProject(root).id === songId),
-  )
-  return firstValueFrom(answers)
-}
-
-interface RecoveryParts extends Parts {
-  readonly takeKeeper: TakeKeeper
-  readonly snackBarService: Parts['snackBarService'] & {
-    showSnackBar(message: string, options: { duration: number }): unknown
-  }
+  const isOpen = () => committedProject(store.rootStateStream.value).id === songId
+  const end = changes.pipe(filter(() => !isOpen() || isSo(store.rootStateStream.value)))
+  return firstValueFrom(end.pipe(map(isOpen)))
 }
 
 /** What pages left behind that ended in the midst of a take belongs to the open song. The singer hears what is back. */
-export async function recoverTakes(parts: RecoveryParts): Promise<void> {
+export async function recoverTakes(parts: Parts & { readonly takeKeeper: TakeKeeper }): Promise<void> {
   const { store, takeKeeper, snackBarService } = parts
   const { id: songId } = committedProject(store.rootStateStream.value)
   await takeKeeper.recover(songId, async (take, kept) => {
     const isThere = () => regionsOf(kept.id, store.rootStateStream.value).length > 0
     const wasThere = isThere()
-    const isHome = await bringHome(take, kept, parts)
+    await bringHome(take, kept, parts)
     if (!wasThere && isThere()) snackBarService.showSnackBar(t.studio.takeRecovered, { duration: 5000 })
-    return isHome
   })
 }

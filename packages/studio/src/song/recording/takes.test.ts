@@ -231,7 +231,7 @@ async function singApart(first: number, second: number) {
     const storageManagerFactory = new MemoryFiles()
     const files = storageManagerFactory.getProjectStorageManager('').getFileStorage('project')
     const kept = new KeptTake(files, id, '')
-    const snackBarService = { showSnackBarAndReportError: vi.fn() }
+    const snackBarService = { showSnackBar: vi.fn(), showSnackBarAndReportError: vi.fn() }
     await bringHome(take, kept, { store, storageManagerFactory, snackBarService })
     return () => expect.poll(() => kept.stage).toBe('known')
   }
