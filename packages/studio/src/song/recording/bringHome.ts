@@ -9,6 +9,7 @@ import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { whenFailed } from '@quavella/qutils/promises'
+import { uuidOf } from '@quavella/qutils/uuidOf'
 import { filter, firstValueFrom, map, merge } from 'rxjs'
 import { t } from '../../i18n/strings.ts'
 import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
@@ -55,7 +56,7 @@ async function putIntoSong(take: Take, { id, songId, stage }: KeptTake, parts: P
     // The preview's wave goes now, and to read the file takes a moment.
     yield* new SetPeakData(id, PeakData.create().append(take.blob.channels, 0, take.blob.sampleRate))
     // Another page may be placing it too: then it is the same region.
-    yield* placeTake(audioData, take, root.get(PresetsState), id)
+    yield* placeTake(audioData, take, root.get(PresetsState), uuidOf(id))
     return true
   })
   // A song without what it was made for is of no use.

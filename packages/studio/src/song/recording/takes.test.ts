@@ -223,7 +223,7 @@ test('a take whose track has gone gets one of its own, also before the catalogue
 })
 
 /** Two people sing on one track, and neither hears of the other before the service has both takes. */
-async function singApart(first: number, second: number) {
+async function singApart(first: number, second: number, firstId = 'his') {
   const song = { voice: { old: recording({ length: 16, seconds: 8 }) } }
   const [ada, ben] = [await openSong(song), await openSong(song)]
   const sing = async ({ store }: typeof ada, id: string, startBeat: number) => {
@@ -235,7 +235,7 @@ async function singApart(first: number, second: number) {
     await bringHome(take, kept, { store, storageManagerFactory, snackBarService })
     return () => expect.poll(() => kept.stage).toBe('known')
   }
-  await sing(ben, 'his', first)
+  await sing(ben, firstId, first)
   const his = ben.store.rootStateStream.value.get(HistoryState).entries.at(-1) as JournalEntry
   const settle = await sing(ada, 'hers', second)
   const hear = async (...entries: readonly JournalEntry[]) => {
@@ -271,6 +271,18 @@ test('of two takes that were sung apart on one track, the one that comes later g
       [['hers', 0, 8]],
     ])
   }
+})
+
+test('a take that two pages of its singer bring home at the same moment lies there once', async () => {
+  const { his, hear, settle, lanes } = await singApart(0, 0, 'hers')
+  await hear(his)
+  await settle()
+  expect(lanes()).toEqual([
+    [
+      ['hers', 0, 8],
+      ['old', 8, 16],
+    ],
+  ])
 })
 
 test.each([
