@@ -1,19 +1,23 @@
 import { createProjectStore } from '@quavella/acp/testing/projectStore'
+import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import { expect, test, vi } from 'vitest'
+import { KeptTake } from '../recording/KeptTake.ts'
+import { type Stage, stages } from '../recording/Take.ts'
+import type { TakeKeeper } from '../recording/TakeKeeper.ts'
 import { FoldersSlice, FoldersState } from './FoldersState.ts'
 import { ProjectListService } from './ProjectListService.ts'
 
 const nextTurn = () => new Promise((resolve) => setTimeout(resolve))
 
 /** The service answers each call when it is told to, in whatever order. */
-async function openList() {
+async function openList(takeKeeper: Pick<TakeKeeper, 'recover'> = { recover: async () => {} }) {
   const store = await createProjectStore(new FoldersSlice())
   const project = Promise.withResolvers<object>()
   let title = 'Old'
   const slow: (() => void)[] = []
   const keepFilesOf = vi.fn(async () => {})
   const list = new ProjectListService({
-    audioEngineService: { store, getController: () => ({ keepFilesOf }) as never },
+    audioEngineService: { store, getController: () => ({ keepFilesOf, settle: async () => {} }) as never },
     defaultJournalApi: { getMaxSequenceNumber: async () => 1 },
     defaultSnapshotApi: { getLatestSnapshotData: async () => undefined },
     foldersApi: {
@@ -25,9 +29,9 @@ async function openList() {
       },
     },
     projectApi: { getProject1: () => project.promise as never },
-    projectClient: {} as never,
+    projectClient: { deleteProject1: async () => {} } as never,
     songPictureService: { keepOnly() {} },
-    takeKeeper: { recover: async () => {} },
+    takeKeeper,
   })
   const rename = (name: string) => {
     title = name
@@ -89,3 +93,17 @@ test.each([true, false])(
     expect((await list.fetchProjectListItemData('p')) !== heard).toBe(isMixOutdated)
   },
 )
+
+test('whoever deletes a song also deletes what they sang in it, but for takes that never got there', async () => {
+  const files = new MemoryFiles().getProjectStorageManager('ideas').getFileStorage('project')
+  const takes = stages.map((stage) => new KeptTake(files, stage, 'p'))
+  for (const take of takes) await take.reach(take.id as Stage)
+  const { list } = await openList({
+    recover: async (_, handle) => {
+      for (const take of takes) await handle({} as never, take)
+    },
+  })
+  await list.deleteProject('p')
+  const left = async () => (await files.listKeys()).map(({ segments: [, id] }) => id)
+  await expect.poll(left).toEqual(['sung', 'kept'])
+})
