@@ -26,8 +26,7 @@ export function returnToApp() {
 export function openSong() {
   const [, , projectId] = location.pathname.split('/')
   // The app reads from what the browser keeps with its page where it was before a reload.
-  history.replaceState(null, '', '/app/studio')
-  navigation.updateCurrentEntry({ state: { depth: 0, extra: { projectId } } })
+  history.replaceState({ depth: 0, extra: { projectId } }, '', '/app/studio')
   location.reload()
 }
 
