@@ -2,7 +2,7 @@ import type { Command } from '@quavella/freedux/Command'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import type { Project } from '@quavella/qproject/project/Project'
-import { SetRegionData } from './commands/regionCommands.ts'
+import { AddNoteRegion, SetRegionData } from './commands/regionCommands.ts'
 import type { RegionRef } from './editing.ts'
 
 /** The notes of a region. */
@@ -79,13 +79,11 @@ export function findNoteChanges(ops: readonly Command<unknown>[]): Iterable<Note
 
 /**
  * The last contents up to which an entry has brought notes back. The app makes it by itself, so it has no name. Neither
- * has one that only tells where the service keeps the notes of regions: that settles nothing.
+ * has one that only tells where the service keeps the content of regions: that settles nothing.
  */
 export function findSettled({ name, ops }: JournalEntry) {
   if (name) return []
   const bases = new Set(Array.from(findNoteChanges(ops), ({ base }) => base))
-  const changesNothing = ops.every((op) => op instanceof SetRegionData && op.ignoreOnClientIdMismatch)
-  return findBases(ops).filter(
-    ({ data }) => !bases.has(data) && (!changesNothing || data.serverId === undefined),
-  )
+  const bringsNotes = ops.some((op) => op instanceof AddNoteRegion || (setsNotes(op) && !isBase(op)))
+  return findBases(ops).filter(({ data }) => !bases.has(data) && (bringsNotes || data.serverId === undefined))
 }
