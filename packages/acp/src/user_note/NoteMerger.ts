@@ -30,14 +30,20 @@ import { addBelated, findStrayNotes, keepUnlessErased, type StrayNotes } from '.
 const gathering = 10
 
 /**
- * Keeps the notes of people who write in one region at the same time. Each edit sends all notes of its region, so the
- * later one writes over the earlier. But it also names the notes that it was made from, and whoever removes a region
- * names those that go with it. So each app finds in the history alone
+ * Keeps the notes of people who write in one region at the same time.
+ *
+ * They have to be merged, since the journal holds no notes, only the names of contents: an edit puts new content in the
+ * place of the old, and of two at once the later one writes over the earlier. The outcome has to get a name, too, that
+ * stored songs, mixes and whoever comes later can go by. So no app merges for itself alone: one sends it, as an edit.
+ *
+ * Each edit also names the notes that it was made from, and whoever removes a region names those that go with it. So each
+ * app finds in the history alone
  * - what the notes would be had each edit been made to what lay there (`findOverwritten`),
  * - what was written into a region that others have removed or split meanwhile (`findStrayNotes`, `bringBack`).
  *
  * The app in which the later edit was made sends what is missing, in an entry without a name. Others do so in its place
- * when it is gone. Whoever stores a song asks `awaitsMerge` whether somebody has still to do it.
+ * when it is gone. Whoever stores a song asks `awaitsMerge` whether somebody has still to do it. Apps that differ, since
+ * one of them lacks notes, come to rest all the same: see `isOverruled`.
  */
 export class NoteMerger implements Service, NoteSource {
   private readonly loader: ResourceLoaderService
@@ -54,7 +60,7 @@ export class NoteMerger implements Service, NoteSource {
   private missing = new Map<string, NoteData>()
   /** The ids of notes that could not be had. They may still be found. */
   private readonly lost = new Set<string>()
-  /** There are notes to bring back once the service has numbered what was done to their region. */
+  /** There are notes to merge once the service has numbered what was done to their region. */
   private awaitsNumbers = false
   /** When to do what its author should have done, by the id of the present notes. */
   private patience = new Map<string, number>()
@@ -121,10 +127,11 @@ export class NoteMerger implements Service, NoteSource {
       this.noteHistory = new NoteHistory()
     }
     const history = this.noteHistory.follow(root)
-    const [strays, early] = partition(findStrayNotes(root, history, this), ({ isComplete }) => isComplete)
-    this.awaitsNumbers = early.length > 0
+    this.awaitsNumbers = false
+    const overwritten = this.takeComplete(findOverwritten(root, history, this))
+    const strays = this.takeComplete(findStrayNotes(root, history, this))
     const found = [
-      ...findOverwritten(root, history, this).map((notes) => ({ ...notes, mend: restore(notes) })),
+      ...overwritten.map((notes) => ({ ...notes, mend: restore(notes) })),
       ...strays.flatMap((notes) => this.collect(notes) ?? []),
     ]
     this.loader.setPendingDownloads(this.download, this.projectId, [...this.missing.values()])
@@ -141,6 +148,15 @@ export class NoteMerger implements Service, NoteSource {
     }
     const next = Math.min(...[...this.patience.values()].filter((time) => time > now))
     if (Number.isFinite(next)) this.checkSoon(next - now)
+  }
+
+  /** The others are looked at again once the service has numbered more. */
+  private takeComplete<Notes extends { readonly isComplete: boolean }>(
+    found: readonly Notes[],
+  ): readonly Notes[] {
+    const [complete, early] = partition(found, ({ isComplete }) => isComplete)
+    if (early.length > 0) this.awaitsNumbers = true
+    return complete
   }
 
   /** None while notes are missing that are to come together. */

@@ -30,7 +30,7 @@ interface Change {
 
 /**
  * Adds to `onto` what the change added, but for some notes, removes what it removed and changes what it changed. When
- * the outcome has the notes of `preferred`, it is that.
+ * the outcome has the notes of `preferred`, it is that, and `onto` when nothing changes.
  */
 export function carryNotes(
   { from, to, onto }: Change,
@@ -46,6 +46,7 @@ export function carryNotes(
     else if (!without.includes(note)) carried.set(key, note)
   }
   if (areAllSame(carried, cellsOf(preferred))) return preferred
+  if (areAllSame(carried, cellsOf(onto))) return onto
   return onto.withNotes([...carried.values()].sort((a, b) => a.compareTo(b)))
 }
 

@@ -1,6 +1,7 @@
 import type { RootState } from '@quavella/freedux/RootState'
 import type { Note } from '@quavella/qproject/content/Note'
 import type { NoteData } from '@quavella/qproject/content/NoteData'
+import { HistoryState } from '../history/HistoryState.ts'
 import { committedProject } from '../history/projectsOfHistory.ts'
 import type { RegionRef } from '../project_management/editing.ts'
 import { findSettled, notesOf } from '../project_management/noteEdits.ts'
@@ -15,6 +16,8 @@ export interface Overwritten {
   readonly wanted: NoteData
   /** The entry with the latest edit. */
   readonly entryId: string
+  /** It was made by a person, or the service has numbered it: see `isOverruled`. */
+  readonly isComplete: boolean
 }
 
 /** Where the notes of a region's contents are to be had. */
@@ -27,18 +30,22 @@ export interface NoteSource {
 
 export function findOverwritten(
   root: RootState,
-  { edits }: NoteHistory,
+  { edits, switches }: NoteHistory,
   source: NoteSource,
 ): readonly Overwritten[] {
   const project = committedProject(root)
+  const unnumbered = new Set(root.get(HistoryState).unacknowledged.map(({ id }) => id))
   return [...edits.values()].flatMap((ofRegion) => {
     const last = ofRegion.at(-1)
     const wanted = follow(ofRegion, source)
     if (!last || !wanted || wanted.id === last.after.id) return []
     const { trackId, regionId, entry, after: present } = last
+    const lastSwitch = switches.get(regionId)?.at(-1)?.index ?? -1
+    if (isOverruled(wanted, ofRegion, lastSwitch)) return []
     const place = { trackId, regionId }
     const isThere = notesOf(project, place)?.id === present.id
-    return isThere ? [{ place, present, wanted, entryId: entry.id }] : []
+    const isComplete = !isCorrection(last) || !unnumbered.has(entry.id)
+    return isThere ? [{ place, present, wanted, entryId: entry.id, isComplete }] : []
   })
 }
 
@@ -77,8 +84,9 @@ function judge(edit: Edit, last: Edit | undefined, source: NoteSource): Outcome 
   const earlier = known && followsSwitch ? undefined : previous
   const { wanted: onto } = previous
   if (after.id === before.id) return { wanted: onto, earlier }
-  if (onto.id === base.id && !(known && isCorrection(edit))) return { wanted: after, earlier }
-  const wanted = bringTogether(edit, [base, after, onto], earlier, source)
+  const from = known && isCorrection(edit) ? after : base
+  if (onto.id === from.id) return { wanted: after, earlier }
+  const wanted = bringTogether(edit, [from, after, onto], earlier, source)
   return wanted && { wanted, earlier }
 }
 
@@ -92,7 +100,6 @@ function bringTogether(
   if (!from || !to || !onto) return undefined
   // Of content that is lost nothing can be kept.
   if (![from, to, onto].every(({ isLoaded }) => isLoaded)) return edit.after
-  if (isCorrection(edit)) return carryNotes({ from: to, to, onto }, to)
   const change = { from, to, onto }
   // Without a name it brings notes here from a region that is gone. Whoever has removed one since meant it.
   const wasThere = (note: Note) => hadNote(earlier, note, (content) => source.find(content, edit))
@@ -107,6 +114,19 @@ function bringTogether(
  */
 const isCorrection = ({ entry, base }: Edit) =>
   !entry.name && base !== undefined && findSettled(entry).length === 0
+
+/**
+ * Whether one correction has put these notes there, and another one others in their place. No app corrects a correction
+ * before it has its number, so whoever did that knew all that came before. Two apps that differ, since one of them lacks
+ * notes, would otherwise go on for ever.
+ */
+function isOverruled(wanted: NoteData, edits: readonly Edit[], lastSwitch: number): boolean {
+  const lastWork = edits.findLastIndex((edit) => edit.index < lastSwitch || !isCorrection(edit))
+  const corrections = edits.slice(lastWork + 1)
+  return corrections.some(
+    ({ base }, index) => base?.id === wanted.id && corrections[index - 1]?.after.id === wanted.id,
+  )
+}
 
 /** As far as the notes of that time are here: whoever has written and removed one has them, and mends what others miss. */
 function hadNote(outcome: Outcome | undefined, note: Note, find: (content: NoteData) => NoteData): boolean {
