@@ -14,6 +14,7 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { afterAll, beforeAll, type ExpectStatic, expect, test } from 'vitest'
+import { comesToRest } from '../testing/comesToRest.ts'
 import { cutAfterRequest, cutBeforeRequest, type Fault, FaultProxy, passOn } from '../testing/FaultProxy.ts'
 import type { Member } from '../testing/Member.ts'
 import { erase, exchange, heard, noteAt, place, write } from '../testing/noteWork.ts'
@@ -321,7 +322,7 @@ test.concurrent('over a connection that breaks, all get what each has written an
 }, async ({ annotate, expect }) => {
   await annotate(`QUAVELLA_SEED=${seed}`)
   const random = createRandom(seed)
-  const { members } = await openOn(buyPhones())
+  const { song, members } = await openOn(buyPhones())
   const end = Date.now() + seconds * 1000
   const left = new Set<number>()
   let last = 0
@@ -343,6 +344,7 @@ test.concurrent('over a connection that breaks, all get what each has written an
   await Promise.all(members.map(work))
   proxy.faults = []
   await haveAllBy(expect)(members, ...[...left].sort((a, b) => a - b))
+  expect(await comesToRest(() => service.record(song).entries.length)).toBe(true)
   await Promise.all(members.map((member) => member.close()))
 })
 
@@ -351,7 +353,7 @@ test.concurrent('all that is written stays while one of them splits regions, ove
 }, async ({ annotate, expect }) => {
   await annotate(`QUAVELLA_SEED=${seed}`)
   const random = createRandom(seed)
-  const { members, ada } = await openOn(buyPhones())
+  const { song, members, ada } = await openOn(buyPhones())
   const end = Date.now() + seconds * 1000
   const written: number[] = []
   const work = async (member: Member) => {
@@ -377,5 +379,6 @@ test.concurrent('all that is written stays while one of them splits regions, ove
     return written.filter((beat) => !present.has(beat))
   }
   await expect.poll(() => members.map(findLost)).toEqual([[], [], []])
+  expect(await comesToRest(() => service.record(song).entries.length)).toBe(true)
   await Promise.all(members.map((member) => member.close()))
 })

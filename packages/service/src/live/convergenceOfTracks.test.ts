@@ -28,10 +28,14 @@ import type { Track } from '@quavella/qproject/tracks/Track'
 import { encodeJson } from '@quavella/qutils/json'
 import { ignored } from '@quavella/qutils/promises'
 import { expect, test } from 'vitest'
-import { createRandom, seconds, seed } from '../testing/random.ts'
-import { inVirtualTime, pause, type VirtualMember, VirtualStudio } from '../testing/VirtualStudio.ts'
-
-type Random = (end: number) => number
+import { comesToRest } from '../testing/comesToRest.ts'
+import {
+  findFaultySongs,
+  pause,
+  type Random,
+  type VirtualMember,
+  VirtualStudio,
+} from '../testing/VirtualStudio.ts'
 
 const blob = BufferAudioBlob.create(1000, 1, 1000)
 const span = { startBeat: 0, length: 1, dataStart: 0, dataEnd: 1 }
@@ -122,22 +126,20 @@ async function findFaults(random: Random): Promise<readonly string[]> {
   await Promise.all(members.map(work))
   for (const { connection } of members) connection.isRough = false
   await pause(10_000)
+  const isRestless = !(await comesToRest(() => studio.entryCount))
   const projects = new Set(members.map(({ committed }) => encodeJson(writeProject(committed))))
   const [first] = members as [VirtualMember, ...VirtualMember[]]
   const lost = findSung(historyOf(first)).filter((id) => !first.committed.maybeGetRegion(id))
   await Promise.all(members.map((member) => member.close()))
-  return [...(projects.size > 1 ? ['They have different songs'] : []), ...lost.map((id) => `${id} is lost`)]
+  return [
+    ...(isRestless ? ['The apps go on editing'] : []),
+    ...(projects.size > 1 ? ['They have different songs'] : []),
+    ...lost.map((id) => `${id} is lost`),
+  ]
 }
 
 test('whoever removes, undoes or changes tracks that others work on, all have the same song and what was sung', {
   timeout: 3_600_000,
 }, async () => {
-  const end = performance.now() + seconds * 1000
-  const faults: Record<string, readonly string[]> = {}
-  for (let turn = seed; performance.now() < end; turn++) {
-    const random = createRandom(turn)
-    const found = await inVirtualTime(random, () => findFaults(random))
-    if (found.length > 0) faults[`QUAVELLA_SEED=${turn}`] = found
-  }
-  expect(faults).toEqual({})
+  expect(await findFaultySongs(findFaults)).toEqual({})
 })
