@@ -115,7 +115,9 @@ export class RandomEdits {
     const track = (this.random(4) > 0 && region && project.trackForRegion(region.id)) || this.pick(tracks)
     const place = { project, userId, track, region }
     const newest = this.lastId
-    const [command] = marshaller.unmarshal([this.vary(form, place)]) as [Command<unknown>]
+    // Nobody makes a second region under the id of another one.
+    const made = regionForms.includes(form) && { regionId: this.newId() }
+    const [command] = marshaller.unmarshal([{ ...this.vary(form, place), ...made }]) as [Command<unknown>]
     return this.random(9) > 0 ? withContent(command, newest) : command
   }
 
