@@ -1,4 +1,4 @@
-import { administer } from '@quavella/service/administer'
+import { administer } from '@quavella/service/main/administer'
 import { readSettings } from '@quavella/service/Settings'
 import { orExplain } from '@quavella/service/storage/SetupError'
 

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { join, resolve } from 'node:path'
-import { addFirstUser } from '@quavella/service/administer'
+import { addFirstUser } from '@quavella/service/main/administer'
 import { originOf, readSettings } from '@quavella/service/Settings'
 import { prepareDataFolder } from '@quavella/service/storage/prepareDataFolder'
 import { notePublicOrigin } from '@quavella/service/storage/publicOrigin'
@@ -15,7 +15,7 @@ prepareDataFolder(dataFolder)
 notePublicOrigin(dataFolder, originOf(settings))
 const firstUser = await addFirstUser(settings)
 
-const service = spawn(process.execPath, ['--watch', join(packages, 'service/src/main.ts')], {
+const service = spawn(process.execPath, ['--watch', join(packages, 'service/src/main/main.ts')], {
   env: { ...process.env, QUAVELLA_PORT: String(servicePort) },
   stdio: 'inherit',
 })

@@ -1,6 +1,6 @@
-import { addFirstUser } from '@quavella/service/administer'
+import { addFirstUser } from '@quavella/service/main/administer'
+import { startService } from '@quavella/service/main/startService'
 import { originOf, readSettings } from '@quavella/service/Settings'
-import { startService } from '@quavella/service/startService'
 import { notePublicOrigin } from '@quavella/service/storage/publicOrigin'
 import { orExplain } from '@quavella/service/storage/SetupError'
 import { updateApp } from './build.ts'

@@ -3,7 +3,7 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { apiKeyHeader, appServiceCalls as calls } from '@quavella/qv_api_client/contract/appServices'
 import { afterAll, expect, test, vi } from 'vitest'
-import { administer } from '../administer.ts'
+import { administer } from '../main/administer.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
 
 const studio = new TestStudio()

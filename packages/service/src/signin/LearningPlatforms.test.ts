@@ -1,7 +1,7 @@
 import { accountCalls as calls } from '@quavella/qv_api_client/contract/account'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { afterAll, expect, test } from 'vitest'
-import { administer } from '../administer.ts'
+import { administer } from '../main/administer.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
 import { LearningPlatforms } from './LearningPlatforms.ts'
 

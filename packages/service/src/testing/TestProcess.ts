@@ -30,7 +30,7 @@ export class TestProcess {
 
   async start() {
     const start = performance.now()
-    const child = spawn(process.execPath, [join(import.meta.dirname, '../main.ts')], {
+    const child = spawn(process.execPath, [join(import.meta.dirname, '../main/main.ts')], {
       env: { ...process.env, QUAVELLA_PORT: this.#port, QUAVELLA_DATA: this.folder },
       stdio: ['ignore', 'pipe', 'inherit'],
     })

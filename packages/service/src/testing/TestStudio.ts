@@ -7,7 +7,7 @@ import type { FastifyInstance, InjectOptions, LightMyRequestResponse } from 'fas
 import { Accounts } from '../accounts/Accounts.ts'
 import { hashPassword } from '../accounts/passwords.ts'
 import type { User } from '../accounts/User.ts'
-import { createService } from '../createService.ts'
+import { createService } from '../main/createService.ts'
 import type { Settings } from '../Settings.ts'
 import { Database } from '../storage/Database.ts'
 

@@ -6,9 +6,9 @@ import { gunzipSync } from 'node:zlib'
 import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
 import { uploadCalls } from '@quavella/qv_api_client/contract/content'
 import { afterAll, expect, test, vi } from 'vitest'
+import { Database } from '../storage/Database.ts'
+import { TestStudio } from '../testing/TestStudio.ts'
 import { createService } from './createService.ts'
-import { Database } from './storage/Database.ts'
-import { TestStudio } from './testing/TestStudio.ts'
 
 const appFolder = mkdtempSync(join(tmpdir(), 'quavella-'))
 mkdirSync(join(appFolder, 'immutable'))

@@ -1,7 +1,7 @@
 import { folderCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, expect, test } from 'vitest'
+import { TestStudio } from '../testing/TestStudio.ts'
 import { administer } from './administer.ts'
-import { TestStudio } from './testing/TestStudio.ts'
 
 const studio = new TestStudio()
 afterAll(() => studio.close())

@@ -1,6 +1,6 @@
-import { readSettings } from './Settings.ts'
+import { readSettings } from '../Settings.ts'
+import { orExplain } from '../storage/SetupError.ts'
 import { startService } from './startService.ts'
-import { orExplain } from './storage/SetupError.ts'
 
 // While Node watches the sources, it would send messages of its own among those of the workers.
 delete process.env.WATCH_REPORT_DEPENDENCIES

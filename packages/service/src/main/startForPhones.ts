@@ -1,11 +1,11 @@
-import { createTrustPages } from './phones/createTrustPages.ts'
-import { findOwnNames } from './phones/findOwnNames.ts'
-import { keepCertificate } from './phones/keepCertificate.ts'
-import type { Settings } from './Settings.ts'
+import { createTrustPages } from '../phones/createTrustPages.ts'
+import { findOwnNames } from '../phones/findOwnNames.ts'
+import { keepCertificate } from '../phones/keepCertificate.ts'
+import type { Settings } from '../Settings.ts'
+import { prepareDataFolder } from '../storage/prepareDataFolder.ts'
+import { notePublicOrigin } from '../storage/publicOrigin.ts'
+import { orExplain } from '../storage/SetupError.ts'
 import { listen, startService } from './startService.ts'
-import { prepareDataFolder } from './storage/prepareDataFolder.ts'
-import { notePublicOrigin } from './storage/publicOrigin.ts'
-import { orExplain } from './storage/SetupError.ts'
 
 /** Runs the service for all devices in the network. Answers where it is, and where phones begin. */
 export const startForPhones = ({ port, dataFolder, appFolder }: Settings) =>
