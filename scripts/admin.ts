@@ -1,5 +1,5 @@
 import { administer } from '@quavella/service/main/administer'
-import { readSettings } from '@quavella/service/Settings'
-import { orExplain } from '@quavella/service/storage/SetupError'
+import { readSettings } from '@quavella/service/settings/Settings'
+import { orExplain } from '@quavella/service/settings/SetupError'
 
 console.log(await orExplain(() => administer(process.argv.slice(2), readSettings(process.env))))

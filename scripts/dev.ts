@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { join, resolve } from 'node:path'
 import { addFirstUser } from '@quavella/service/main/administer'
-import { originOf, readSettings } from '@quavella/service/Settings'
+import { originOf, readSettings } from '@quavella/service/settings/Settings'
 import { prepareDataFolder } from '@quavella/service/storage/prepareDataFolder'
 import { notePublicOrigin } from '@quavella/service/storage/publicOrigin'
 import { createServer } from 'vite'

@@ -1,8 +1,8 @@
 import { styleText } from 'node:util'
 import { addFirstUser } from '@quavella/service/main/administer'
 import { startForPhones } from '@quavella/service/main/startForPhones'
-import { readSettings } from '@quavella/service/Settings'
-import { orExplain } from '@quavella/service/storage/SetupError'
+import { readSettings } from '@quavella/service/settings/Settings'
+import { orExplain } from '@quavella/service/settings/SetupError'
 import { renderUnicodeCompact } from 'uqr'
 import { updateApp } from './build.ts'
 

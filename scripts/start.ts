@@ -1,8 +1,8 @@
 import { addFirstUser } from '@quavella/service/main/administer'
 import { startService } from '@quavella/service/main/startService'
-import { originOf, readSettings } from '@quavella/service/Settings'
+import { originOf, readSettings } from '@quavella/service/settings/Settings'
+import { orExplain } from '@quavella/service/settings/SetupError'
 import { notePublicOrigin } from '@quavella/service/storage/publicOrigin'
-import { orExplain } from '@quavella/service/storage/SetupError'
 import { updateApp } from './build.ts'
 
 const settings = await orExplain(() => readSettings(process.env))

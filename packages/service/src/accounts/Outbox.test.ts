@@ -7,7 +7,7 @@ import { text } from 'node:stream/consumers'
 import timers from 'node:timers/promises'
 import { SMTPServer } from 'smtp-server'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import type { MailServer } from '../storage/readChoices.ts'
+import type { MailServer } from '../settings/readChoices.ts'
 import { Outbox } from './Outbox.ts'
 
 /** What the mail server takes, and how often it says first that it is busy. */

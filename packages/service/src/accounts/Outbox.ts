@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { ignored } from '@quavella/qutils/promises'
-import type { MailServer } from '../storage/readChoices.ts'
+import type { MailServer } from '../settings/readChoices.ts'
 import { checkMailServer, describeMailFailure, type Letter, sendLetter } from './sendLetter.ts'
 
 const minute = 60_000

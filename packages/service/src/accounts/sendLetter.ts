@@ -1,6 +1,6 @@
 import { createTransport } from 'nodemailer'
-import { isLocalName } from '../Settings.ts'
-import type { MailServer } from '../storage/readChoices.ts'
+import type { MailServer } from '../settings/readChoices.ts'
+import { isLocalName } from '../settings/Settings.ts'
 
 export interface Letter {
   readonly to: string

@@ -7,12 +7,12 @@ import { FirstSong } from '../FirstSong.ts'
 import { Journal } from '../journal/Journal.ts'
 import { Mixes } from '../mixes/Mixes.ts'
 import { Projects } from '../projects/Projects.ts'
-import { originOf, type Settings } from '../Settings.ts'
+import { originOf, type Settings } from '../settings/Settings.ts'
+import { SetupError } from '../settings/SetupError.ts'
 import { LearningPlatforms } from '../signin/LearningPlatforms.ts'
 import { Database } from '../storage/Database.ts'
 import { prepareDataFolder } from '../storage/prepareDataFolder.ts'
 import { readPublicOrigin } from '../storage/publicOrigin.ts'
-import { SetupError } from '../storage/SetupError.ts'
 
 const day = 24 * 60 * 60 * 1000
 

@@ -1,5 +1,5 @@
-import { readSettings } from '../Settings.ts'
-import { orExplain } from '../storage/SetupError.ts'
+import { readSettings } from '../settings/Settings.ts'
+import { orExplain } from '../settings/SetupError.ts'
 import { startService } from './startService.ts'
 
 // While Node watches the sources, it would send messages of its own among those of the workers.

@@ -1,10 +1,10 @@
 import { createTrustPages } from '../phones/createTrustPages.ts'
 import { findOwnNames } from '../phones/findOwnNames.ts'
 import { keepCertificate } from '../phones/keepCertificate.ts'
-import type { Settings } from '../Settings.ts'
+import type { Settings } from '../settings/Settings.ts'
+import { orExplain } from '../settings/SetupError.ts'
 import { prepareDataFolder } from '../storage/prepareDataFolder.ts'
 import { notePublicOrigin } from '../storage/publicOrigin.ts'
-import { orExplain } from '../storage/SetupError.ts'
 import { listen, startService } from './startService.ts'
 
 /** Runs the service for all devices in the network. Answers where it is, and where phones begin. */

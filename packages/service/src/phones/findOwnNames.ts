@@ -1,7 +1,7 @@
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { hostname, networkInterfaces } from 'node:os'
-import { SetupError } from '../storage/SetupError.ts'
+import { SetupError } from '../settings/SetupError.ts'
 
 /** The address from which this machine speaks to the network, and not to virtual machines on it. */
 async function findMainAddress(): Promise<string | undefined> {

@@ -20,7 +20,7 @@ import {
   SubjectKeyIdentifierExtension,
   X509CertificateGenerator,
 } from '@peculiar/x509'
-import type { Certificate } from '../Settings.ts'
+import type { Certificate } from '../settings/Settings.ts'
 import { writeSecret } from '../storage/keepSecret.ts'
 
 const day = 24 * 60 * 60 * 1000

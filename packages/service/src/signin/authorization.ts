@@ -4,8 +4,8 @@ import { line, type SigninProvider, signinProvider } from '@quavella/qv_api_clie
 import type { FastifyRequest } from 'fastify'
 import { read } from '../requests/read.ts'
 import { ServiceError } from '../ServiceError.ts'
-import { isLocalAddress, isLocalName } from '../Settings.ts'
-import { type Choices, readChoices } from '../storage/readChoices.ts'
+import { type Choices, readChoices } from '../settings/readChoices.ts'
+import { isLocalAddress, isLocalName } from '../settings/Settings.ts'
 import { clientOf } from './outsideProviders.ts'
 import type { ProviderAccount, SigninProviders } from './SigninProviders.ts'
 

@@ -16,8 +16,8 @@ import {
   randomState,
 } from 'openid-client'
 import { makeWebToken } from '../accounts/webTokens.ts'
-import { type Choices, readChoices } from '../storage/readChoices.ts'
-import { SetupError } from '../storage/SetupError.ts'
+import { type Choices, readChoices } from '../settings/readChoices.ts'
+import { SetupError } from '../settings/SetupError.ts'
 import type { ProviderAccount } from './SigninProviders.ts'
 
 /** Somebody as a provider knows them. The address is empty unless the provider says that it is theirs. */

@@ -1,9 +1,9 @@
 import { chmodSync, closeSync, existsSync, openSync } from 'node:fs'
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
+import { SetupError } from '../settings/SetupError.ts'
 import { describeDamage, isDamage } from './damage.ts'
 import { databasePath } from './databaseCopies.ts'
 import { migrations } from './migrations.ts'
-import { SetupError } from './SetupError.ts'
 
 interface WaitingWork {
   /** Gives what answers the one who waits, once it is committed. */

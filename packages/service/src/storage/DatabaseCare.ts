@@ -2,10 +2,10 @@ import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
+import { SetupError } from '../settings/SetupError.ts'
 import { describeDamage } from './damage.ts'
 import { copyDates, databasePath } from './databaseCopies.ts'
 import type { databaseTasks } from './databaseTasks.ts'
-import { SetupError } from './SetupError.ts'
 
 const run = promisify(execFile)
 const script = fileURLToPath(new URL('./databaseProcess.ts', import.meta.url))

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { SetupError } from './SetupError.ts'
+import { SetupError } from '../settings/SetupError.ts'
 
 /** The error code of SQLite for a file that somebody else has locked. */
 const busy = 5

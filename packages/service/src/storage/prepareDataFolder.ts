@@ -1,5 +1,5 @@
 import { accessSync, constants, mkdirSync } from 'node:fs'
-import { SetupError } from './SetupError.ts'
+import { SetupError } from '../settings/SetupError.ts'
 
 export function prepareDataFolder(folder: string) {
   try {

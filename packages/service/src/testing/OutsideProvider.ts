@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { interactionPolicy, Provider } from 'oidc-provider'
-import type { Certificate } from '../Settings.ts'
+import type { Certificate } from '../settings/Settings.ts'
 
 /** Tests put themselves in its place. */
 const fetchHere = globalThis.fetch

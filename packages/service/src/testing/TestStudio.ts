@@ -8,7 +8,7 @@ import { Accounts } from '../accounts/Accounts.ts'
 import { hashPassword } from '../accounts/passwords.ts'
 import type { User } from '../accounts/User.ts'
 import { createService } from '../main/createService.ts'
-import type { Settings } from '../Settings.ts'
+import type { Settings } from '../settings/Settings.ts'
 import { Database } from '../storage/Database.ts'
 
 export const testPassword = 'correct horse 1'

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { isIP } from 'node:net'
 import { resolve } from 'node:path'
 import { domainToASCII } from 'node:url'
-import { SetupError } from './storage/SetupError.ts'
+import { SetupError } from './SetupError.ts'
 
 /** PEM texts. */
 export interface Certificate {
@@ -24,7 +24,7 @@ export interface Settings {
   readonly appFolder: string
 }
 
-const root = resolve(import.meta.dirname, '../../..')
+const root = resolve(import.meta.dirname, '../../../..')
 const localNames = ['localhost', '127.0.0.1']
 
 export const isLocalName = (name: string): boolean => localNames.includes(name)

@@ -7,9 +7,9 @@ import { connect, createServer } from 'node:tls'
 import { accountCalls } from '@quavella/qv_api_client/contract/account'
 import { appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { issueCertificate, keepCertificate } from './phones/keepCertificate.ts'
+import { issueCertificate, keepCertificate } from '../phones/keepCertificate.ts'
+import { TestStudio } from '../testing/TestStudio.ts'
 import { originOf, readSettings } from './Settings.ts'
-import { TestStudio } from './testing/TestStudio.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'quavella-'))
 const studio = new TestStudio(undefined, {
