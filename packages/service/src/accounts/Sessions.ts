@@ -1,6 +1,6 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { Listeners } from '@quavella/qutils/Listeners'
-import { isDiskFull } from '../ServiceError.ts'
+import { isDiskFull } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 import { type User, userColumns } from './User.ts'
 

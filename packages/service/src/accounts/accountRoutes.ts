@@ -3,7 +3,7 @@ import { accountCalls as calls, csrfHeader } from '@quavella/qv_api_client/contr
 import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { answering } from '../requests/answering.ts'
 import { refuse } from '../requests/read.ts'
-import { found, ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../requests/ServiceError.ts'
 import type { Accounts } from './Accounts.ts'
 import type { Captchas } from './Captchas.ts'
 import { countries } from './countries.ts'

@@ -3,7 +3,7 @@ import { csrfHeader } from '@quavella/qv_api_client/contract/account'
 import { sessionCookie } from '@quavella/qv_api_client/contract/cookies'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { networkOf } from '../requests/networkOf.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from '../requests/ServiceError.ts'
 import { isAuthToken, type Session, type Sessions } from './Sessions.ts'
 import type { User } from './User.ts'
 

@@ -6,7 +6,7 @@ import type {
   PresetsAndInstruments,
   presetCalls,
 } from '@quavella/qv_api_client/contract/catalogue'
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 import type { Seed, SeedPreset } from './Seed.ts'
 

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { type User, userColumns } from '../accounts/User.ts'
 import type { Projects } from '../projects/Projects.ts'
-import { found, ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 
 interface InvitedUser extends User {

@@ -7,7 +7,7 @@ import type { Membership, Projects } from '../projects/Projects.ts'
 import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { answering } from '../requests/answering.ts'
 import { read } from '../requests/read.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 import type { Invites } from './Invites.ts'
 

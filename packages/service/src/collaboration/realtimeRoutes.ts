@@ -3,7 +3,7 @@ import { type Session, sessionIdOf } from '../accounts/Sessions.ts'
 import type { Projects } from '../projects/Projects.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
 import { answering } from '../requests/answering.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from '../requests/ServiceError.ts'
 import type { ChannelTokens } from './ChannelTokens.ts'
 
 interface RealtimeParts {

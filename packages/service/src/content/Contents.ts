@@ -1,5 +1,5 @@
 import { deflateRawSync, inflateRawSync } from 'node:zlib'
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 import type { StoredFiles } from './StoredFiles.ts'
 import type { Uploads } from './Uploads.ts'

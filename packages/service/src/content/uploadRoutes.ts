@@ -2,7 +2,7 @@ import type { Readable } from 'node:stream'
 import { finished } from 'node:stream/promises'
 import { uploadCalls } from '@quavella/qv_api_client/contract/content'
 import { answering } from '../requests/answering.ts'
-import { found, ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../requests/ServiceError.ts'
 import type { ByteRange, Uploads } from './Uploads.ts'
 
 const largest = 2 ** 31

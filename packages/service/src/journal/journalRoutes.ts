@@ -10,7 +10,7 @@ import { describeAuthor } from '../accounts/User.ts'
 import type { Projects } from '../projects/Projects.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
 import { answering } from '../requests/answering.ts'
-import { found, ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../requests/ServiceError.ts'
 import type { Journal, StoredEntry } from './Journal.ts'
 import type { Snapshots } from './Snapshots.ts'
 

@@ -1,5 +1,5 @@
 import { type User, userColumns } from '../accounts/User.ts'
-import { found, ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 
 export interface Conversation {

@@ -2,7 +2,7 @@ import type { ServerResponse } from 'node:http'
 import type { Values } from '@quavella/qutils/codecs'
 import type { appServiceCalls, PushMessage } from '@quavella/qv_api_client/contract/appServices'
 import type { User } from '../accounts/User.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 
 type Subscription = Values<typeof appServiceCalls.createPushSubscription.fields>

@@ -2,7 +2,7 @@ import { mixCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import type { Projects } from '../projects/Projects.ts'
 import { answering } from '../requests/answering.ts'
-import { found, ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../requests/ServiceError.ts'
 import type { Mixes } from './Mixes.ts'
 import type { MixStatuses } from './MixStatuses.ts'
 

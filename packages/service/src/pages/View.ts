@@ -1,7 +1,7 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { Entrance } from '../accounts/Entrance.ts'
 import { authTokenOf } from '../accounts/Sessions.ts'
-import type { FieldErrors } from '../ServiceError.ts'
+import type { FieldErrors } from '../requests/ServiceError.ts'
 import { type Html, html } from './html.ts'
 
 /** A form that came back with something wrong. */

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { takeOnTextSize } from '@quavella/acp_platform/takeOnTextSize'
 import type { FastifyInstance } from 'fastify'
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from '../requests/ServiceError.ts'
 import { connectPage, noteTrust, openSong, returnToApp, takeOnTheme } from './browserScript.ts'
 
 /** The pages look like the app. */

@@ -5,7 +5,7 @@ import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from
 import type { Entrance } from '../accounts/Entrance.ts'
 import { addRoutes, type Route } from '../requests/answering.ts'
 import { read } from '../requests/read.ts'
-import { describeError, ServiceError } from '../ServiceError.ts'
+import { describeError, ServiceError } from '../requests/ServiceError.ts'
 import { type Html, html } from './html.ts'
 import { View } from './View.ts'
 

@@ -7,7 +7,7 @@ import { drawWindow } from '../pages/drawDocument.ts'
 import { type Html, html } from '../pages/html.ts'
 import { sendPage } from '../pages/showing.ts'
 import { checkOrigin } from '../requests/checkOrigin.ts'
-import { sendError } from '../ServiceError.ts'
+import { sendError } from '../requests/ServiceError.ts'
 import { certificateFile, type TrustTexts, trustTextsFor } from './trustTexts.ts'
 
 const drawSteps = (device: string, steps: readonly Html[]) => html`<h2 class="title-large">${device}</h2>

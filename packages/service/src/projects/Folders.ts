@@ -3,7 +3,7 @@ import type {
   FolderSortMode,
   ProjectSearchSkeleton1,
 } from '@quavella/qv_api_client/contract/projects'
-import { found } from '../ServiceError.ts'
+import { found } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 
 interface Folder {

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { User } from '../accounts/User.ts'
 import { userColumns } from '../accounts/User.ts'
-import { found, ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 
 export interface Project {

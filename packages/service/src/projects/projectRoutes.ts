@@ -2,7 +2,7 @@ import { projectCalls as calls, type Project1 } from '@quavella/qv_api_client/co
 import { describeUser, type User } from '../accounts/User.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
 import { answering } from '../requests/answering.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 import type { Projects } from './Projects.ts'
 

@@ -1,4 +1,4 @@
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from './ServiceError.ts'
 
 /**
  * Refuses whoever tries something too often: so many attempts may come at once, and as many again in the course of so

@@ -3,8 +3,8 @@ import { flag, integer, list, listUpTo, record, text, textUpTo } from '@quavella
 import { answers, get, post, postForm } from '@quavella/qv_api_client/contract/call'
 import fastify, { type FastifyInstance } from 'fastify'
 import { beforeEach, expect, test } from 'vitest'
-import { sendError } from '../ServiceError.ts'
 import { addRoutes, answering, type Route } from './answering.ts'
+import { sendError } from './ServiceError.ts'
 
 interface Song {
   readonly id: string

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { ServiceError } from '../ServiceError.ts'
 import type { Settings } from '../settings/Settings.ts'
+import { ServiceError } from './ServiceError.ts'
 
 // Nothing but a port may follow the name.
 const nameOf = (host: string): string => /^([^:]+)(?::\d+)?$/.exec(host)?.[1] ?? ''

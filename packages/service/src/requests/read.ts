@@ -1,6 +1,6 @@
 import { type Codec, Misfit, Misfits } from '@quavella/qutils/codecs'
 import type { Json } from '@quavella/qutils/json'
-import { type FieldErrors, ServiceError } from '../ServiceError.ts'
+import { type FieldErrors, ServiceError } from './ServiceError.ts'
 
 /** Reads what a visitor sent; all fields that do not fit are answered at once, without their values. */
 export function read<Value>(codec: Codec<Value>, sent: unknown): Value {

@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from './ServiceError.ts'
 
 /** Lets routes read forms in parts, such as those with files, which come as `Blob`s. */
 export function readForms(service: FastifyInstance) {

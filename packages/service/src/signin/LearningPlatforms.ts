@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { only, record, text, type Values } from '@quavella/qutils/codecs'
 import { id, line } from '@quavella/qv_api_client/contract/fields'
 import { localPath } from '../requests/localPath.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 import { keepSecret } from '../storage/keepSecret.ts'
 

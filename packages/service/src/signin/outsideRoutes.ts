@@ -1,7 +1,7 @@
 import { encoded, record, text } from '@quavella/qutils/codecs'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { read } from '../requests/read.ts'
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from '../requests/ServiceError.ts'
 import { answerTo, providerOf, readAuthorization } from './authorization.ts'
 import { askOutside, hearOutside } from './outsideProviders.ts'
 import type { SigninProviders } from './SigninProviders.ts'

@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
-import { ServiceError } from '../ServiceError.ts'
+import { ServiceError } from '../requests/ServiceError.ts'
 import type { SoundTasks } from './soundTasks.ts'
 
 /** What a worker is asked to make, and where to put it. */

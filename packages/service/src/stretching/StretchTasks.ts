@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import type { StoredFiles } from '../content/StoredFiles.ts'
-import { isDiskFull, noSpace } from '../ServiceError.ts'
+import { isDiskFull, noSpace } from '../requests/ServiceError.ts'
 import type { SoundWorkers } from '../sound/SoundWorkers.ts'
 import type { Database } from '../storage/Database.ts'
 

@@ -8,7 +8,7 @@ import type { FastifyRequest } from 'fastify'
 import type { StoredFiles } from '../content/StoredFiles.ts'
 import type { Uploads } from '../content/Uploads.ts'
 import { answering } from '../requests/answering.ts'
-import { found, ServiceError } from '../ServiceError.ts'
+import { found, ServiceError } from '../requests/ServiceError.ts'
 import type { StretchTask, StretchTasks } from './StretchTasks.ts'
 
 /** More than from the slowest song to the fastest. */

@@ -17,7 +17,7 @@ import type { View } from '../pages/View.ts'
 import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { localPath } from '../requests/localPath.ts'
 import { read, refuse } from '../requests/read.ts'
-import { found } from '../ServiceError.ts'
+import { found } from '../requests/ServiceError.ts'
 import type { LinkedAccounts } from '../signin/LinkedAccounts.ts'
 import { entranceTo } from './entranceTo.ts'
 

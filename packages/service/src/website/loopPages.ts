@@ -11,7 +11,7 @@ import { icon } from '../pages/parts.ts'
 import { type PageParts, showing } from '../pages/showing.ts'
 import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { refuse } from '../requests/read.ts'
-import { isDiskFull } from '../ServiceError.ts'
+import { isDiskFull } from '../requests/ServiceError.ts'
 import type { SoundCache } from '../sound/SoundCache.ts'
 
 interface LoopPageParts extends PageParts {

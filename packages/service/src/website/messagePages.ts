@@ -8,7 +8,7 @@ import { avatar, describeAge, emptyState, icon, nameOf } from '../pages/parts.ts
 import { type PageParts, showing } from '../pages/showing.ts'
 import type { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { refuse } from '../requests/read.ts'
-import { found } from '../ServiceError.ts'
+import { found } from '../requests/ServiceError.ts'
 
 interface MessagePageParts extends PageParts {
   readonly accounts: Accounts

@@ -6,8 +6,8 @@ import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnap
 import { FoldersApi } from '@quavella/qv_api_client/projects/FoldersApi'
 import { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { answer503, cutAfterRequest, cutBeforeRequest, FaultProxy } from './testing/FaultProxy.ts'
-import { clientOf, TestStudio, type Visitor } from './testing/TestStudio.ts'
+import { answer503, cutAfterRequest, cutBeforeRequest, FaultProxy } from '../testing/FaultProxy.ts'
+import { clientOf, TestStudio, type Visitor } from '../testing/TestStudio.ts'
 
 const studio = new TestStudio()
 let servicePort: number
