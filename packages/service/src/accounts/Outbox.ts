@@ -4,12 +4,10 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { ignored } from '@quavella/qutils/promises'
 import type { MailServer } from '../settings/readChoices.ts'
+import { linkLife } from './PasswordResets.ts'
 import { checkMailServer, describeMailFailure, type Letter, sendLetter } from './sendLetter.ts'
 
 const minute = 60_000
-/** Milliseconds. The links in letters are good for as long. */
-const life = 60 * minute
-
 const longestPause = 10 * minute
 
 const toLine = (text: string) => text.replaceAll(/\s+/g, ' ')
@@ -75,7 +73,7 @@ export class Outbox {
     const { signal } = this.#closing
     for (let pause = this.#firstPause; !signal.aborted; pause = Math.min(2 * pause, longestPause)) {
       const letter = readLetter(file)
-      if (!letter || Date.now() - letter.date.getTime() > life) return
+      if (!letter || Date.now() - letter.date.getTime() > linkLife) return
       try {
         const server = this.#findServer()
         if (server) {

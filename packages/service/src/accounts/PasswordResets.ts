@@ -2,11 +2,19 @@ import { createHash, randomBytes } from 'node:crypto'
 import type { Database } from '../storage/Database.ts'
 import { type User, userColumns } from './User.ts'
 
-const hour = 60 * 60 * 1000
+const hours = 1
+/** How long the link in a letter is good, in milliseconds. */
+export const linkLife = hours * 60 * 60 * 1000
+/** The same, for whoever reads the letter. */
+export const linkLifeInWords = new Intl.NumberFormat('en', {
+  style: 'unit',
+  unit: 'hour',
+  unitDisplay: 'long',
+}).format(hours)
 
 const keyOf = (token: string) => createHash('sha256').update(token).digest()
 
-/** Leave to choose a new password without the old one: once, and within an hour. */
+/** Leave to choose a new password without the old one: once, and as long as the link is good. */
 export class PasswordResets {
   readonly #database: Database
 
@@ -17,7 +25,7 @@ export class PasswordResets {
   allow({ id }: User): string {
     const token = randomBytes(32).toString('base64url')
     const now = Date.now()
-    this.#database.run('DELETE FROM password_resets WHERE created < ?', now - hour)
+    this.#database.run('DELETE FROM password_resets WHERE created < ?', now - linkLife)
     this.#database.run('INSERT INTO password_resets VALUES (?, ?, ?)', keyOf(token), id, now)
     return token
   }
@@ -28,7 +36,7 @@ export class PasswordResets {
       `SELECT ${userColumns} FROM password_resets JOIN users ON users.id = user_id
         WHERE key = ? AND password_resets.created > ?`,
       keyOf(token),
-      Date.now() - hour,
+      Date.now() - linkLife,
     )
   }
 

@@ -6,7 +6,7 @@ import type { Accounts } from '../accounts/Accounts.ts'
 import { countries } from '../accounts/countries.ts'
 import type { Outbox } from '../accounts/Outbox.ts'
 import type { PasswordGuard } from '../accounts/PasswordGuard.ts'
-import type { PasswordResets } from '../accounts/PasswordResets.ts'
+import { linkLifeInWords, type PasswordResets } from '../accounts/PasswordResets.ts'
 import type { Sessions } from '../accounts/Sessions.ts'
 import { signupErrors } from '../accounts/signupRules.ts'
 import type { User } from '../accounts/User.ts'
@@ -116,7 +116,7 @@ ${view.field({ name: 'captchaCode', label: 'Repeat the text above' })}
           ? html`
 <section class="narrow">
 <h1 class="headline-large">Look into your mail</h1>
-<p>If there is an account with this address, a mail with a link is on its way. The link is good for an hour.</p>
+<p>If there is an account with this address, a mail with a link is on its way. The link is good for ${linkLifeInWords}.</p>
 ${!outbox.hasServer && html`<p class="note">This studio has no mail server: the mail lies in the folder “outbox” of its data folder.</p>`}
 </section>`
           : html`
@@ -142,7 +142,7 @@ ${view.field({ name: 'email', label: 'Email', type: 'email', autocomplete: 'user
           to: user.email,
           subject: 'Choose a new password',
           // Without a name: a stranger may have chosen it, and say with it whatever they want.
-          text: `Hello,\n\nhere you can choose a new password for Quavella:\n\n${link}\n\nThe link works once, for an hour. If you did not ask for it, you need not do anything.`,
+          text: `Hello,\n\nhere you can choose a new password for Quavella:\n\n${link}\n\nThe link works once, for ${linkLifeInWords}. If you did not ask for it, you need not do anything.`,
         })
       }
       return '/forgotpassword?sent'
