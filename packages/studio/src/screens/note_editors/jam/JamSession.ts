@@ -1,7 +1,6 @@
 import type { NotePlaybackController } from '@quavella/acp/audio/notes/NotePlaybackController'
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { ComposedPlayheadPositionState } from '@quavella/acp/audio/state/ComposedPlayheadPositionState'
-import type { TransportState } from '@quavella/acp/audio/state/TransportState'
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
@@ -10,14 +9,13 @@ import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { INumRange } from '@quavella/qparam/INumRange'
 import type { Pitch } from '@quavella/qpitch/Pitch'
-import { Note } from '@quavella/qproject/content/Note'
 import type { Project } from '@quavella/qproject/project/Project'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { roundToPrecision } from '@quavella/qutils/numbers'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
-import { BehaviorSubject, distinctUntilChanged, map, pairwise } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, filter, map, pairwise } from 'rxjs'
 import { t } from '../../../i18n/strings.ts'
 import { findRemoval } from '../../../song/collaboration/removals.ts'
 import { addTrackByExample } from '../../../song/edit/track_copies.ts'
@@ -36,14 +34,12 @@ import { PushStudioEditor } from '../../../song/workspace/StudioState.ts'
 import { selectedRegion, selectedTrack } from '../../../song/workspace/scale.ts'
 import { restoreInspectorForSelection } from '../../../song/workspace/studio_commands.ts'
 import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
+import { JamPasses, type StruckNote } from './JamPasses.ts'
 import { addNoteToJam, createGhostRegion } from './jam_commands.ts'
 import { type JamStage, jamStageOf } from './jamStage.ts'
 import type { Touch } from './PlayingFingers.ts'
-import { placeNote } from './placeNote.ts'
 
 const silenceBeforeNudge = 3000
-/** Fingers that come down within so many milliseconds mean to do so at once. */
-const chordSpread = 50
 
 interface Parts {
   readonly store: BaseStore
@@ -58,16 +54,10 @@ interface Confirmed {
   readonly nextTrackId: string
 }
 
-interface HeldNote {
+interface HeldNote extends StruckNote {
   readonly noteId: number
   /** Where it sounds. By its end the song may have gone on to another track. */
   readonly trackId: string
-  readonly startBeat: number
-  /** Milliseconds since the epoch. */
-  readonly startTime: number
-  readonly fromDrag: boolean
-  /** The notes that were played since playing began, or the cycle anew. */
-  readonly pass: Set<number>
 }
 
 /**
@@ -82,13 +72,8 @@ export class JamSession {
   private readonly heldNotes = new Map<Pitch, HeldNote>()
   /** What happens to the song, in the order in which it was asked for. */
   private readonly edits = new Sequencer()
-  private transport: TransportState | undefined
-  /** Where playing began, or the cycle anew, and what was played since. */
-  private passStartBeat: number | undefined
-  private passNoteIds = new Set<number>()
+  private readonly passes = new JamPasses()
   private silence: ReturnType<typeof setTimeout> | undefined
-  /** The first note of the last chord that was struck. */
-  private chord: Pick<HeldNote, 'startBeat' | 'startTime'> | undefined
   /** What was confirmed last, and the track to go on with, on which nothing was played yet. */
   private confirmed: Confirmed | undefined
 
@@ -103,7 +88,15 @@ export class JamSession {
       map(({ transportState }) => transportState),
       distinctUntilChanged(),
     )
-    const subscription = transports.subscribe((transport) => this.follow(transport))
+    const subscription = transports.subscribe((transport) =>
+      this.passes.follow(transport, this.project.tempo),
+    )
+    const starts = transports.pipe(
+      map(({ playing }) => playing),
+      distinctUntilChanged(),
+      filter(Boolean),
+    )
+    subscription.add(starts.subscribe(() => void this.startMetronome()))
     subscription.add(
       store.rootStateStream.pipe(pairwise()).subscribe((change) => this.followRemoval(...change)),
     )
@@ -126,14 +119,8 @@ export class JamSession {
     if (trackId === undefined) return
     void this.stopNote(pitch)
     const noteId = notePlaybackController.startNote(trackId, pitch.midiPitch, touchVelocity)
-    this.heldNotes.set(pitch, {
-      noteId,
-      trackId,
-      startBeat: fromDrag ? this.beatAt(time) : this.strikeAt(time),
-      startTime: time,
-      fromDrag,
-      pass: this.passNoteIds,
-    })
+    const struck = this.passes.strike({ startBeat: this.beatAt(time), startTime: time, fromDrag })
+    this.heldNotes.set(pitch, { ...struck, noteId, trackId })
     this.confirmed = undefined
     this.showHeldNotes()
     this.breakSilence()
@@ -191,7 +178,7 @@ export class JamSession {
     const { store } = this.parts
     return this.conclude(async () => {
       const { jamRegionId, selectedRegionId } = this.area
-      this.beginPass(undefined)
+      this.passes.begin()
       if (this.stage === 'jamming' && jamRegionId !== undefined) {
         await store.perform(cleanupJamGhostRegion(jamRegionId), 'local')
       } else if (selectedRegionId !== undefined) {
@@ -265,7 +252,7 @@ export class JamSession {
     const presets = store.rootStateStream.value.get(PresetsState)
     const add = addTrackByExample(presets, track).bind(({ id }) => selectTrack(id))
     await store.perform(add, 'persist', t.contributor.confirmJam)
-    this.beginPass(undefined)
+    this.passes.begin()
   }
 
   /** Takes back the track to go on with, when nothing has come of it. */
@@ -282,26 +269,10 @@ export class JamSession {
     const { tempo } = this.project
     const { selectedTrackId: trackId } = this.area
     if (trackId === undefined) return
-    const { cycleState } = this.audio
     const length = roundToPrecision(seconds * tempo.beatsPerSecond)
-    const { crossesCycleEnd, ...place } = placeNote({ ...held, length }, cycleState)
-    const note = new Note({ ...place, pitch, velocity: 1 })
-    const replacesFrom = crossesCycleEnd ? note.beat : this.passStartBeat
-    // What was played above a note that is held into the next pass stays with it.
-    const noteIds = new Set([...held.pass, ...this.passNoteIds])
-    await this.parts.store.perform(addNoteToJam(trackId, note, { startBeat: replacesFrom, noteIds }), 'local')
-    this.passNoteIds.add(note.id)
+    const [note, pass] = this.passes.place(pitch, held, length, this.audio.cycleState)
+    await this.parts.store.perform(addNoteToJam(trackId, note, pass), 'local')
     this.awaitSilence()
-  }
-
-  private follow(transport: TransportState): void {
-    const before = this.transport
-    this.transport = transport
-    const { playing, lastKnownPosition: position } = transport
-    if (before && (playing !== before.playing || isBack(transport, before))) {
-      this.beginPass(this.project.tempo.positionToBeat(position))
-    }
-    if (playing && !before?.playing) void this.startMetronome()
   }
 
   /** Somebody else may remove the track on which the user plays. */
@@ -309,11 +280,6 @@ export class JamSession {
     const removal = findRemoval(before, after)
     const jam = removal && !removal.region ? findJam(before, removal.track) : undefined
     if (removal && jam) void this.edits.run(() => keepJam(this.parts.store, jam, removal.track))
-  }
-
-  private beginPass(startBeat: number | undefined): void {
-    this.passStartBeat = startBeat
-    this.passNoteIds = new Set()
   }
 
   /** Without any music there is nothing to play along with. */
@@ -342,14 +308,6 @@ export class JamSession {
     return jamStageOf(this.root)
   }
 
-  /** All notes of a chord begin with its first one: each for itself could go to another sixteenth. */
-  private strikeAt(time: number): number {
-    if (!this.chord || Math.abs(time - this.chord.startTime) > chordSpread) {
-      this.chord = { startBeat: this.beatAt(time), startTime: time }
-    }
-    return this.chord.startBeat
-  }
-
   /** What was heard at that moment. Right after the start the moment may lie before it. */
   private beatAt(time: number): number {
     return Math.max(0, ComposedPlayheadPositionState.of(this.root).getCurrentPositionBeats(time))
@@ -373,13 +331,3 @@ export class JamSession {
 }
 
 const isWithin = (beat: number, { start, end }: INumRange) => beat >= start && beat < end
-
-/** In seconds, how far the sound may fall behind the clock before that counts as a jump. */
-const slack = 0.15
-
-/** A short cycle may come round to the very position that was told last. Until it sounds, the song stands still. */
-function isBack(now: TransportState, before: TransportState): boolean {
-  const isMoving = before.playing && !before.buffering
-  const elapsed = isMoving ? (now.positionTimestamp - before.positionTimestamp) / 1000 : 0
-  return now.lastKnownPosition < before.lastKnownPosition + elapsed - slack
-}
