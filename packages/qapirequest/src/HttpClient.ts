@@ -1,6 +1,7 @@
 import { type Alarm, Alarms } from '@quavella/qutils/Alarms'
 import { decodeWithExtraLogs, type Json } from '@quavella/qutils/json'
 import { toExternalProgressCallback } from '@quavella/qutils/ProgressConverter'
+import { pause } from '@quavella/qutils/pause'
 import { ignored } from '@quavella/qutils/promises'
 import { TaskOrchestrator } from '@quavella/qutils/TaskOrchestrator'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
@@ -121,7 +122,7 @@ export class HttpClient {
         if (span) describeFailure(span, error)
         const next = retry.iterate(error, options.idempotent ?? false)
         if (!next) throw error
-        await Promise.race([cancelled, new Promise<void>((resolve) => setTimeout(resolve, next.delay))])
+        await Promise.race([cancelled, pause(next.delay)])
         retry = next.retry
       }
     }

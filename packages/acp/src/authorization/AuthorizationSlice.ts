@@ -6,10 +6,10 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import { SubState } from '@quavella/freedux/SubState'
 import { Logger } from '@quavella/qlogger/Logger'
 import { data } from '@quavella/qutils/data'
+import { pause } from '@quavella/qutils/pause'
 import type { Permission } from '@quavella/qv_api_client/contract/appServices'
 import type { AuthorizationApi } from '@quavella/qv_api_client/users/AuthorizationApi'
 import { distinctUntilChanged, map, type Subscription } from 'rxjs'
-import { pause } from '../sync/pause.ts'
 import { UserState } from '../user/UserState.ts'
 
 const logger = new Logger('AuthorizationService', { scope: 'ACP' })

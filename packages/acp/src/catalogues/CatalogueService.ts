@@ -3,10 +3,10 @@ import type { Service } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { RemoteException } from '@quavella/qapirequest/RemoteException'
 import { Logger } from '@quavella/qlogger/Logger'
+import { persevere } from '@quavella/qutils/pause'
 import { withPrevious } from '@quavella/qutils/streams'
 import type { CatalogueView } from '@quavella/qv_api_client/contract/catalogue'
 import { distinctUntilChanged, map, type Subscription } from 'rxjs'
-import { persevere } from '../sync/pause.ts'
 import { visitorOf } from './catalogueState.ts'
 
 /** Fills a catalogue in the store with what the service offers to whoever is signed in. */

@@ -1,12 +1,12 @@
 import { type JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import { Logger } from '@quavella/qlogger/Logger'
+import { pause, persevere } from '@quavella/qutils/pause'
 import type { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import type { JournalEntryDto } from '@quavella/qv_api_client/journals/JournalEntryDto'
 import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
 import { BehaviorSubject, firstValueFrom, of, switchMap, timer } from 'rxjs'
 import { judgeRefusal } from './judgeRefusal.ts'
 import type { KeptEntries, KeptEntry } from './KeptEntries.ts'
-import { pause, persevere } from './pause.ts'
 import type { SaveFailure } from './SyncState.ts'
 
 const logger = new Logger('JournalUploader', { scope: 'ACP' })

@@ -3,6 +3,7 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import { ServiceNotAvailableException } from '@quavella/qapirequest/ApiException'
 import { RemoteException } from '@quavella/qapirequest/RemoteException'
 import { Logger } from '@quavella/qlogger/Logger'
+import { persevere } from '@quavella/qutils/pause'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { AcknowledgeEntries } from '../history/AcknowledgeEntries.ts'
 import {
@@ -18,7 +19,6 @@ import { failToSave } from './failToSave.ts'
 import { judgeRefusal } from './judgeRefusal.ts'
 import { failToOpen, type LoadedProject, openProject } from './openProject.ts'
 import { findUnknownTargets, type ProjectJournal } from './ProjectJournal.ts'
-import { persevere } from './pause.ts'
 import { SetLoadFailure, SyncState } from './SyncState.ts'
 
 const logger = new Logger('ProjectSyncService', { scope: 'ACP' })

@@ -1,11 +1,11 @@
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { Logger } from '@quavella/qlogger/Logger'
+import { persevere } from '@quavella/qutils/pause'
 import { ignored } from '@quavella/qutils/promises'
 import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
 import type { LiveCollaborationApi } from '@quavella/qv_api_client/projects/LiveCollaborationApi'
 import type { Subscription } from 'rxjs'
 import type { Presence } from './JournalUploader.ts'
-import { persevere } from './pause.ts'
 import type { ConnectionState, Message, RealtimeProvider } from './RealtimeProvider.ts'
 
 const logger = new Logger('RealtimeService', { scope: 'ACP' })

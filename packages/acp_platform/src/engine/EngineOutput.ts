@@ -1,6 +1,7 @@
 import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
 import type { DeviceStopped } from '@quavella/engine/hosts/ports'
 import workletUrl from '@quavella/engine/hosts/worklet?worker&url'
+import { pause } from '@quavella/qutils/pause'
 import { ignored } from '@quavella/qutils/promises'
 import { soundAsMusic } from '../microphone.ts'
 import { sampleRate } from './audioDevices.ts'
@@ -118,7 +119,7 @@ export class EngineOutput {
     // The browser is ahead of the time that it tells by up to what lies ready.
     const start = currentTime + baseLatency
     this.volume.gain.setValueAtTime(1, start).linearRampToValueAtTime(0, start + fadeSeconds)
-    await new Promise((resolve) => setTimeout(resolve, 1000 * (2 * baseLatency + fadeSeconds)))
+    await pause(1000 * (2 * baseLatency + fadeSeconds))
   }
 
   /** Whether it is to run, though it may still be about to. */

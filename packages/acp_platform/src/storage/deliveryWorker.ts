@@ -1,4 +1,5 @@
 import { StorageKey } from '@quavella/acp/storage/StorageApi'
+import { pause } from '@quavella/qutils/pause'
 import { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
 import { instrumentFolder, KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
 
@@ -58,7 +59,7 @@ async function bringList(id: number, list: readonly Delivery[]): Promise<undefin
   latestList = new AbortController()
   const { signal } = latestList
   for (const [index, file] of list.entries()) {
-    while (urgent.size > 0) await new Promise((resolve) => setTimeout(resolve, 100))
+    while (urgent.size > 0) await pause(100)
     if (signal.aborted) return
     if ((await files.readKeys()).has(file.key)) continue
     const shape = await bring(file, signal).catch(() => undefined)

@@ -3,6 +3,7 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import type { TrackChannelId } from '@quavella/qproject/channels/ChannelId'
 import type { AudioBlob, BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { Track } from '@quavella/qproject/tracks/Track'
+import { pause } from '@quavella/qutils/pause'
 import { filter, firstValueFrom, map, type Observable } from 'rxjs'
 import { ProjectState } from '../../project_management/ProjectState.ts'
 import type { DeviceEnumerationService } from '../devices/DeviceEnumerationService.ts'
@@ -99,7 +100,7 @@ export class AudioController implements Controller {
     const { lastKnownPosition } = await firstValueFrom(transports.pipe(filter(({ playing }) => !playing)))
     this.recorder.stopRecording(lastKnownPosition)
     await update(new RecordingState({ status: 'processing', position }))
-    await new Promise<void>((resolve) => setTimeout(resolve, latencyAllowance))
+    await pause(latencyAllowance)
     await update(RecordingState.empty)
   }
 

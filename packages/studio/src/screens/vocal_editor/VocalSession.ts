@@ -20,6 +20,7 @@ import { AudioData } from '@quavella/qproject/content/AudioData'
 import { plainAudioRegion } from '@quavella/qproject/regions/regionFields'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { equals } from '@quavella/qutils/equals'
+import { pause } from '@quavella/qutils/pause'
 import { pairwise } from 'rxjs'
 import { t } from '../../i18n/strings.ts'
 import { isUnusedTrack, takeBackLastEdit } from '../../song/edit/unusedTrack.ts'
@@ -326,8 +327,3 @@ const showTake = ({ trackId, peaks, startBeat }: RunningTake, tempo: ITempo): Co
       length: peaks.lengthInSeconds * tempo.beatsPerSecond,
     }),
   )
-
-const pause = (milliseconds: number) =>
-  new Promise((resolve) => {
-    setTimeout(resolve, milliseconds)
-  })

@@ -4,10 +4,10 @@ import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
 import { UnsentResources } from '@quavella/acp/resources/UnsentResources'
 import type { StorageApi } from '@quavella/acp/storage/StorageApi'
 import { KeptEntries } from '@quavella/acp/sync/KeptEntries'
-import { pause } from '@quavella/acp/sync/pause'
 import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import { UserState } from '@quavella/acp/user/UserState'
 import type { BaseStore } from '@quavella/freedux/Store'
+import { pause } from '@quavella/qutils/pause'
 
 interface Needs {
   readonly audioEngineService: Pick<AudioCreationPlatform, 'getController'> & { readonly store: BaseStore }

@@ -1,4 +1,3 @@
-import { pause } from '@quavella/acp/sync/pause'
 import {
   ConflictException,
   NotFoundException,
@@ -9,6 +8,7 @@ import { ProgressTimer } from '@quavella/qapirequest/ProgressTimer'
 import { CanceledError } from '@quavella/qapirequest/RemoteException'
 import { NoRetry } from '@quavella/qapirequest/Retry'
 import { integer, type MembersOf, optional, type ReadBy, record, text } from '@quavella/qutils/codecs'
+import { pause } from '@quavella/qutils/pause'
 import { type StretchTask, stretchCalls } from '@quavella/qv_api_client/contract/content'
 import { ServiceApi } from '@quavella/qv_api_client/ServiceApi'
 

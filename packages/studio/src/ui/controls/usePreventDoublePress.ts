@@ -1,12 +1,8 @@
+import { pause } from '@quavella/qutils/pause'
 import { useRef, useState } from 'react'
 
 /** What a press does. The button waits for a promise. */
 export type Press = () => unknown
-
-const after = (milliseconds: number) =>
-  new Promise<void>((resolve) => {
-    setTimeout(resolve, milliseconds)
-  })
 
 /**
  * The press to attach, or none while the last one runs or its minimum duration does.
@@ -22,7 +18,7 @@ export function usePreventDoublePress(onPress: Press | undefined, minimumDuratio
     if (isRunning.current) return
     isRunning.current = true
     setBusy(true)
-    const [run] = await Promise.allSettled([after(0).then(onPress), after(minimumDuration)])
+    const [run] = await Promise.allSettled([pause(0).then(onPress), pause(minimumDuration)])
     isRunning.current = false
     setBusy(false)
     if (run.status === 'rejected') throw run.reason

@@ -1,4 +1,4 @@
-import { pause } from '@quavella/acp/sync/pause'
+import { pause } from '@quavella/qutils/pause'
 import { ignored } from '@quavella/qutils/promises'
 import { simpleBackoff } from '@quavella/qutils/TaskRetry'
 import { startTransition, useCallback, useEffect, useState } from 'react'

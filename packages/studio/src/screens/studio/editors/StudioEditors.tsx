@@ -1,4 +1,5 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { pause } from '@quavella/qutils/pause'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { type StudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
@@ -11,11 +12,6 @@ import { StudioEditorStack } from './StudioEditorStack.tsx'
 
 /** In milliseconds: an editor that takes longer to load opens empty. One that came on the way would make it stumble. */
 const longestWait = 200
-
-const pause = (milliseconds: number) =>
-  new Promise((resolve) => {
-    setTimeout(resolve, milliseconds)
-  })
 
 /** The editors that are open. The state changes first when one opens; it has left the screen before it leaves the state. */
 export function StudioEditors({ session }: { session: StudioSession }) {

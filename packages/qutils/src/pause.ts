@@ -1,17 +1,17 @@
-import { simpleBackoff } from '@quavella/qutils/TaskRetry'
+import { simpleBackoff } from './TaskRetry.ts'
 
 /** Timers that are set further ahead go off at once. */
 const longestPause = 2 ** 31 - 1
 
 /** Waits for so many milliseconds, or until the signal ends the wait. */
-export const pause = (delay: number, signal: AbortSignal): Promise<void> =>
+export const pause = (delay: number, signal?: AbortSignal): Promise<void> =>
   new Promise((resolve) => {
-    if (signal.aborted) return resolve()
+    if (signal?.aborted) return resolve()
     const timer = setTimeout(end, Math.min(delay, longestPause))
-    signal.addEventListener('abort', end)
+    signal?.addEventListener('abort', end)
     function end() {
       clearTimeout(timer)
-      signal.removeEventListener('abort', end)
+      signal?.removeEventListener('abort', end)
       resolve()
     }
   })
