@@ -1,4 +1,5 @@
 import type { Project } from '@quavella/qproject/project/Project'
+import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { textScale } from '../../../ui/themes/textScale.ts'
 import { typeScale } from '../../../ui/themes/typeScale.ts'
@@ -27,3 +28,10 @@ export const tracksInOrder = (project: Project): readonly Track[] =>
 /** Muted, or others are heard alone. */
 export const isSilent = ({ mixerChannelState: { muted, otherChannelSolo, soloed } }: Track): boolean =>
   muted || (otherChannelSolo && !soloed)
+
+/** What nobody hears shows through. */
+export const opacityOf = (region: Region, track: Track): number =>
+  isSilent(track) || region.isLost ? 0.5 : 1
+
+/** Repeats are lighter than what they repeat. */
+export const opacityOfRepeats = 0.8

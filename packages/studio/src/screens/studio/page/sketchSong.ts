@@ -7,7 +7,7 @@ import { CollaboratorState } from '../../../song/collaboration/CollaboratorState
 import { isOfSong } from '../../../song/loops/previewTrack.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { getTrackThemeSetByColorIndex } from '../../../ui/themes/track_colors.ts'
-import { isSilent, tracksInOrder } from '../../arranger/timeline/trackRows.ts'
+import { opacityOf, opacityOfRepeats, tracksInOrder } from '../../arranger/timeline/trackRows.ts'
 import { describeSong } from './StudioHeader.tsx'
 import type { SketchedPass, SongSketch } from './songSketch.ts'
 
@@ -31,12 +31,11 @@ export function sketchSong(root: RootState): SongSketch {
     tracks: tracks.map((track) => ({
       name: track.name,
       themeSet: getTrackThemeSetByColorIndex(track.predefinedColorIndex) ?? 'base',
-      passes: track.regions.flatMap((region) => passesInSight(region, isSilent(track) ? 0.5 : 1)),
+      passes: track.regions.flatMap((region) => passesInSight(region, opacityOf(region, track))),
     })),
   }
 }
 
-/** Repeats are lighter than what they repeat. */
 function passesInSight({ startBeat, length, dataLength, tempo }: Region, opacity: number): SketchedPass[] {
   const width = (beats: number) => (beats / tempo.beatsPerSecond / viewportInSeconds) * 100
   const left = 50 + width(startBeat - tempo.startBeat)
@@ -46,7 +45,7 @@ function passesInSight({ startBeat, length, dataLength, tempo }: Region, opacity
     return [
       left + width(beat),
       width(Math.min(dataLength, length - beat)),
-      pass === 0 ? opacity : opacity * 0.8,
+      pass === 0 ? opacity : opacity * opacityOfRepeats,
     ]
   })
 }

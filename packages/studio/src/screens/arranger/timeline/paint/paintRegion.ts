@@ -4,6 +4,7 @@ import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { clamp, roundToPrecision } from '@quavella/qutils/numbers'
 import type { PeakData } from '../../../../song/peaks/PeakData.ts'
+import { opacityOfRepeats } from '../trackRows.ts'
 import { lineOf, noteLinesOf } from './noteLines.ts'
 
 /** A region's place on the canvas. */
@@ -86,7 +87,7 @@ function paintPasses(
   const first = Math.max(0, Math.floor((left - box.x) / passWidth))
   const end = Math.min(Math.ceil(passes), Math.ceil((right - box.x) / passWidth))
   for (let pass = first; pass < end; pass++) {
-    context.globalAlpha = pass === 0 ? alpha : alpha * 0.8
+    context.globalAlpha = pass === 0 ? alpha : alpha * opacityOfRepeats
     const x = pass * passWidth
     fillRounded(context, box.x + x, box, Math.min(passWidth, box.width - 1 - x))
   }

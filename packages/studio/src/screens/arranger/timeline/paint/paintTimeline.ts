@@ -6,7 +6,7 @@ import { toolSnapResolution } from '../../../../song/workspace/scale.ts'
 import type { ThemeColors } from '../../../../ui/themes/themeColors.ts'
 import { getTrackThemeSetByColorIndex } from '../../../../ui/themes/track_colors.ts'
 import { regionsOn, type Timeline } from '../Timeline.ts'
-import { isSilent, rulerHeight, type TrackRow } from '../trackRows.ts'
+import { opacityOf, rulerHeight, type TrackRow } from '../trackRows.ts'
 import type { Lights } from './Lights.ts'
 import { paintPreviewLane } from './paintPreviewLane.ts'
 import { type Box, paintPlainRegion, paintRegion, type RegionLook } from './paintRegion.ts'
@@ -124,8 +124,7 @@ export class TimelinePainter {
     const placed = { ...box, y: box.y - raised }
     const colors = this.colors[getTrackThemeSetByColorIndex(track.predefinedColorIndex) ?? 'base']
     const fill = timeline.isSelected(region) ? colors.backgroundHighlight : colors.backgroundBase
-    const isHeard = !isSilent(track) && !region.isLost
-    context.globalAlpha = this.transitions.follow(`heard ${region.id}`, isHeard ? 1 : 0.5, 400)
+    context.globalAlpha = this.transitions.follow(`heard ${region.id}`, opacityOf(region, track), 400)
     const openness = this.opennessOf(row)
     if (box.width <= minContentWidth || openness === 0) {
       paintPlainRegion(context, placed, fill)
