@@ -1,3 +1,5 @@
+// One region by itself: trimmed, repeated, faded, renamed, with other audio.
+
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import {
   SetRegionData,

@@ -1,3 +1,5 @@
+// Regions on their tracks: split, copied, pasted, removed, and with room made for them.
+
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { RemoveAudioRegion, RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { requireTrack } from '@quavella/acp/project_management/editing'
