@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 
 /** In milliseconds: so long a busy machine may take to show what a selected track can do. */
-const patience = 5000
+const toolsTimeout = 5000
 
 /** Touches the track at this place of the timeline. On a page that has just come, no touch counts. */
 export async function selectTrack(page: Page, place: () => Promise<{ x: number; y: number }>): Promise<void> {
@@ -10,7 +10,7 @@ export async function selectTrack(page: Page, place: () => Promise<{ x: number; 
   const touch = async () => {
     const { x, y } = await place()
     await page.touchscreen.tap(x, y)
-    return tools.waitFor({ state: 'attached', timeout: patience }).then(
+    return tools.waitFor({ state: 'attached', timeout: toolsTimeout }).then(
       () => true,
       () => false,
     )

@@ -18,7 +18,7 @@ const gathering = 100
 /** In milliseconds, at least: so long other windows have time to send their entries. */
 const othersPatience = 5000
 /** In milliseconds. A save that finds nobody goes on trying by itself, and nobody is told before that. */
-const patience = 3000
+const lateAfter = 3000
 /** In milliseconds. Whoever wants to have edits in the service first goes on without them when nothing moves for so long. */
 const longestPatience = 10_000
 
@@ -205,7 +205,7 @@ class Lane {
     const { isPresent, connectionId = '' } = options.presence
     const batch = this.queue.slice(0, this.batchSize)
     const entries = batch.map(({ entry }) => entry)
-    const lateness = setTimeout(() => this.wait('late', new Error('The service does not answer')), patience)
+    const lateness = setTimeout(() => this.wait('late', new Error('The service does not answer')), lateAfter)
     try {
       const numbered = await options.journalApi.saveJournalEntries(
         projectId,

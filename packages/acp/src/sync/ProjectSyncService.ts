@@ -24,7 +24,7 @@ import { SetLoadFailure, SyncState } from './SyncState.ts'
 const logger = new Logger('ProjectSyncService', { scope: 'ACP' })
 
 /** In milliseconds: who waits longer for a project is told why. */
-const patience = 3000
+const unexplainedWait = 3000
 
 /** Keeps the open project in step with the service: loads it, then takes in all numbered entries without gaps. */
 export class ProjectSyncService {
@@ -114,7 +114,8 @@ export class ProjectSyncService {
       return true
     } catch (error) {
       if (error instanceof RemoteException || error instanceof ServiceNotAvailableException) {
-        if (!signal.aborted && performance.now() - start > patience) await this.explainWait(projectId, error)
+        if (!signal.aborted && performance.now() - start > unexplainedWait)
+          await this.explainWait(projectId, error)
         return false
       }
       logger.error(`Project ${projectId} could not be loaded`, error)

@@ -11,7 +11,7 @@ const parent = 'projects'
 /** Tells when the project was opened last, in milliseconds. */
 const openedKey = new StorageKey('.opened')
 /** In milliseconds: so long nobody looks again for room where there was none. */
-const patience = 30_000
+const lookAgainAfter = 30_000
 
 const rootOf = (projectId: string) => new StorageKey(parent, projectId)
 
@@ -79,7 +79,7 @@ export class BrowserProjectFolders implements ProjectFolders {
     for (const { projectId } of oldestFirst) {
       if (await this.unlessOpen(projectId, deleteSent)) return true
     }
-    this.nothingUntil = Date.now() + patience
+    this.nothingUntil = Date.now() + lookAgainAfter
     return false
   }
 

@@ -24,7 +24,7 @@ export type ParseAnswer =
   | { readonly error: unknown }
 
 /** Milliseconds after which a thread without work ends: the catalogues come soon after each other. */
-const patience = 5000
+const longestIdleness = 5000
 
 /** Works on a thread of its own, so that no screen stands still. */
 export class BackgroundJsonParser implements JsonParser {
@@ -39,7 +39,7 @@ export class BackgroundJsonParser implements JsonParser {
     return this.documents.run(() => {
       clearTimeout(this.rest)
       return this.read(json, converter).finally(() => {
-        this.rest = setTimeout(() => this.end(), patience)
+        this.rest = setTimeout(() => this.end(), longestIdleness)
       })
     })
   }

@@ -16,7 +16,7 @@ const [firstPatience, longestPatience] = [8000, 60_000]
 export class IoDownloadClient {
   private readonly client: HttpClient
   /** By the address, for files that have hung. */
-  private readonly patience = new Map<string, number>()
+  private readonly timeouts = new Map<string, number>()
 
   constructor(client: HttpClient) {
     this.client = client
@@ -39,15 +39,15 @@ export class IoDownloadClient {
     options: Pick<RequestOptions, 'headers' | 'cancelToken'> = {},
   ) {
     const [address = url] = url.split('?')
-    const timeout = this.patience.get(address) ?? firstPatience
+    const timeout = this.timeouts.get(address) ?? firstPatience
     const start = performance.now()
     try {
       const data = await this.fetch(responseType, url, { ...options, timeout })
-      this.patience.delete(address)
+      this.timeouts.delete(address)
       return data
     } catch (error) {
       const hasHung = performance.now() - start >= timeout
-      if (hasHung) this.patience.set(address, Math.min(2 * timeout, longestPatience))
+      if (hasHung) this.timeouts.set(address, Math.min(2 * timeout, longestPatience))
       throw error
     }
   }

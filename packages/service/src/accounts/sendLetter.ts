@@ -12,12 +12,12 @@ export interface Letter {
 }
 
 /** Milliseconds until the mail server must have greeted. */
-const patience = 20_000
+const greetingTimeout = 20_000
 /**
  * Milliseconds that it may say nothing later: some look through a letter for minutes before they say that they have it.
  * Whoever doesn't wait for that sends it twice.
  */
-const longPatience = 600_000
+const socketTimeout = 600_000
 /** The port on which a connection is encrypted from its beginning. */
 const encryptedPort = 465
 
@@ -32,9 +32,9 @@ function connect({ host, port, user, password }: MailServer) {
     // No password travels where others can read it.
     requireTLS: !isHere && password !== undefined,
     ...(user !== undefined && { auth: { user, pass: password ?? '' } }),
-    connectionTimeout: patience,
-    greetingTimeout: patience,
-    socketTimeout: longPatience,
+    connectionTimeout: greetingTimeout,
+    greetingTimeout,
+    socketTimeout,
   })
 }
 

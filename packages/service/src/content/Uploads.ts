@@ -11,9 +11,9 @@ import type { StoredFiles } from './StoredFiles.ts'
 const minute = 60_000
 const day = 24 * 60 * minute
 /** Who sends nothing for so long keeps no space free any more; it is looked for again when they go on. */
-const patience = 10 * minute
+const reservation = 10 * minute
 /** Before the first bytes, which apps send at once: nobody keeps space from others by asking alone. */
-const firstPatience = minute / 6
+const firstReservation = minute / 6
 
 interface Upload {
   readonly id: string
@@ -50,7 +50,7 @@ export class Uploads {
   /** Gives the id under which the pieces come. */
   async open(userId: number, name: string, size: number): Promise<string> {
     const id = this.#files.createId()
-    return this.#withSpace(id, { rest: () => size, until: Date.now() + firstPatience }, async () => {
+    return this.#withSpace(id, { rest: () => size, until: Date.now() + firstReservation }, async () => {
       await writeFile(this.#files.path(id), '', { mode: 0o600 })
       this.#database.run(
         'INSERT INTO uploads (id, user_id, name, size, created) VALUES (?, ?, ?, ?, ?)',
@@ -116,7 +116,7 @@ export class Uploads {
     if (start > present) throw new ServiceError('BadRequestException', 'The bytes before these are missing.')
     let file: WriteStream | undefined
     const rest = () => size - Math.max(present, start + (file?.bytesWritten ?? 0))
-    await this.#withSpace(id, { rest, until: Date.now() + patience }, () => {
+    await this.#withSpace(id, { rest, until: Date.now() + reservation }, () => {
       file = createWriteStream(path, { flags: 'r+', start, flush: true })
       // Whoever sends them can still be answered after a failure.
       return pipeline(bytes.iterator({ destroyOnReturn: false }), file)

@@ -7,7 +7,7 @@ import type { ByteRange, Uploads } from './Uploads.ts'
 
 const largest = 2 ** 31
 /** Milliseconds for which the rest of a refused piece is awaited. */
-const patience = 10_000
+const longestDiscard = 10_000
 
 const answer = answering<{ readonly uploads: Uploads }>()
 
@@ -48,7 +48,7 @@ export const uploadRoutes = [
 /** Reads the rest of a refused piece: browsers look at the answer only once they have sent everything. */
 async function discard(bytes: Readable) {
   bytes.resume()
-  await finished(bytes, { signal: AbortSignal.timeout(patience) }).catch(() => {})
+  await finished(bytes, { signal: AbortSignal.timeout(longestDiscard) }).catch(() => {})
 }
 
 /** Reads "bytes 0-9/10", or "bytes *\/0" for an empty file. */

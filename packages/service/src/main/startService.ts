@@ -12,10 +12,10 @@ import { describeDamage, isDamage } from '../storage/damage.ts'
 import { prepareDataFolder } from '../storage/prepareDataFolder.ts'
 import { createService } from './createService.ts'
 
-/** How long a stop waits for answers in flight. */
-const patience = 10_000
-/** How long a start waits until a large database has been looked through. That goes on beside the service. */
-const checkPatience = 3000
+/** Milliseconds that a stop waits for answers in flight. */
+const longestStop = 10_000
+/** Milliseconds that a start waits until a large database has been looked through. That goes on beside the service. */
+const longestCheck = 3000
 /** Milliseconds. */
 const hour = 60 * 60 * 1000
 
@@ -46,7 +46,7 @@ export async function listen(
 async function stop(service: FastifyInstance) {
   // Clients keep their connections open after the last answer.
   setInterval(() => service.server.closeIdleConnections(), 50)
-  await Promise.race([service.close(), wait(patience)])
+  await Promise.race([service.close(), wait(longestStop)])
   console.log('The service has stopped.')
   process.exit()
 }
@@ -82,7 +82,7 @@ export const startService = (settings: Settings): Promise<number> =>
     const { appleClient } = readChoices(settings.dataFolder)
     if (appleClient) readAppleKey(appleClient, settings.dataFolder)
     const care = new DatabaseCare(settings.dataFolder)
-    await Promise.race([care.check(), wait(checkPatience)])
+    await Promise.race([care.check(), wait(longestCheck)])
     const isSound = () => care.isSound().catch(() => false)
     const service = createService(settings, isSound)
     watchDatabase(service, care, settings.dataFolder)

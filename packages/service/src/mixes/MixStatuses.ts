@@ -7,7 +7,7 @@ import type { MixMaker } from './MixMaker.ts'
 /** Milliseconds. */
 const minute = 60_000
 /** Whoever asks again within this time waits for a mix. */
-const patience = 10_000
+const asksAgainWithin = 10_000
 
 interface Parts {
   readonly mixes: Mixes
@@ -86,7 +86,7 @@ export class MixStatuses {
     const { mixes, journal } = this.#parts
     const mix = this.#newest(projectId)
     const key = `${userId} ${projectId}`
-    const hasWaited = Date.now() - (this.#waiting.get(key) ?? 0) < patience
+    const hasWaited = Date.now() - (this.#waiting.get(key) ?? 0) < asksAgainWithin
     const wanted = hasWaited ? mixes.lastRequest(projectId)?.number : undefined
     if (
       mix?.files &&

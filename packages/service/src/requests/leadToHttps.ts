@@ -4,7 +4,7 @@ import type { Server, Socket } from 'node:net'
 /** How every secure connection begins. */
 const handshake = 22
 /** Milliseconds that somebody may take to begin. */
-const patience = 60_000
+const timeToBegin = 60_000
 
 /** Sends whoever calls a server for https with http to the right address, where they would get an empty answer. */
 export function leadToHttps(server: Server): void {
@@ -17,7 +17,7 @@ export function leadToHttps(server: Server): void {
     const end = () => socket.destroy()
     // It may break off before it has anybody to listen to it.
     socket.on('error', end)
-    socket.setTimeout(patience, end)
+    socket.setTimeout(timeToBegin, end)
     socket.once('data', (start) => {
       socket.pause()
       socket.unshift(start)

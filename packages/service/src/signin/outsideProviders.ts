@@ -68,7 +68,7 @@ const facebook = {
 const refusals = ['access_denied', 'user_cancelled_authorize']
 
 /** Seconds that a provider may take to answer. */
-const patience = 15
+const timeoutSeconds = 15
 
 /** Not all write truth in the same way. */
 const isTrue = (claim: unknown): boolean => ['true', '1'].includes(String(claim))
@@ -113,7 +113,7 @@ async function connect(provider: SigninProvider, dataFolder: string): Promise<Co
   const proof = ClientSecretPost(secret)
   if (provider === 'facebook') return new Configuration(facebook.server, client.id, undefined, proof)
   const server = new URL(openIdProviders[provider].issuer)
-  return discovery(server, client.id, undefined, proof, { timeout: patience })
+  return discovery(server, client.id, undefined, proof, { timeout: timeoutSeconds })
 }
 
 /** The provider's page for somebody who wants to sign in. From there they come back to the address. */
@@ -143,7 +143,7 @@ export async function hearOutside(
   dataFolder: string,
 ): Promise<Person | undefined> {
   const server = await connect(provider, dataFolder)
-  server.timeout = patience
+  server.timeout = timeoutSeconds
   const checks = { expectedState: state, pkceCodeVerifier: verifier }
   try {
     if (provider === 'facebook') {

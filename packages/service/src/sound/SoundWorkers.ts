@@ -26,7 +26,7 @@ interface Job {
 /** One processor stays free for answers. */
 const mostWorkers = Math.max(1, Math.min(4, availableParallelism() - 1))
 /** Milliseconds after which a worker without work ends; it takes a moment to start. */
-const patience = 600_000
+const longestIdleness = 600_000
 
 /** Makes sounds beside the thread that answers requests, a few at a time. */
 export class SoundWorkers {
@@ -74,7 +74,7 @@ export class SoundWorkers {
     const rest = setTimeout(() => {
       if (this.#jobs.has(worker)) rest.refresh()
       else this.#dismiss(worker)
-    }, patience).unref()
+    }, longestIdleness).unref()
     const finish = ({ message, code }: Answer) => {
       const job = this.#jobs.get(worker)
       this.#jobs.delete(worker)

@@ -9,7 +9,7 @@ import { routeTable } from './routes/routeTable.ts'
 type Needs = Named<'AuthenticatedClient' | 'Router' | 'SnackBarService'>
 
 /** In milliseconds. Somebody may be logging in right here, and has the new session in a moment. */
-const patience = 2000
+const takeUpDelay = 2000
 
 const otherUser = () =>
   new CtaDialog({
@@ -61,6 +61,6 @@ export function followSession({ authenticatedClient: client, router, snackBarSer
     location.replace(import.meta.env.BASE_URL)
   }
   addEventListener('focus', () => {
-    if (client.hasOtherSession) setTimeout(takeUpSession, patience)
+    if (client.hasOtherSession) setTimeout(takeUpSession, takeUpDelay)
   })
 }

@@ -1,7 +1,7 @@
 import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { type AppSettings, appServiceCalls } from '@quavella/qv_api_client/contract/appServices'
-import { patience } from '../app/client/patience.ts'
+import { entranceTimeout } from '../app/client/entranceTimeout.ts'
 import { ShareService } from '../app/device/ShareService.ts'
 import { WakelockService } from '../app/device/WakelockService.ts'
 import { BugClient } from '../app/error_reporting/BugClient.ts'
@@ -43,7 +43,7 @@ async function askForSettings(): Promise<AppSettings> {
   const { data } = await new HttpClient().request(url, {
     responseType: 'json',
     idempotent: true,
-    timeout: patience,
+    timeout: entranceTimeout,
   })
   return data as unknown as AppSettings
 }

@@ -4,7 +4,7 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { Listeners } from '@quavella/qutils/Listeners'
 import { ignored } from '@quavella/qutils/promises'
 import { accountCalls, csrfHeader } from '@quavella/qv_api_client/contract/account'
-import { patience } from './patience.ts'
+import { entranceTimeout } from './entranceTimeout.ts'
 import type { SessionCookies } from './SessionCookies.ts'
 
 const asksForToken = ({ url }: HttpRequest): boolean => url.endsWith(accountCalls.csrfToken.path)
@@ -80,7 +80,7 @@ export class AuthenticatedClient {
     const { headers } = await this.httpClient.request(Origins.web + path, {
       method,
       idempotent: true,
-      timeout: patience,
+      timeout: entranceTimeout,
     })
     const token = headers.get(csrfHeader)
     if (!token) throw new Error('The service gave no token for the session')

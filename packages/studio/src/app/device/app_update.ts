@@ -8,7 +8,7 @@ import manifest from '../../../package.json' with { type: 'json' }
 /** In milliseconds. */
 const lifetime = 600_000
 /** In milliseconds. Every navigation waits for the answer, and a host that hangs must not hold it up. */
-const patience = 5000
+const versionTimeout = 5000
 
 const minimumVersion = record({ android: text } satisfies MembersOf<MinimumVersion>)
 
@@ -26,7 +26,7 @@ export function versionLessThan(a: string, b: string): boolean {
 async function isTooOld(): Promise<boolean> {
   try {
     const url = `${Origins.static}/mobile-studio/minimum-version.json`
-    const response = await fetch(url, { signal: AbortSignal.timeout(patience) })
+    const response = await fetch(url, { signal: AbortSignal.timeout(versionTimeout) })
     return versionLessThan(manifest.version, minimumVersion.read(await response.json()).android)
   } catch {
     // Whoever cannot be asked does not lock people out.

@@ -26,7 +26,7 @@ import {
   user1,
 } from '@quavella/qv_api_client/users/User1'
 import type { AppLocale } from '../../i18n/AppLocale.ts'
-import { patience } from '../client/patience.ts'
+import { entranceTimeout } from '../client/entranceTimeout.ts'
 
 const country = record({ code: text, name: text } satisfies MembersOf<Country>)
 const meForPartner = record({
@@ -41,7 +41,7 @@ export class UserClient extends ServiceApi {
   /** None when nobody is signed in. */
   async getMe1(): Promise<User1 | undefined> {
     try {
-      return await this.ask(accountCalls.me, {}, user1, { idempotent: true, timeout: patience })
+      return await this.ask(accountCalls.me, {}, user1, { idempotent: true, timeout: entranceTimeout })
     } catch (error) {
       if (error instanceof ApiException && error.statusCode === 401) return undefined
       throw error

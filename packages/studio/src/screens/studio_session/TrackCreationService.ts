@@ -50,7 +50,7 @@ interface Needs {
 }
 
 /** For how long a tap waits for the sounds, in milliseconds. */
-const patience = 5_000
+const soundsTimeout = 5_000
 
 /** The bars that are played again and again where there is no cycle yet. */
 const [barsOfFirstSong, barsOfJam] = [2, 4]
@@ -124,7 +124,7 @@ export class TrackCreationService {
     const found = store.stateStream(PresetsState).pipe(
       map((presets) => presets.getPresetById(id)),
       filter((preset) => preset !== undefined),
-      timeout(patience),
+      timeout(soundsTimeout),
     )
     try {
       return await firstValueFrom(found)

@@ -59,7 +59,7 @@ const longestTake = 10_800
 /** In milliseconds: who taps again so soon means it once. */
 const doubleTap = 300
 /** In milliseconds, for the end of a take to come from the engine. */
-const patience = 5000
+const takeEndTimeout = 5000
 /** It only has a shape: its waveform grows under its id. */
 const previewData = new AudioData({
   id: peakDataId,
@@ -301,7 +301,7 @@ export class VocalSession {
     this.isOpen = false
     await this.starting
     if (this.audio.recordingState.status === 'recording') await audioController.pause()
-    if (this.running) await Promise.race([this.running.completion.promise, pause(patience)])
+    if (this.running) await Promise.race([this.running.completion.promise, pause(takeEndTimeout)])
     // One of which nothing more is heard lies on the device, and is found there when the project opens next.
     await this.running?.writer.leave()
     await this.armed

@@ -10,7 +10,7 @@ import { ServiceApi } from '@quavella/qv_api_client/ServiceApi'
 const threads = list(record({ anchor: optional(text) } satisfies MembersOf<Thread>))
 
 /** In milliseconds. Who opens a song is not kept waiting for what others wrote about it. */
-const patience = 3000
+const threadsTimeout = 3000
 
 /** What people write to each other about a project; this app doesn't show it. */
 export class DiscussionService extends ServiceApi {
@@ -19,7 +19,7 @@ export class DiscussionService extends ServiceApi {
     const found = await this.ask(collaborationCalls.threads, {}, threads, {
       headers,
       retry: new NoRetry(),
-      timeout: patience,
+      timeout: threadsTimeout,
     })
     return found.some(({ anchor }) => anchor?.includes('region'))
   }

@@ -4,7 +4,7 @@ import type { OnboardingSnapshot } from './OnboardingSnapshot.ts'
 /** In milliseconds: how long somebody listens before they are told how to add, and rests before the next loop. */
 const [dwell, rest] = [2500, 2000]
 /** Whoever hears more loops than that and adds none gets another hint. */
-const patience = 2
+const loopsBeforeHint = 2
 
 interface Cues {
   readonly currentCue: () => LoopOnboardingCue
@@ -65,7 +65,7 @@ export class FirstLoops {
     }
     if (this.previewedIds.has(id)) return
     this.previewedIds.add(id)
-    if (this.previewedIds.size > patience) this.cues.show('fallback')
+    if (this.previewedIds.size > loopsBeforeHint) this.cues.show('fallback')
   }
 
   private countLoop(): void {

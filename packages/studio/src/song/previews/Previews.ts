@@ -24,7 +24,7 @@ interface Needs<Item> {
 }
 
 /** In milliseconds: what starts sooner never shows that it loads. */
-const patience = 300
+const loadingShowsAfter = 300
 /** In milliseconds, at most: what ends by itself is heard to its end. */
 const wayToLoudspeaker = 500
 /** The service keeps some of its processors for what the user touches. */
@@ -50,7 +50,7 @@ export class Previews<Item> {
       if (!signal.aborted) this.previewed.next({ item, state })
     }
     show('notPlaying')
-    const timer = setTimeout(show, patience, 'loading')
+    const timer = setTimeout(show, loadingShowsAfter, 'loading')
     try {
       const [sound] = await Promise.all([this.needs.prepare(item, signal), silence])
       if (signal.aborted) return

@@ -36,7 +36,7 @@ export const isMixed = ({ mixStatus, isMixOutdated = false }: ProjectListItemDat
   !isMixOutdated && (mixStatus === 'ready' || mixStatus === 'archived')
 
 /** In milliseconds, for the first list. */
-const patience = 500
+const firstListTimeout = 500
 
 interface Needs {
   readonly audioEngineService: Pick<AudioEngineService, 'store' | 'getController'>
@@ -90,7 +90,7 @@ export class ProjectListService {
   async awaitList(asked?: Folders): Promise<void> {
     const { store } = this.needs.audioEngineService
     if (store.rootStateStream.value.get(FoldersState).isLoaded) return
-    const isLate = new Promise((resolve) => setTimeout(resolve, patience))
+    const isLate = new Promise((resolve) => setTimeout(resolve, firstListTimeout))
     await Promise.race([ignored(this.refreshFolderSearchSkeletons(asked)), isLate])
   }
 

@@ -12,7 +12,7 @@ import { TakeWriter } from './TakeWriter.ts'
  * In milliseconds: a page that ends gives its locks back by and by, and another one may be asking the service about a
  * take. Whoever keeps one for longer still looks after it.
  */
-const patience = 30_000
+const lockTimeout = 30_000
 
 interface Needs {
   readonly audioEngineService: { readonly store: BaseStore }
@@ -53,7 +53,7 @@ export class TakeKeeper {
       await (take ? handle(take, kept) : kept.forget())
     }
     const recoveries = (await this.find(songId)).map(async (kept) => {
-      const isHeld = await hold(kept, { signal: AbortSignal.timeout(patience) })
+      const isHeld = await hold(kept, { signal: AbortSignal.timeout(lockTimeout) })
       if (isHeld) await order.run(() => recoverOne(kept))
     })
     const failed = (await Promise.allSettled(recoveries)).find(({ status }) => status === 'rejected')

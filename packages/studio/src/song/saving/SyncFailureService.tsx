@@ -43,7 +43,7 @@ interface Needs {
 }
 
 /** In milliseconds. A short break in the connection is nobody's concern. */
-const patience = 3000
+const unnoticedBreak = 3000
 /** How long a message stays, in milliseconds. */
 const duration = 5000
 /** In pixels, from the bottom of the screen: clear of the controls that an editor leaves free when it goes. */
@@ -67,7 +67,7 @@ export class SyncFailureService {
       .pipe(
         map(({ saveFailure }) => saveFailure?.edits),
         distinctUntilChanged(),
-        debounce((edits) => timer(edits === undefined || edits === 'waiting' ? patience : 0)),
+        debounce((edits) => timer(edits === undefined || edits === 'waiting' ? unnoticedBreak : 0)),
         distinctUntilChanged(),
       )
       .subscribe((edits) => {
@@ -81,7 +81,7 @@ export class SyncFailureService {
       .pipe(
         map(({ isCutOff, presentUserIds }) => isCutOff && this.hasOthers(presentUserIds)),
         distinctUntilChanged(),
-        debounceTime(patience),
+        debounceTime(unnoticedBreak),
         filter((isMissed) => isMissed),
       )
       .subscribe(() => this.whenRead(() => states.value.isCutOff && this.mention(t.collaborator.cutOff)))

@@ -4,7 +4,7 @@ import type { FrameClock } from './FrameClock.ts'
 /** The longest time that the first frame of a motion counts for, and each later one: slow work must not swallow it. */
 const [firstFrame, laterFrame] = [1000 / 60, 50]
 /** By so many milliseconds it comes later for that at the most: where all frames are slow, it must not crawl. */
-const patience = 1000
+const longestLag = 1000
 
 /** Runs one motion at a time, frame by frame. */
 export class FrameLoop {
@@ -16,7 +16,7 @@ export class FrameLoop {
   }
 
   /** Calls `step` in every frame with the milliseconds of motion since the start, until it answers false. */
-  run(step: (elapsed: number) => boolean, longestDelay = patience): void {
+  run(step: (elapsed: number) => boolean, longestDelay = longestLag): void {
     this.stop()
     let last = this.clock.now
     let longest = firstFrame

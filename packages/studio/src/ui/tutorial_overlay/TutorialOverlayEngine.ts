@@ -3,7 +3,7 @@ import type { TutorialStep } from './TutorialStep.ts'
 
 /** In milliseconds. */
 const retryInterval = 32
-const patience = 2000
+const longestSearch = 2000
 
 /** Where a control is on screen; undefined while it is not laid out. */
 export function measureTarget({ target }: TutorialStep): DOMRect | undefined {
@@ -41,7 +41,7 @@ export class TutorialOverlayEngine {
 
   private seek(step: TutorialStep, elapsed: number): void {
     if (measureTarget(step)) this.present(step)
-    else if (elapsed < patience) {
+    else if (elapsed < longestSearch) {
       this.retry = setTimeout(() => this.seek(step, elapsed + retryInterval), retryInterval)
     } else this.current = undefined
   }

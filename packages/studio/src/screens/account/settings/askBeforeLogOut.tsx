@@ -7,7 +7,7 @@ import { CtaDialog } from '../../../ui/modal/Modal.ts'
 import { openModal } from '../../../ui/modal/showModal.ts'
 
 /** In milliseconds. What is sent sooner is nobody's concern. */
-const patience = 3000
+const askAfter = 3000
 
 /**
  * Sends what waits, since after the log-out it would lie on this device until the same person comes back. When that
@@ -20,7 +20,7 @@ export async function askBeforeLogOut(
 ): Promise<boolean> {
   const end = new AbortController()
   const sent = unsentWork.send(end.signal)
-  const late = new Promise<false>((resolve) => setTimeout(() => resolve(false), patience))
+  const late = new Promise<false>((resolve) => setTimeout(() => resolve(false), askAfter))
   if (await Promise.race([sent, late])) return true
   try {
     await client.refreshCSRFToken()

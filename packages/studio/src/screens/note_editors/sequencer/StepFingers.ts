@@ -18,12 +18,12 @@ export type StartSound = (pitch: Pitch) => () => void
 interface HeldFinger extends Point {
   readonly place: StepPlace
   phase: 'waiting' | 'resting' | 'dragging'
-  patience?: ReturnType<typeof setTimeout>
+  waiting?: ReturnType<typeof setTimeout>
   stopSound?: (() => void) | undefined
 }
 
 /** So long a finger may begin to scroll, in milliseconds. Nothing sounds before that is clear. */
-const patience = 100
+const timeToScroll = 100
 /** How far a finger strays without going anywhere, in pixels. */
 const slop = 8
 
@@ -41,7 +41,7 @@ export class StepFingers implements Fingers<StepPlace> {
     this.leave(id)
     const finger: HeldFinger = { place, x, y, phase: 'waiting' }
     this.fingers.set(id, finger)
-    if (isTouch && place.tap) finger.patience = setTimeout(() => this.rest(finger), patience)
+    if (isTouch && place.tap) finger.waiting = setTimeout(() => this.rest(finger), timeToScroll)
     else this.rest(finger)
   }
 
@@ -83,13 +83,13 @@ export class StepFingers implements Fingers<StepPlace> {
   }
 
   private rest(finger: HeldFinger): void {
-    clearTimeout(finger.patience)
+    clearTimeout(finger.waiting)
     finger.phase = 'resting'
     finger.stopSound = this.startSound(finger.place.pitch)
   }
 
   private silence(finger: HeldFinger): void {
-    clearTimeout(finger.patience)
+    clearTimeout(finger.waiting)
     finger.stopSound?.()
     finger.stopSound = undefined
   }

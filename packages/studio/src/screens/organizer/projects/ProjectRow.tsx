@@ -30,7 +30,7 @@ interface Props {
 }
 
 /** Rows that only fly past ask for nothing. */
-const patience = 500
+const restBeforeAsking = 500
 /** In milliseconds: how often to ask while the song is being mixed, and the longest pause while it is not. */
 const [firstPause, longestPause] = [4000, 60_000]
 
@@ -44,7 +44,7 @@ function useItemData(projectId: string, refreshes: number, service: Props['proje
     (element: Element | null) => {
       if (!element) return
       async function ask({ signal }: AbortController) {
-        await pause(patience, signal)
+        await pause(restBeforeAsking, signal)
         let delay = firstPause
         while (!signal.aborted) {
           // Without a connection the row makes do with its title.

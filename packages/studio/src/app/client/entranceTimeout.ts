@@ -1,2 +1,2 @@
 /** In milliseconds. Nobody gets in without some answers: a service that is slow must still get through. */
-export const patience = 30_000
+export const entranceTimeout = 30_000
