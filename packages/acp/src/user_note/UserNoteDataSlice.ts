@@ -4,6 +4,7 @@ import { NoteData } from '@quavella/qproject/content/NoteData'
 import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { type Codec, object } from '@quavella/qutils/codecs'
 import { encodeJson } from '@quavella/qutils/json'
+import { NoteMerger } from '../note_merging/NoteMerger.ts'
 import { SetRegionData } from '../project_management/commands/regionCommands.ts'
 import { noteData } from '../project_management/journalCodecs.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
@@ -14,7 +15,6 @@ import type { DownloadKind, Transfer, UploadKind } from '../resources/ResourceKi
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
 import { noteDataRetry } from '../resources/resourceRetries.ts'
 import { TrackingHelper } from '../resources/TrackingHelper.ts'
-import { NoteMerger } from './NoteMerger.ts'
 
 /** The notes of the open project. */
 export class UserNoteDataSlice extends RegionContentSlice<NoteData, NoteRegion> {

@@ -63,7 +63,7 @@ export class NoteMerger implements Service, NoteSource {
   /** There are notes to merge once the service has numbered what was done to their region. */
   private awaitsNumbers = false
   /** When to do what its author should have done, by the id of the present notes. */
-  private patience = new Map<string, number>()
+  private dueTimes = new Map<string, number>()
 
   constructor(loader: ResourceLoaderService, download: DownloadKind<NoteData>) {
     this.loader = loader
@@ -110,7 +110,7 @@ export class NoteMerger implements Service, NoteSource {
     this.missing.clear()
     this.lost.clear()
     this.awaitsNumbers = false
-    this.patience.clear()
+    this.dueTimes.clear()
   }
 
   private checkSoon(delay: number): void {
@@ -137,16 +137,16 @@ export class NoteMerger implements Service, NoteSource {
     this.loader.setPendingDownloads(this.download, this.projectId, [...this.missing.values()])
     const now = performance.now()
     // Others take over when whoever should is gone. Most often somebody is about to.
-    this.patience = new Map(
+    this.dueTimes = new Map(
       found.map(({ entryId, present: { id } }) => [
         id,
-        this.own.has(entryId) ? now : (this.patience.get(id) ?? now + 1000 + 2000 * Math.random()),
+        this.own.has(entryId) ? now : (this.dueTimes.get(id) ?? now + 1000 + 2000 * Math.random()),
       ]),
     )
     for (const { present, mend } of found) {
-      if ((this.patience.get(present.id) ?? 0) <= now) this.send(mend)
+      if ((this.dueTimes.get(present.id) ?? 0) <= now) this.send(mend)
     }
-    const next = Math.min(...[...this.patience.values()].filter((time) => time > now))
+    const next = Math.min(...[...this.dueTimes.values()].filter((time) => time > now))
     if (Number.isFinite(next)) this.checkSoon(next - now)
   }
 
