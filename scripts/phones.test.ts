@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { createHash, X509Certificate } from 'node:crypto'
 import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { get } from 'node:http'
 import { request } from 'node:https'
 import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -98,8 +99,15 @@ test('a phone learns to trust the studio, and somebody new makes music on it wit
   expect(answer.resume().statusCode).toBe(200)
 
   // Whoever leaves out the "s" comes there, too.
-  const plain = await fetch(`http://127.0.0.1:${port}/app/`, { redirect: 'manual' })
-  expect(plain.headers.get('location')).toBe(`https://127.0.0.1:${port}/app/`)
+  const askPlainly = async (host: string) => {
+    const [answer] = await once(
+      get({ host: '127.0.0.1', port, path: '/app/', headers: { host } }),
+      'response',
+    )
+    return answer.resume().headers.location
+  }
+  expect(await askPlainly(`${name}:${port}`)).toBe(`https://${name}:${port}/app/`)
+  expect(await askPlainly('example.org')).toBeUndefined()
 
   await page.getByRole('link', { name: 'Open the studio' }).tap()
   await press(page, 'Get started!')

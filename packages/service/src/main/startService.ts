@@ -87,7 +87,7 @@ export const startService = (settings: Settings): Promise<number> =>
     const service = createService(settings, isSound)
     watchDatabase(service, care, settings.dataFolder)
     await service.ready()
-    if (settings.certificate) leadToHttps(service.server)
+    if (settings.certificate) leadToHttps(service.server, settings.hosts)
     const port = await listen(service, settings)
     for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => stop(service))
     console.log(`The service listens on port ${port} and keeps its data in ${settings.dataFolder}.`)

@@ -4,7 +4,7 @@ import type { Settings } from '../settings/Settings.ts'
 import { ServiceError } from './ServiceError.ts'
 
 // Nothing but a port may follow the name.
-const nameOf = (host: string): string => /^([^:]+)(?::\d+)?$/.exec(host)?.[1] ?? ''
+export const nameOf = (host: string): string => /^([^:]+)(?::\d+)?$/.exec(host)?.[1] ?? ''
 
 /**
  * Refuses requests that call the service by another name: a stranger's page could have had that lead here. Links in

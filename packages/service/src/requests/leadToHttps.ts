@@ -1,5 +1,6 @@
 import { createServer } from 'node:http'
 import type { Server, Socket } from 'node:net'
+import { nameOf } from './checkOrigin.ts'
 
 /** How every secure connection begins. */
 const handshake = 22
@@ -7,9 +8,12 @@ const handshake = 22
 const timeToBegin = 60_000
 
 /** Sends whoever calls a server for https with http to the right address, where they would get an empty answer. */
-export function leadToHttps(server: Server): void {
-  const plain = createServer(({ headers, url }, response) => {
-    response.writeHead(307, { Location: `https://${headers.host}${url}`, Connection: 'close' }).end()
+export function leadToHttps(server: Server, hosts: readonly string[]): void {
+  const plain = createServer(({ headers: { host = '' }, url }, response) => {
+    response.setHeader('Connection', 'close')
+    if (hosts.includes(nameOf(host))) response.writeHead(307, { Location: `https://${host}${url}` })
+    else response.statusCode = 400
+    response.end()
   })
   const secure = server.listeners('connection')
   server.removeAllListeners('connection')
