@@ -31,7 +31,9 @@ export async function redoLastEdit(store: BaseStore): Promise<string | undefined
   const name = edit.name ?? ''
   const isChanged = await changesSong(store, new Redo(), t.studio.redoName({ name }))
   // Where others have removed its track, a recording soon gets one of its own.
-  const comesBack = isChanged || edit.ops.some((op) => op instanceof AddAudioRegion)
+  const { tracks } = committedProject(store.rootStateStream.value)
+  const comesBack =
+    isChanged || edit.ops.some((op) => op instanceof AddAudioRegion && !tracks.has(op.trackId))
   return comesBack ? t.studio.redoAction({ name }) : t.studio.withoutEffect({ name })
 }
 

@@ -19,7 +19,7 @@ import { PeakData } from '../peaks/PeakData.ts'
 import { SetPeakData } from '../peaks/PeakDataState.ts'
 import type { KeptTake } from './KeptTake.ts'
 import { placeTake } from './placeTake.ts'
-import { addsTake, settleTake } from './settleTake.ts'
+import { addsTake, isOfTake, settleTake } from './settleTake.ts'
 import type { Take, TakePlace } from './Take.ts'
 import type { TakeKeeper } from './TakeKeeper.ts'
 
@@ -75,8 +75,7 @@ async function settle(place: TakePlace, kept: KeptTake, store: BaseStore): Promi
     regionsOf(id, root).every(({ audioData }) => audioData.serverId !== undefined)
   if (kept.stage !== 'known') {
     await kept.reach('placed')
-    const isKnown =
-      (await until(isNumbered, songId, store)) && (await settleTake({ ...place, id }, songId, store))
+    const isKnown = (await until(isNumbered, songId, store)) && (await settleTake({ ...place, id }, store))
     if (!isKnown) return kept.leave()
     await kept.reach('known')
   }
@@ -84,7 +83,7 @@ async function settle(place: TakePlace, kept: KeptTake, store: BaseStore): Promi
 }
 
 const regionsOf = (takeId: string, root: RootState) =>
-  committedProject(root).audioRegions.filter(({ audioData }) => audioData.id === takeId)
+  committedProject(root).audioRegions.filter(isOfTake(takeId))
 
 /** Answers false when the song is closed before that. */
 function until(isSo: (root: RootState) => boolean, songId: string, store: BaseStore): Promise<boolean> {

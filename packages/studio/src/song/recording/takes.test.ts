@@ -4,14 +4,17 @@ import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import { SetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
-import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { RemoveTrack, removeSeenTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { AudioData } from '@quavella/qproject/content/AudioData'
+import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { compareRegions } from '@quavella/qproject/regions/Region'
 import { TrackType } from '@quavella/qproject/TrackType'
+import type { Track } from '@quavella/qproject/tracks/Track'
+import { breathe } from '@quavella/qutils/breathe'
 import { expect, test, vi } from 'vitest'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { redoLastEdit, undoLastEdit } from '../edit/undoing.ts'
@@ -320,5 +323,61 @@ test('a take that was undone comes back, as the user is told, when somebody has 
   expect(lanes()).toEqual([])
   await hear()
   await expect.poll(lanes).toEqual([[['hers', 0, 8]]])
+  stop()
+})
+
+test('a take that got a track of its own, since somebody removed its first one, can be undone', async () => {
+  const { ada, his, hear, settle, lanes } = await singApart(4, 0)
+  await hear(his.copy({ ops: [new RemoveTrack({ trackId: 'voice' })] }))
+  await settle()
+  await hear()
+  const stop = followRedoneTakes(ada.store)
+  const [there, gone] = [[[['hers', 0, 8]]], []]
+  expect(lanes()).toEqual(there)
+  for (let undo = 0; undo < 2; undo++) {
+    await undoLastEdit(ada.store)
+    await hear()
+    await breathe()
+    expect(lanes()).toEqual(gone)
+  }
+  await redoLastEdit(ada.store)
+  await hear()
+  await expect.poll(lanes).toEqual(there)
+  stop()
+})
+
+test('a deleted track stays away when somebody redoes its take and its end at once', async () => {
+  const { ada, hear, lanes } = await singApart(4, 0)
+  await hear()
+  const track = ada.project().getTrack('voice') as Track
+  await ada.store.perform(removeSeenTrack(track), 'persist', 'Delete track')
+  await hear()
+  const stop = followRedoneTakes(ada.store)
+  for (const step of [undoLastEdit, undoLastEdit, redoLastEdit, redoLastEdit]) await step(ada.store)
+  await hear()
+  await breathe()
+  await hear()
+  expect(lanes()).toEqual([])
+  stop()
+})
+
+test('a take that others fitted to another tempo stays so when it is undone and redone', async () => {
+  const { ada, hear, lanes } = await singApart(4, 0)
+  await hear()
+  const { project, edit } = ada
+  const hers = project().audioRegions.find(({ audioData }) => audioData.id === 'hers') as AudioRegion
+  const place = { trackId: 'voice', regionId: hers.id, ignoreOnClientIdMismatch: false }
+  await edit(new SetRegionData({ ...place, data: hers.audioData.copy({ id: 'fitted' }) }))
+  await hear()
+  const before = lanes()
+  const stop = followRedoneTakes(ada.store)
+  await undoLastEdit(ada.store)
+  await hear()
+  await redoLastEdit(ada.store)
+  await hear()
+  await breathe()
+  expect(lanes()).toEqual(before)
+  expect(await undoLastEdit(ada.store)).toBe('Undo: Add recording')
+  expect(lanes().flat()).toEqual([['old', 0, 16]])
   stop()
 })
