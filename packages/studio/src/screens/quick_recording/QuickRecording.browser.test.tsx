@@ -217,6 +217,22 @@ test('a take whose song somebody has deleted becomes an idea, and no other does'
   ])
 })
 
+test('an idea from a deleted song begins its own', async () => {
+  const { screen, show, open, store, takeKeeper, onSaved } = await openPage()
+  await screen.unmount()
+  const place = { trackId: 'voice', startPosition: 12, startBeat: 24, before: [], latency: 0 }
+  const writer = takeKeeper.begin('deleted', place, 48_000)
+  writer.add([new Float32Array(48_000)])
+  writer.end()
+  await writer.leave()
+  await show()
+  await press('Save')
+  await expect.poll(() => projectOf(store).id).toBe('idea')
+  await open(song('idea'))
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
+  expect(projectOf(store).audioRegions).toMatchObject([{ startBeat: 0, length: 2 }])
+})
+
 test('a recording whose microphone is gone ends, and keeps what it has', async () => {
   const { snackBarService } = await openPage()
   await record()

@@ -120,7 +120,9 @@ export class QuickRecordingSession {
       this.projectId = projectId
       await this.open(projectId)
       await kept.reach('kept', projectId)
-      const isHome = await bringHome({ ...take, ...place }, kept, { ...this.services, store: this.store })
+      // Wherever it was sung, it begins its own song.
+      const idea = { ...place, blob: take.blob }
+      const isHome = await bringHome(idea, kept, { ...this.services, store: this.store })
       if (!isHome) throw new Error('Another song was opened before the idea was in its own')
       if (isWanted()) this.kept = undefined
       // This is no reason to save the take once more.
