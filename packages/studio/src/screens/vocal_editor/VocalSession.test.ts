@@ -3,11 +3,12 @@ import { UpdateLiveAudioBindingsState } from '@quavella/acp/audio/state/audioCom
 import { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import { AcknowledgeEntries } from '@quavella/acp/history/AcknowledgeEntries'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
-import { Undo } from '@quavella/acp/history/historyCommands'
+import { Redo, Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
 import { SetBpm, SetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddAudioRegion, SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
+import type { Command } from '@quavella/freedux/Command'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { Preset } from '@quavella/qproject/presets/Preset'
@@ -194,9 +195,16 @@ test('a take lies at the beat where it began, whatever somebody does to the temp
   expect(spans('voice')[0]?.[0]).toBe(16)
 })
 
+const steps: Record<string, readonly Command<unknown>[]> = {
+  undone: [new Undo()],
+  redone: [new Undo(), new Redo()],
+}
+
 test.each([
   ['becomes an idea when the service has not heard of it', 'placed', 1],
   ['becomes an idea while its audio is on its way', 'known', 1],
+  ['becomes an idea though it was undone for a while', 'redone', 1],
+  ['is gone with it when its singer has taken it back', 'undone', 0],
   ['is gone with it once the service has its audio', 'sent', 0],
 ])('a take whose song somebody deletes %s', async (_, progress, ideas) => {
   const { vocals, store, project, takeKeeper, edit } = await openEditor()
@@ -206,18 +214,24 @@ test.each([
   await vocals.toggleRecording()
   const history = () => store.rootStateStream.value.get(HistoryState)
   await expect.poll(() => history().unacknowledged.length).toBe(1)
-  if (progress !== 'placed') {
+  const acknowledge = async () => {
     const numbered = history().entries.map((entry, index) => entry.copy({ sequenceNumber: index + 1 }))
     await store.perform(new AcknowledgeEntries('sung', numbered))
+    await wait(100)
   }
+  if (progress !== 'placed') await acknowledge()
   const [region] = project().audioRegions.filter(({ startBeat }) => startBeat === 0)
+  for (const step of steps[progress] ?? []) {
+    await store.perform(step, 'persist', 'Undo or redo')
+    await acknowledge()
+  }
   const sent = region?.audioData.setServerId('s1') as AudioData
   const place = { trackId: 'voice', regionId: `${region?.id}`, ignoreOnClientIdMismatch: true }
   if (progress === 'sent') await edit(new SetRegionData({ ...place, data: sent }))
   await wait(100)
   await store.perform(new SetProject(Project.empty), 'local')
 
-  expect(await takeKeeper.hasTakes('sung')).toBe(ideas > 0)
+  await expect.poll(() => takeKeeper.hasTakes('sung')).toBe(ideas > 0)
   const isGone = vi.fn(async () => true)
   await expect.poll(() => takeKeeper.adopt(isGone).then(() => isGone.mock.calls.length)).toBe(ideas)
   const found: Take[] = []

@@ -10,7 +10,7 @@ import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
  * | kept    | it has ended                                        | all of it                          | `bringHome`         |
  * | placed  | it is in its song, as far as this device knows      | also among the files of the song   | `JournalUploader`   |
  * | known   | the service has that edit, and nobody sings over it | the same                           | `UserAudio`         |
- * | settled | the service has its audio, or nobody wants it       | only what the song keeps of it     | nobody              |
+ * | settled | the service has its audio, or nobody can redo it    | only what the song keeps of it     | nobody              |
  *
  * When its song is gone before it has settled, it is an idea: all of it is on the device, and it has no stage.
  */

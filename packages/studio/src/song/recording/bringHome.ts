@@ -4,13 +4,14 @@ import { PresetsState } from '@quavella/acp/presets/PresetsState'
 import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
 import { keepWithProject } from '@quavella/acp/user_audio/audioFiles'
 import { program } from '@quavella/freedux/Command'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { GetRootState } from '@quavella/freedux/meta_commands'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { AudioData } from '@quavella/qproject/content/AudioData'
 import { whenFailed } from '@quavella/qutils/promises'
 import { uuidOf } from '@quavella/qutils/uuidOf'
-import { filter, firstValueFrom, map, merge } from 'rxjs'
+import { lastValueFrom, map, merge, takeWhile } from 'rxjs'
 import { t } from '../../i18n/strings.ts'
 import { tellFailure } from '../../ui/error_reporting/tellFailure.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
@@ -69,28 +70,43 @@ async function putIntoSong(take: Take, { id, songId, stage }: KeptTake, parts: P
 /** The service gets to know of it first, and then gets its audio. */
 async function settle(place: TakePlace, kept: KeptTake, store: BaseStore): Promise<void> {
   const { id, songId } = kept
-  const isNumbered = (root: RootState) =>
-    !root.get(HistoryState).unacknowledged.some(({ ops }) => ops.some(addsTake(id)))
+  const adds = ({ ops }: JournalEntry) => ops.some(addsTake(id))
+  const isNumbered = (root: RootState) => !root.get(HistoryState).unacknowledged.some(adds)
   const isSafe = (root: RootState) =>
     regionsOf(id, root).every(({ audioData }) => audioData.serverId !== undefined)
+  /** Its singer has undone it, or put something in its place. */
+  const mayComeBack = (root: RootState) => {
+    const { undoStack, redoStack } = root.get(HistoryState)
+    return regionsOf(id, root).length === 0 && [...undoStack, ...redoStack].some(adds)
+  }
   if (kept.stage !== 'known') {
     await kept.reach('placed')
-    const isKnown = (await until(isNumbered, songId, store)) && (await settleTake({ ...place, id }, store))
+    const then = await until(isNumbered, songId, store)
+    const isKnown = then && isNumbered(then) && (await settleTake({ ...place, id }, store))
     if (!isKnown) return kept.leave()
     await kept.reach('known')
   }
-  await ((await until(isSafe, songId, store)) ? kept.forget() : kept.leave())
+  const last = await until((root) => isSafe(root) && !mayComeBack(root), songId, store)
+  // Once the song is closed, what isn't in it can't come back.
+  await (last && isSafe(last) ? kept.forget() : kept.leave())
 }
 
 const regionsOf = (takeId: string, root: RootState) =>
   committedProject(root).audioRegions.filter(isOfTake(takeId))
 
-/** Answers false when the song is closed before that. */
-function until(isSo: (root: RootState) => boolean, songId: string, store: BaseStore): Promise<boolean> {
+/** Gives the state in which it is so, or the last one before the song was closed. */
+function until(
+  isSo: (root: RootState) => boolean,
+  songId: string,
+  store: BaseStore,
+): Promise<RootState | undefined> {
   const changes = merge(store.stateStream(HistoryState), store.stateStream(LastCommittedUndoableState))
-  const isOpen = () => committedProject(store.rootStateStream.value).id === songId
-  const end = changes.pipe(filter(() => !isOpen() || isSo(store.rootStateStream.value)))
-  return firstValueFrom(end.pipe(map(isOpen)))
+  const whileOpen = changes.pipe(
+    map(() => store.rootStateStream.value),
+    takeWhile((root) => committedProject(root).id === songId),
+  )
+  const end = whileOpen.pipe(takeWhile((root) => !isSo(root), true))
+  return lastValueFrom(end, { defaultValue: undefined })
 }
 
 /** What pages left behind that ended in the midst of a take belongs to the open song. The singer hears what is back. */
