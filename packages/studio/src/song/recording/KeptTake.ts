@@ -98,7 +98,8 @@ export class KeptTake {
   /** It is safe elsewhere, or not worth keeping. */
   async forget(): Promise<void> {
     await this.written
-    // In their order, so that what is left of a removal can be removed too.
+    // Without it, what is left when the page dies is no take, and goes when somebody looks for takes.
+    await this.files.delete(this.keyOf('about'))
     for (const key of await this.findFiles()) await this.files.delete(key)
     this.released.resolve()
   }

@@ -108,6 +108,26 @@ test('a take of which the page has written a later second before an earlier one 
   expect(heard).toEqual([0.25, 0, 0.75])
 })
 
+test('what is left of a take when the page dies as it removes it is no take, and goes too', async () => {
+  const storageManagerFactory = new MemoryFiles()
+  const files = storageManagerFactory.getProjectStorageManager('ideas-undefined').getFileStorage('project')
+  const keeper = await openKeeper(storageManagerFactory)
+  const writer = keeper.begin('sung', place, 48_000)
+  for (let second = 0; second < 3; second++) writer.add([new Float32Array(48_000)])
+  const remove = files.delete.bind(files)
+  const removal = vi.spyOn(files, 'delete').mockImplementation(async (key) => {
+    if (removal.mock.calls.length > 2) throw new Error('The page is gone')
+    await remove(key)
+  })
+  await expect(writer.forget()).rejects.toThrow()
+  removal.mockRestore()
+  await writer.leave()
+  const found: number[] = []
+  await keeper.recover('sung', async ({ blob }) => found.push(blob.frames))
+  expect(found).toEqual([])
+  expect(await files.listKeys()).toEqual([])
+})
+
 test.each([
   ['in its song', 'sung', false],
   ['an idea when its song is gone', '', true],
