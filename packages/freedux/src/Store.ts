@@ -37,6 +37,7 @@ export class Store implements BaseStore {
   private readonly invariants: readonly Invariant[]
   private readonly context: Context
   private readonly history: StoreHistoryManager
+  private readonly pause: () => Promise<void>
   private readonly sequencer = new Sequencer()
   private readonly alarms = new Alarms()
 
@@ -44,26 +45,32 @@ export class Store implements BaseStore {
     slices: readonly Slice[],
     context: Context,
     createHistoryManager: (interpreter: CombinedInterpreter) => StoreHistoryManager,
+    pause: () => Promise<void>,
   ) {
     this.interpreter = new CombinedInterpreter(slices.flatMap((slice) => slice.interpreters))
     this.marshaller = new CombinedMarshaller(slices.flatMap((slice) => slice.marshallers))
     this.sideEffects = new CombinedSideEffectHandler(slices.flatMap((slice) => slice.sideEffectHandlers))
     this.invariants = slices.flatMap((slice) => slice.invariants)
     this.context = context
+    this.pause = pause
     this.history = createHistoryManager(this.interpreter)
     this.state = new BehaviorSubject(RootState.of(slices.flatMap((slice) => slice.subStates)))
     this.streams = new StateStreamProvider(this.state)
   }
 
-  /** Builds the store and initialises all slices, in whose order interpreters and invariants stand. */
+  /**
+   * Builds the store and initialises all slices, in whose order interpreters and invariants stand.
+   * In a pause the page may draw, and answer touches.
+   */
   static async fromSlices(
     slices: readonly Slice[],
     context: Context,
     createHistoryManager: (interpreter: CombinedInterpreter) => StoreHistoryManager,
+    pause = breathe,
   ): Promise<Store> {
-    const store = new Store(slices, context, createHistoryManager)
+    const store = new Store(slices, context, createHistoryManager, pause)
     await forAll(slices, async (slice) => {
-      await breathe()
+      await pause()
       await slice.init(store)
     })
     return store
@@ -98,7 +105,7 @@ export class Store implements BaseStore {
     const start = performance.now()
     const { result, state: after, value } = await this.interpreter.transitionState(command, before, context)
     // To follow such a change, a song that was opened, may well take everybody as long again.
-    if (performance.now() - start > spell) await breathe()
+    if (performance.now() - start > spell) await this.pause()
 
     const marshallable = result.commands.filter((performed) => this.marshaller.isMarshallable(performed))
     if (history.storeFrozen(current, result.commands, marshallable.length > 0, persistLevel)) return value

@@ -9,7 +9,10 @@ import { SoftwareInstrumentRegistrySlice } from '../instrument_registry/Software
 import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
 import { UserSlice } from '../user/UserState.ts'
 
-/** A store that edits projects with undo and a journal, on its own or with further slices. */
+/**
+ * A store that edits projects with undo and a journal, on its own or with further slices. It makes no pauses, which a
+ * clock for tests could not end.
+ */
 export async function createHistoryStore(...further: readonly Slice[]) {
   const slices = [
     new ProjectManagementSlice(),
@@ -25,6 +28,7 @@ export async function createHistoryStore(...further: readonly Slice[]) {
     slices,
     {},
     (interpreter) => new HistoryManager(interpreter, marshaller),
+    async () => {},
   )
   return { store, marshaller }
 }

@@ -59,7 +59,12 @@ export class EngineStudio {
       new UserSlice(),
       new FxRegistrySlice(),
     ]
-    studio.store = await Store.fromSlices(slices, {}, () => new CommittingHistory())
+    studio.store = await Store.fromSlices(
+      slices,
+      {},
+      () => new CommittingHistory(),
+      async () => {},
+    )
     await studio.store.perform(new SetProject(project), 'persist')
     await studio.api.resume()
     await studio.settle()

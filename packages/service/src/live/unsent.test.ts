@@ -343,7 +343,7 @@ test('a project that was deleted is closed, and its unsent edits are dropped', a
     loadFailure: { projectId: 'gone', error },
     saveFailure: { projectId: 'gone', error, edits: 'dropped' },
   })
-  expect([...storage.texts.keys()]).toEqual([])
+  await expect.poll(() => [...storage.texts.keys()]).toEqual([])
   await member.close()
 })
 
