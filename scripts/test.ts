@@ -26,7 +26,18 @@ const check = (name: string, command: string): Promise<boolean> =>
 interface Report {
   readonly numPassedTests: number
   readonly numFailedTests: number
-  readonly testResults: readonly { readonly name: string; readonly status: string }[]
+  readonly testResults: readonly {
+    readonly name: string
+    readonly status: string
+    /** What failed around the tests. */
+    readonly message: string
+    readonly assertionResults: readonly {
+      readonly fullName: string
+      readonly status: string
+      /** Of all tries. */
+      readonly failureMessages: readonly string[]
+    }[]
+  }[]
 }
 
 /** A run that ends early leaves no report, and has failed. */
@@ -49,7 +60,8 @@ function runTests(...args: readonly string[]): Report {
 
 /**
  * Much of the app plays in real time, which a machine that is busy with other tests can break. What failed there runs once
- * more by itself, and is named: it may well have found a fault that shows on slow devices.
+ * more by itself. Each test that needed another try is named, for somebody to look for its cause: a race that costs music
+ * looks just the same.
  */
 function runAllTests(): [passed: number, failed: number] {
   installOtherBrowsers()
@@ -57,10 +69,16 @@ function runAllTests(): [passed: number, failed: number] {
   const files = testResults
     .filter(({ status }) => status === 'failed')
     .map(({ name }) => relative(root, name))
-  const canRunAgain = files.length > 0 && files.length <= 3
-  if (!canRunAgain || runTests(...files).numFailedTests > 0) return [numPassedTests, numFailedTests]
-  console.log(`! Failed beside other tests, and passed alone: ${files.join(', ')}`)
-  return [numPassedTests + numFailedTests, 0]
+  const passesAlone = files.length > 0 && files.length <= 3 && runTests(...files).numFailedTests === 0
+  for (const { name, status, message, assertionResults } of testResults) {
+    const file = { fullName: 'all', status, failureMessages: message ? [message] : [] }
+    for (const test of [file, ...assertionResults]) {
+      const [reason] = test.failureMessages.join('\n').split('\n')
+      if (!reason || (test.status === 'failed' && !passesAlone)) continue
+      console.log(`! Needed another try: ${relative(root, name)} > ${test.fullName}\n  ${reason}`)
+    }
+  }
+  return passesAlone ? [numPassedTests + numFailedTests, 0] : [numPassedTests, numFailedTests]
 }
 
 const results = await Promise.all(Object.entries(checks).map(([name, command]) => check(name, command)))
