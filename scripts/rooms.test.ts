@@ -24,14 +24,23 @@ test('every room stands in the README, below the rooms that it imports', () => {
 
 const aside = /\.(test|bench|demo)\.|\/testing\//
 
-/** What each file of a package imports from the same package, also as a type or later. */
+/** What each file of a package imports from the same package, also as a type, later, or by a pattern. */
 function importsOf(room: string): [from: string, to: string][] {
   const files = globSync(`${room}/src/**/*.{ts,tsx}`, { cwd: packages }).filter((file) => !aside.test(file))
+  const find = (name: string, folder: string): string[] => {
+    const [, own] = name.split(`@quavella/${room}/`)
+    if (own) return [`${room}/src/${own}.ts`]
+    if (!name.startsWith('.')) return []
+    const path = join(folder, name)
+    return name.includes('*') ? globSync(path, { cwd: packages }) : [path]
+  }
   return files.flatMap((file) => {
     const named = readFileSync(join(packages, file), 'utf8').matchAll(
-      /(?:from |import |import\()\s*'(\..*?)'/g,
+      /(?:from |import |import\(|import\.meta\.glob(?:<.*?>)?\()\s*'(.*?)'/g,
     )
-    return Array.from(named, ([, name = '']): [string, string] => [file, join(dirname(file), name)])
+    return Array.from(named, ([, name = '']) => find(name, dirname(file)))
+      .flat()
+      .map((to): [string, string] => [file, to])
   })
 }
 

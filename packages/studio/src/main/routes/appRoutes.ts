@@ -55,7 +55,7 @@ export const appRoutes = [
         route('/tamaro_demo', {
           allowAnonymous: true,
           allowDeeplink: true,
-          builder: screen(async () => (await import('../../ui/demo/TamaroDemo.tsx')).TamaroDemo),
+          builder: screen(async () => (await import('../../screens/demo/TamaroDemo.tsx')).TamaroDemo),
         }),
       ]
     : []),

@@ -1,4 +1,4 @@
-import { FullPages } from '../../ui/demo/FullPages.tsx'
+import { FullPages } from '../demo/FullPages.tsx'
 import { SignupFooter } from './account_page/SignupFooter.tsx'
 import { NativeLeave } from './experience_switch/NativeLeave.tsx'
 import { NativeOptIn } from './experience_switch/NativeOptIn.tsx'

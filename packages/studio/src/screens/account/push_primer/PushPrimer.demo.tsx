@@ -1,4 +1,4 @@
-import { FullPages } from '../../../ui/demo/FullPages.tsx'
+import { FullPages } from '../../demo/FullPages.tsx'
 import { PushPrimer } from './PushPrimerContainer.tsx'
 
 const later = async () => {}

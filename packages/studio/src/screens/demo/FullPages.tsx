@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
-import { Button } from '../controls/Button.tsx'
-import { type Navigator, RouterContext } from '../router/useRouter.ts'
+import { Button } from '../../ui/controls/Button.tsx'
+import { type Navigator, RouterContext } from '../../ui/router/useRouter.ts'
 
 interface Props {
   /** By their names; each may close itself. */

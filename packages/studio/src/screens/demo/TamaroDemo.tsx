@@ -2,9 +2,9 @@ import { type ComponentType, type ReactNode, use, useEffect, useState, useSyncEx
 import { AppLocale } from '../../i18n/AppLocale.ts'
 import { LocaleSettings } from '../../i18n/strings.ts'
 import { TranslationProvider, useLocale } from '../../i18n/TranslationProvider.tsx'
-import { Picker } from '../controls/Picker.tsx'
-import { PillToggle } from '../controls/PillToggle.tsx'
-import type { ThemeMode } from '../themes/ThemeService.ts'
+import { Picker } from '../../ui/controls/Picker.tsx'
+import { PillToggle } from '../../ui/controls/PillToggle.tsx'
+import type { ThemeMode } from '../../ui/themes/ThemeService.ts'
 import styles from './TamaroDemo.module.css'
 
 type Sections = Record<string, ComponentType>
