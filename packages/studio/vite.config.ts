@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { globSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, globSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { firstPictures } from '@quavella/studio/main/first_picture/firstPictures'
@@ -75,24 +75,49 @@ const minify = { mangle: { keepNames: { class: true, function: false } } }
  */
 const minifyWorker = { ...minify, compress: false }
 
+const packages = normalizePath(join(import.meta.dirname, '..'))
+
+/** Tells whether a module lies in one of these places. Without one of them there is no build. */
+function liesIn(...places: readonly string[]): (id: string) => boolean {
+  const paths = places.map((place) => `${packages}/${place}`)
+  const lost = paths.find((path) => !existsSync(path))
+  if (lost) throw new Error(`The build looks for modules in ${lost}, which is not there.`)
+  return (id) => paths.some((path) => normalizePath(id).startsWith(path))
+}
+
+const isForSongs = liesIn(
+  'acp_platform/src/storage/KorvaneStorageManagerFactory.ts',
+  'studio/src/services/',
+  'studio/src/song/',
+)
+const isForLater = liesIn(
+  'studio/src/song/import/',
+  'studio/src/song/loops/',
+  'studio/src/song/previews/',
+  'studio/src/song/timestretch/',
+)
+
 /**
  * What one place of the app needs comes in one piece, with all that it imports and no earlier piece has. Left to
  * itself, the build makes a hundred small ones.
  */
-const chunks = [
-  // The service worker has to be a file of its own.
-  { name: 'index', tags: ['$initial' as const], test: /^(?!.*serviceWorker)/ },
-  { name: 'ModalHost', test: /ModalHost/ },
+const chunks = {
+  // Comes with the first script, as long as that needs it.
+  start: liesIn('studio/src/screens/account/start'),
+  ModalHost: liesIn('studio/src/ui/modal/ModalHost.tsx'),
   // Each of these runs by itself as soon as it is there: all at once, they would hold up the page.
-  { name: 'project', test: /qproject.src.project.Project\./ },
-  { name: 'platform', test: /AudioCreationPlatform/ },
-  {
-    name: 'song',
-    test: /KorvaneStorageManagerFactory|studio.src.(services|song).(?!import|loops|previews|timestretch)/,
-  },
-  { name: 'organizer', test: /studio.src.screens.organizer.(home|projects)/ },
-  { name: 'studio', test: /studio.src.(screens.studio|song)/ },
-]
+  project: liesIn('qproject/src/project/Project.ts'),
+  platform: liesIn('acp/src/AudioCreationPlatform.ts'),
+  song: (id: string) => isForSongs(id) && !isForLater(id),
+  organizer: liesIn('studio/src/screens/organizer/home/', 'studio/src/screens/organizer/projects/'),
+  studio: liesIn('studio/src/screens/studio/', 'studio/src/screens/studio_session/', 'studio/src/song/'),
+}
+
+/** Which of them each page needs that may come first. */
+const pages = { start: 'start', home: 'organizer', studio: 'studio', emptyStudio: 'studio' } satisfies Record<
+  string,
+  keyof typeof chunks
+>
 
 /** On a busy machine the builder's timings would be the first thing that a newcomer reads. */
 const checks = { bundlerTimings: false }
@@ -101,7 +126,7 @@ export default defineConfig({
   base,
   // Only a worker imports this. Found as late as that, it would reload the page.
   optimizeDeps: { include: ['wasm-media-encoders'] },
-  plugins: [react(), notePackages(), listLicenses(), preload(), firstPictures(), listFiles()],
+  plugins: [react(), notePackages(), listLicenses(), preload(), firstPictures(pages), listFiles()],
   worker: {
     format: 'es',
     plugins: () => [notePackages()],
@@ -116,7 +141,13 @@ export default defineConfig({
       input: ['index.html', 'src/main/serviceWorker.ts'],
       output: {
         minify,
-        codeSplitting: { groups: chunks },
+        codeSplitting: {
+          groups: [
+            // The service worker has to be a file of its own.
+            { name: 'index', tags: ['$initial'], test: /^(?!.*serviceWorker)/ },
+            ...Object.entries(chunks).map(([name, test]) => ({ name, test })),
+          ],
+        },
         // The browser then compiles it while it loads, and not when the user opens the first sheet.
         postBanner: ({ name }) => (name === 'ModalHost' ? '//# allFunctionsCalledOnLoad' : ''),
         entryFileNames: ({ name }) =>

@@ -11,39 +11,33 @@ import type { NextPage } from './nextPage.ts'
 
 type Bundle = NonNullable<IndexHtmlTransformContext['bundle']>
 
-const studio = 'studio/StudioContainer.tsx'
-const screens: Record<NextPage, string> = {
-  start: 'start/StartContainer.tsx',
-  home: 'organizer/home/HomeContainer.tsx',
-  studio,
-  emptyStudio: studio,
-}
+/** The script of each page that may come first, by the name that the build gives it. */
+type Scripts = Readonly<Record<NextPage, string>>
 
-/** The scripts with these modules and all that they need, in the order in which they run, after that of the page itself. */
-function scriptsOf(modules: readonly string[], bundle: Bundle): string[] {
-  const scripts = new Set<string>()
+/** The files of these scripts and of all that they need, in the order in which they run, after that of the page itself. */
+function filesOf(names: readonly string[], bundle: Bundle): string[] {
+  const files = new Set<string>()
   const add = (file: string) => {
     const chunk = bundle[file]
-    if (chunk?.type !== 'chunk' || chunk.isEntry || scripts.has(file)) return
+    if (chunk?.type !== 'chunk' || chunk.isEntry || files.has(file)) return
     chunk.imports.forEach(add)
-    scripts.add(file)
+    files.add(file)
   }
-  for (const module of modules)
-    for (const [file, chunk] of Object.entries(bundle))
-      if (chunk.type === 'chunk' && chunk.moduleIds.some((id) => id.endsWith(module))) add(file)
-  return [...scripts]
+  for (const name of names)
+    for (const [file, chunk] of Object.entries(bundle)) if (chunk.name === name) add(file)
+  return [...files]
 }
 
 /** Lets the browser fetch them beside the page's own, which comes first. */
-function writePreloads({ base }: ResolvedConfig, bundle: Bundle): HtmlTagDescriptor[] {
+function writePreloads({ base }: ResolvedConfig, scripts: Scripts, bundle: Bundle): HtmlTagDescriptor[] {
   const link = (file: string) =>
     `<link rel="modulepreload" fetchpriority="low" crossorigin href="${base}${file}">`
   return supportedAppLocales.flatMap((lang) => {
-    const texts = `strings_${lang.replace('-', '_')}.ts`
-    return Object.entries(screens).map(([name, screen]) => ({
+    const texts = `strings_${lang.replace('-', '_')}`
+    return Object.entries(scripts).map(([page, script]) => ({
       tag: 'script',
-      attrs: { type: 'text/html', 'data-name': `${name}-scripts`, lang },
-      children: scriptsOf([texts, screen], bundle).map(link).join(''),
+      attrs: { type: 'text/html', 'data-name': `${page}-scripts`, lang },
+      children: filesOf([texts, script], bundle).map(link).join(''),
     }))
   })
 }
@@ -91,7 +85,7 @@ async function bundleScript({ root, base }: ResolvedConfig): Promise<HtmlTagDesc
 }
 
 /** Writes pictures of the pages that may come first into the page, where they show before any other file has come. */
-export function firstPictures(): Plugin {
+export function firstPictures(scripts: Scripts): Plugin {
   let config: ResolvedConfig
   return {
     name: 'first-pictures',
@@ -101,7 +95,7 @@ export function firstPictures(): Plugin {
     },
     async transformIndexHtml(_, { bundle = {} }) {
       const pictures = await drawPictures(config)
-      const tags = [...pictures, ...writePreloads(config, bundle), await bundleScript(config)]
+      const tags = [...pictures, ...writePreloads(config, scripts, bundle), await bundleScript(config)]
       return tags.map((tag) => ({ ...tag, injectTo: 'body-prepend' }))
     },
   }
