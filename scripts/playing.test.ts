@@ -44,7 +44,8 @@ test('keys sound as long as fingers hold them, and what was played becomes a reg
   const { page, press, lift, fingerOn } = await openSong('ada')
   await page.getByText('Synth', { exact: true }).tap()
   await page.getByRole('button', { name: 'Jam' }).tap()
-  await page.getByTestId('A1').waitFor()
+  // The keys slide in.
+  await page.getByTestId('A1').tap({ trial: true })
   const chord = [await fingerOn('A1', 0), await fingerOn('E2', 1)]
   await press(...chord)
   // The metronome of an empty song stops with it.
