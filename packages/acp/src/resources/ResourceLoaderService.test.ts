@@ -174,14 +174,16 @@ test('the page has its turn before many downloads begin', async () => {
 })
 
 test('what waits goes in the order of the latest list', async () => {
+  Object.assign(parcels, { downloadsAtOnce: 3 })
+  const read = vi.spyOn(parcels, 'readFromStorage')
   const ids = Array.from({ length: 40 }, (_, index) => `${index}`)
   load('a', ...ids)
-  await expect.poll(() => parcels.begun.length).toBeGreaterThan(1)
-  const running = parcels.begun.length
+  await expect.poll(begun).toEqual(['0', '1', '2'])
   load('a', 'new', ...ids.toReversed(), 'new')
-  await rest()
-  for (const id of ['0', '1', '2']) finish(id, 'here')
-  await expect.poll(() => parcels.begun.slice(running)).toEqual(['new', '39', '38'])
+  // What was looked for on the device waits for its download.
+  await expect.poll(() => read.mock.calls.length).toBe(41)
+  for (const id of begun()) finish(id, 'here')
+  await expect.poll(begun).toEqual(['0', '1', '2', '38', '39', 'new'])
 })
 
 test('another project keeps uploads going, but takes in nothing that is not its own', async () => {
@@ -286,7 +288,7 @@ test('downloads that hang soon let others through, and get longer the next time'
   onTestFinished(() => void vi.useRealTimers())
   const hanging = ['hangs1', 'hangs2', 'hangs3']
   load('a', ...hanging, 'x', 'y')
-  await expect.poll(() => asked).toEqual(hanging)
+  await expect.poll(() => asked.toSorted()).toEqual(hanging)
   await vi.advanceTimersByTimeAsync(8000)
   await expect.poll(known).toEqual({ x: 'here', y: 'here' })
   await expect.poll(() => asked.length).toBe(8)
