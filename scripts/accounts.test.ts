@@ -238,7 +238,7 @@ describe('what somebody has just done', () => {
       await press(page, 'Not now')
       await page.getByRole('button', { name: 'Project menu', exact: true }).waitFor()
       const isRenamed = async () => (await app.songOf(name)).title === 'Last Train'
-      await expect.poll(isRenamed, { timeout: 40_000 }).toBe(when === 'in the song')
+      await expect.poll(isRenamed).toBe(when === 'in the song')
     },
   )
 

@@ -1,11 +1,9 @@
 import { presetCalls } from '@quavella/qv_api_client/contract/catalogue'
 import { folderCalls, projectCalls } from '@quavella/qv_api_client/contract/projects'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { hear } from './testing/hear.ts'
 import { WholeApp } from './testing/WholeApp.ts'
-
-vi.setConfig({ testTimeout: 400_000, expect: { poll: { timeout: 60_000 } } })
 
 let app: WholeApp
 beforeAll(async () => {

@@ -1,10 +1,8 @@
 import { folderCalls } from '@quavella/qv_api_client/contract/projects'
 import { testPassword } from '@quavella/service/testing/TestStudio'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
-
-vi.setConfig({ testTimeout: 400_000 })
 
 let app: WholeApp
 beforeAll(async () => {

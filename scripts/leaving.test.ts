@@ -97,7 +97,7 @@ test('whoever leaves a new song sees it on top of the list, however far down the
     await page.waitForTimeout(1000)
     return newest.evaluate((row) => row.getBoundingClientRect().top > 0)
   }
-  await expect.poll(isInView, { timeout: 30_000 }).toBe(true)
+  await expect.poll(isInView).toBe(true)
 })
 
 test('a song is saved as well when the app is closed right after an edit', async () => {

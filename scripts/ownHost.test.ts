@@ -1,10 +1,8 @@
 import { folderCalls } from '@quavella/qv_api_client/contract/projects'
 import { Projects } from '@quavella/service/projects/Projects'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
-
-vi.setConfig({ testTimeout: 240_000, expect: { poll: { timeout: 60_000 } } })
 
 let app: WholeApp
 beforeAll(async () => {

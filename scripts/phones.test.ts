@@ -11,12 +11,10 @@ import { administer } from '@quavella/service/main/administer'
 import { Database } from '@quavella/service/storage/Database'
 import { TestStudio } from '@quavella/service/testing/TestStudio'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
-import { expect, inject, onTestFinished, test, vi } from 'vitest'
+import { expect, inject, onTestFinished, test } from 'vitest'
 import { provideChromium } from './chromium.ts'
 import { microphoneArguments } from './fakeMicrophone.ts'
 import { hear } from './testing/hear.ts'
-
-vi.setConfig({ testTimeout: 400_000, expect: { poll: { timeout: 60_000 } } })
 
 const dataFolder = mkdtempSync(join(tmpdir(), 'quavella-'))
 const name = `${hostname().toLowerCase().replace(/\..*/, '')}.local`

@@ -1,10 +1,8 @@
 import { writeLargeSong } from '@quavella/acp_platform/testing/writeLargeSong'
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { hear } from './testing/hear.ts'
 import { selectTrack } from './testing/selectTrack.ts'
 import { WholeApp } from './testing/WholeApp.ts'
-
-vi.setConfig({ testTimeout: 240_000, expect: { poll: { timeout: 60_000 } } })
 
 let app: WholeApp
 beforeAll(async () => {

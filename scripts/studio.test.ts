@@ -4,12 +4,10 @@ import { collaborationCalls } from '@quavella/qv_api_client/contract/collaborati
 import { folderCalls } from '@quavella/qv_api_client/contract/projects'
 import { FirstSong } from '@quavella/service/FirstSong'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { hear } from './testing/hear.ts'
 import { selectTrack } from './testing/selectTrack.ts'
 import { WholeApp } from './testing/WholeApp.ts'
-
-vi.setConfig({ testTimeout: 400_000 })
 
 let app: WholeApp
 beforeAll(async () => {
@@ -53,7 +51,7 @@ test('a newcomer hears their first song, changes it, and finds it changed after 
   await page.getByTestId('play-button').tap()
   await expect.poll(() => hear(page), { timeout: 90_000 }).toBeGreaterThan(0.02)
   await page.getByTestId('pause-button').tap()
-  await expect.poll(() => hear(page), { timeout: 10_000 }).toBeLessThan(0.001)
+  await expect.poll(() => hear(page)).toBeLessThan(0.001)
 
   const before = await namesOf(projectId)
   await touchTrack(page, 'Drums')
@@ -173,7 +171,7 @@ test('two people hear and see what each of them does to one song', async () => {
   await pressItem(hers, 'delete-button')
   const bass = his.getByRole('button', { name: 'Bass', exact: true })
   // What adds a bass stays.
-  await expect.poll(() => bass.count(), { timeout: 20_000 }).toBe(1)
+  await expect.poll(() => bass.count()).toBe(1)
   expect(await hear(his)).toBeGreaterThan(0)
 })
 
@@ -205,7 +203,7 @@ test('what is sung lands where it was sung, and outlives a page that dies', asyn
   await page.waitForTimeout(4000)
   await page.getByTestId('record-button').tap()
   const takes = async () => (await tracksOf(projectId)).flatMap(({ regions }) => regions)
-  await expect.poll(takes, { timeout: 20_000 }).toHaveLength(1)
+  await expect.poll(takes).toHaveLength(1)
   expect((await takes())[0]).toMatchObject({ startBeat: 0 })
   await expect.poll(() => countPieces(page, projectId)).toBe(0)
 

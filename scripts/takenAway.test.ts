@@ -5,11 +5,9 @@ import { folderCalls, projectCalls } from '@quavella/qv_api_client/contract/proj
 import { Journal } from '@quavella/service/journal/Journal'
 import { Projects } from '@quavella/service/projects/Projects'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { selectTrack } from './testing/selectTrack.ts'
 import { WholeApp } from './testing/WholeApp.ts'
-
-vi.setConfig({ testTimeout: 300_000, expect: { poll: { timeout: 60_000 } } })
 
 let app: WholeApp
 beforeAll(async () => {

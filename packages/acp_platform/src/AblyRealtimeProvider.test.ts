@@ -11,10 +11,6 @@ import { clientOf, TestStudio } from '@quavella/service/testing/TestStudio'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { AblyRealtimeProvider } from './AblyRealtimeProvider.ts'
 
-// A busy machine takes its time.
-vi.setConfig({ testTimeout: 60_000 })
-const until = (check: () => unknown) => vi.waitFor(check, 20_000)
-
 const projectId = 'duet'
 const studio = new TestStudio()
 const sockets = new Set<Socket>()
@@ -83,24 +79,24 @@ test('two users see each other and what they do, also after a broken connection'
   const b = await join(ben)
   expect(await a.provider.channelHasMultipleConnections(projectId)).toBe(true)
   const sender = { userId: String(ada.user.id), connectionId: a.id }
-  await until(() => expect(b.presence).toEqual([{ name: 'present', data: '{"senderName":"Ada"}', sender }]))
+  await expect.poll(() => b.presence).toEqual([{ name: 'present', data: '{"senderName":"Ada"}', sender }])
 
   await a.save('first')
   await b.save('second')
-  await until(() => expect(a.heard).toHaveLength(1))
+  await expect.poll(() => a.heard).toHaveLength(1)
   expect(b.heard).toMatchObject([{ name: 'journal_entry', data: { id: 'first', ops: [{ type: 'Ü' }] } }])
   expect(a.heard).toMatchObject([{ name: 'journal_entry', data: { id: 'second' } }])
 
   for (const socket of sockets) socket.destroy()
   const states = ['connecting', 'connected', 'disconnected', 'connecting', 'connected']
-  await until(() => expect([a.states, b.states]).toEqual([states, states]))
-  await until(async () => expect(await b.provider.channelHasMultipleConnections(projectId)).toBe(true))
+  await expect.poll(() => [a.states, b.states]).toEqual([states, states])
+  await expect.poll(() => b.provider.channelHasMultipleConnections(projectId)).toBe(true)
   await a.save('third')
-  await until(() => expect(b.heard.at(-1)).toMatchObject({ data: { id: 'third' } }))
+  await expect.poll(() => b.heard.at(-1)).toMatchObject({ data: { id: 'third' } })
 
   await a.provider.unsubscribe()
   expect(a.provider.connectionState).toBe('closed')
-  await until(() => expect(b.presence.at(-1)).toMatchObject({ name: 'leave', data: '{"senderName":"Ada"}' }))
+  await expect.poll(() => b.presence.at(-1)).toMatchObject({ name: 'leave', data: '{"senderName":"Ada"}' })
   await b.save('fourth')
   expect(a.heard).toHaveLength(1)
   expect(a.states.slice(5)).toEqual(['closing', 'closed'])
@@ -111,11 +107,11 @@ test('a new subscription ends the one before it, and leaving ends one that is st
   const b = await join(ben)
   await a.provider.subscribeToProject(projectId, a.key)
   await a.save('once')
-  await until(() => expect(b.heard).toHaveLength(1))
+  await expect.poll(() => b.heard).toHaveLength(1)
   await b.save('again')
-  await until(() => expect(a.heard).toMatchObject([{ data: { id: 'again' } }]))
+  await expect.poll(() => a.heard).toMatchObject([{ data: { id: 'again' } }])
   await b.provider.unsubscribe()
-  await until(async () => expect(await a.provider.channelHasMultipleConnections(projectId)).toBe(false))
+  await expect.poll(() => a.provider.channelHasMultipleConnections(projectId)).toBe(false)
 
   for (const wait of [0, 1, 2, 4, 8]) {
     const left = ignored(a.provider.subscribeToProject(projectId, a.key))
@@ -139,7 +135,7 @@ test('who opens another song is let into that one', async () => {
   expect(a.states.slice(2)).toEqual(['closing', 'closed', 'connecting', 'connected'])
   expect(await a.provider.channelHasMultipleConnections('solo')).toBe(false)
   await a.provider.enterChannel('alone')
-  await until(() => expect(a.presence).toMatchObject([{ name: 'enter', data: 'alone' }]))
+  await expect.poll(() => a.presence).toMatchObject([{ name: 'enter', data: 'alone' }])
 })
 
 test('whoever leaves while they enter fails nowhere', async () => {
@@ -167,7 +163,7 @@ test('a user without access is refused once, and nothing secret is logged', asyn
 
   const a = await join(ada)
   await ada.delete(projectCalls.delete.path, { id: projectId })
-  await until(() => expect(a.provider.connectionState).toBe('failed'))
+  await expect.poll(() => a.provider.connectionState).toBe('failed')
   const written = [...lines.mock.calls, ...errors.mock.calls].join('\n')
   expect(written).toContain('403')
   for (const secret of [a.key, ada.authToken, 'access_token', `${ada.user.id}.${projectId}.`]) {

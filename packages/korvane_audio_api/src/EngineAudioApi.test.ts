@@ -157,7 +157,7 @@ test('a take whose devices close before its first sound ends, and does not begin
   await studio.settle()
   await studio.api.suspend()
   await started
-  await vi.waitFor(() => expect(studio.audio.recordingState.status).toBe('idle'))
+  await expect.poll(() => studio.audio.recordingState.status).toBe('idle')
   await studio.api.resume()
   expect(peaksOf(await studio.run(second))).toEqual([])
   expect(studio.audio.transportState.playing).toBe(false)

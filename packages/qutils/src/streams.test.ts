@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { BehaviorSubject, of, Subject, toArray } from 'rxjs'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { asyncListen, collect, latestAsyncListen, withPrevious } from './streams.ts'
 
 /** The failures that nobody caught meanwhile; the test runner would take them for its own. */
@@ -32,7 +32,7 @@ test('asyncListen handles events one after another, across all listeners of a st
     for (const event of [1, 2, 3]) stream.next(event)
     subscription.unsubscribe()
     stream.next(4)
-    await vi.waitFor(() => expect(handled).toHaveLength(7), 10_000)
+    await expect.poll(() => handled).toHaveLength(7)
   })
   expect(handled).toEqual(['a1', 'b1', 'a2', 'b2', 'a3', 'b3', 'b4'])
   expect(uncaught).toEqual([new Error('refused by a'), new Error('refused by b')])
@@ -48,9 +48,9 @@ test('latestAsyncListen skips to the newest event, and keeps the last one handle
   })
   const uncaught = await uncaughtDuring(async () => {
     for (const event of [1, 2, 3, 4]) stream.next(event)
-    await vi.waitFor(() => expect(calls).toHaveLength(2), 10_000)
+    await expect.poll(() => calls).toHaveLength(2)
     stream.next(5)
-    await vi.waitFor(() => expect(calls).toHaveLength(3), 10_000)
+    await expect.poll(() => calls).toHaveLength(3)
   })
   expect(calls).toEqual([
     [undefined, 1],

@@ -50,7 +50,7 @@ test('audio that nobody has any more is marked, and reported once unless it may 
     )
   }
   const areLost = () => projectOf(store).audioRegions.map(({ audioData }) => audioData.failedLoading)
-  await expect.poll(areLost, { timeout: 20_000 }).toEqual([true, true, true])
+  await expect.poll(areLost).toEqual([true, true, true])
   expect(reports).toEqual([
     {
       action: 'Audio permanently lost',

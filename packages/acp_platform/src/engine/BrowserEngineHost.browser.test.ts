@@ -62,9 +62,6 @@ afterEach(async () => {
 
 const touch = () => userEvent.click(document.body)
 
-/** Threads and devices of a busy machine take their time. */
-const waitUntil = <Found>(check: () => Found) => vi.waitFor(check, { timeout: 20_000 })
-
 const latency = () => information.at(-1)?.outputLatencySamples
 
 /** What all contexts share. */
@@ -79,8 +76,8 @@ test('everything but the sound works before the first touch', async () => {
   expect(information).toMatchObject([{ sampleRate, numberOfOutputChannels: 2, numberOfInputChannels: 0 }])
   expect(reports).toEqual([])
   await touch()
-  await waitUntil(() => expect(reports).toMatchObject([{ playing: true, position: 0 }]))
-  await waitUntil(() => expect(latency()).toBeGreaterThan(limiterLatency))
+  await expect.poll(() => reports).toMatchObject([{ playing: true, position: 0 }])
+  await expect.poll(() => latency()).toBeGreaterThan(limiterLatency)
 })
 
 test('a phone call keeps the sound away until a touch after it', async () => {
@@ -97,7 +94,7 @@ test('a phone call keeps the sound away until a touch after it', async () => {
   await touch()
   resume.mockRestore()
   await touch()
-  await waitUntil(() => expect(reports).toMatchObject([{ playing: true, position: 0 }]))
+  await expect.poll(() => reports).toMatchObject([{ playing: true, position: 0 }])
   removeEventListener('unhandledrejection', note)
   expect(failures).toEqual([])
 })
@@ -130,7 +127,7 @@ test('a project sounds, and waits while the devices are closed', async () => {
   await host.openDevices(withoutInput)
   await touch()
   await engine.invoke({ type: 'TransportPlay', runtime: 1 })
-  await waitUntil(() => expect(loudest(analyser)).toBe(1500))
+  await expect.poll(() => loudest(analyser)).toBe(1500)
 
   await host.closeDevices()
   expect(information.at(-1)).toBeUndefined()
@@ -141,7 +138,7 @@ test('a project sounds, and waits while the devices are closed', async () => {
   await engine.invoke({ type: 'TransportSeek', runtime: 1, position: 100 })
   expect(reports).toHaveLength(length)
   await host.openDevices(withoutInput)
-  await waitUntil(() => expect(reports.at(-1)).toMatchObject({ playing: true, position: 100 }))
+  await expect.poll(() => reports.at(-1)).toMatchObject({ playing: true, position: 100 })
 })
 
 test('a song that plays on fades out when the device is given back, and comes back as loud', async () => {
@@ -164,10 +161,9 @@ test('a song that plays on fades out when the device is given back, and comes ba
   // From one sample to the next the tone alone rises by 0.0065.
   const smooth = 0.008
   for (let time = 0; time < 2; time++) {
-    await waitUntil(() => {
-      expect(Math.max(...latest().subarray(-1000))).toBeCloseTo(0.5, 2)
-      expect(largestStep(latest())).toBeLessThan(smooth)
-    })
+    const isEven = () =>
+      Math.abs(Math.max(...latest().subarray(-1000)) - 0.5) < 0.005 && largestStep(latest()) < smooth
+    await expect.poll(isEven).toBe(true)
     await host.closeDevices()
     expect(latest().at(-1)).toBeCloseTo(0, 3)
     expect(largestStep(latest())).toBeLessThan(smooth)
@@ -192,7 +188,7 @@ test('the audio thread rests once nothing has sounded for half a minute, and wak
   await touch()
   await engine.invoke({ type: 'TransportPlay', runtime: 1 })
   const songReport = () => reports.findLast(({ runtime }) => runtime === 1)
-  await waitUntil(() => expect(songReport()).toMatchObject({ playing: true }))
+  await expect.poll(() => songReport()).toMatchObject({ playing: true })
   skip(40_000)
   await new Promise((resolve) => setTimeout(resolve, 1500))
   expect(context.state).toBe('running')
@@ -200,17 +196,17 @@ test('the audio thread rests once nothing has sounded for half a minute, and wak
   await new Promise((resolve) => setTimeout(resolve, 2000))
   expect(context.state).toBe('running')
   skip(40_000)
-  await waitUntil(() => expect(context.state).toBe('suspended'))
+  await expect.poll(() => context.state).toBe('suspended')
 
   expect(songReport()).toMatchObject({ playing: false })
   await engine.invoke({ type: 'TransportPlay', runtime: 1 })
-  await waitUntil(() => expect(songReport()).toMatchObject({ playing: true }))
+  await expect.poll(() => songReport()).toMatchObject({ playing: true })
   await engine.invoke({ type: 'TransportPause', runtime: 1 })
   await new Promise((resolve) => setTimeout(resolve, 2000))
   skip(40_000)
-  await waitUntil(() => expect(context.state).toBe('suspended'))
+  await expect.poll(() => context.state).toBe('suspended')
   await touch()
-  await waitUntil(() => expect(context.state).toBe('running'))
+  await expect.poll(() => context.state).toBe('running')
 })
 
 test('a device that runs out of sound again and again gets more in reserve, and the song goes on', async () => {
@@ -221,19 +217,18 @@ test('a device that runs out of sound again and again gets more in reserve, and 
   await touch()
   await engine.invoke({ type: 'TransportSeek', runtime: 1, position: 50 })
   await engine.invoke({ type: 'TransportPlay', runtime: 1 })
-  await waitUntil(() => expect(latency()).toBeGreaterThan(limiterLatency))
+  await expect.poll(() => latency()).toBeGreaterThan(limiterLatency)
   const before = latency() as number
   const more = setInterval(() => gaps++, 100)
-  const next = await waitUntil(() => {
-    const node = nodes().find(({ context }) => context !== engineNode.context)
-    return node ?? expect.fail('No other engine')
-  })
+  const findNext = () => nodes().find(({ context }) => context !== engineNode.context)
+  await expect.poll(findNext).toBeDefined()
+  const next = findNext() as AudioWorkletNode
   clearInterval(more)
   const analyser = new AnalyserNode(next.context, { fftSize: 2048 })
   next.connect(analyser)
-  await waitUntil(() => expect(loudest(analyser)).toBe(1500))
-  await waitUntil(() => expect(engineNode.context.state).toBe('closed'))
-  await waitUntil(() => expect(latency()).toBeGreaterThan(before + 200))
+  await expect.poll(() => loudest(analyser)).toBe(1500)
+  await expect.poll(() => engineNode.context.state).toBe('closed')
+  await expect.poll(() => latency()).toBeGreaterThan(before + 200)
   await engine.invoke({ type: 'TransportPause', runtime: 1 })
   expect(reports.at(-1)).toMatchObject({ playing: false })
   expect(reports.at(-1)?.position).toBeGreaterThan(50.5)
@@ -243,19 +238,19 @@ test('a device that runs out of sound again and again gets more in reserve, and 
   const patient = latency() as number
   await new Promise((resolve) => setTimeout(resolve, 2000))
   skip(70_000)
-  await waitUntil(() => expect(next.context.state).toBe('closed'))
+  await expect.poll(() => next.context.state).toBe('closed')
   await touch()
-  await waitUntil(() => expect(latency()).toBeLessThan(patient - 200))
+  await expect.poll(() => latency()).toBeLessThan(patient - 200)
 })
 
 test('a device for which nothing more can be had in reserve plays on', async () => {
   await host.openDevices(withoutInput)
   await touch()
   await engine.invoke({ type: 'TransportPlay', runtime: 1 })
-  await waitUntil(() => expect(latency()).toBeGreaterThan(limiterLatency))
+  await expect.poll(() => latency()).toBeGreaterThan(limiterLatency)
   const load = vi.spyOn(AudioWorklet.prototype, 'addModule').mockRejectedValue(new Error('Offline'))
   const more = setInterval(() => gaps++, 100)
-  await waitUntil(() => expect(load).toHaveBeenCalled())
+  await expect.poll(() => load).toHaveBeenCalled()
   clearInterval(more)
   await host.openDevices(withoutInput)
   expect(engineNode.context.state).toBe('running')
@@ -267,7 +262,7 @@ test('devices close at once while an engine with more in reserve gets ready, whi
   await host.openDevices(withoutInput)
   await touch()
   await engine.invoke({ type: 'TransportPlay', runtime: 1 })
-  await waitUntil(() => expect(latency()).toBeGreaterThan(limiterLatency))
+  await expect.poll(() => latency()).toBeGreaterThan(limiterLatency)
   const { addModule } = AudioWorklet.prototype
   const turn = Promise.withResolvers<void>()
   const load = vi.spyOn(AudioWorklet.prototype, 'addModule').mockImplementation(async function (
@@ -278,18 +273,21 @@ test('devices close at once while an engine with more in reserve gets ready, whi
     return addModule.call(this, url)
   })
   const more = setInterval(() => gaps++, 100)
-  await waitUntil(() => expect(load).toHaveBeenCalled())
+  await expect.poll(() => load).toHaveBeenCalled()
   clearInterval(more)
   void host.closeDevices()
-  await waitUntil(() => expect(information.at(-1)).toBeUndefined()).finally(turn.resolve)
+  await expect
+    .poll(() => information.at(-1))
+    .toBeUndefined()
+    .finally(turn.resolve)
   expect(engineNode.context.state).toBe('suspended')
-  await waitUntil(() => expect(engineNode.context.state).toBe('closed'))
+  await expect.poll(() => engineNode.context.state).toBe('closed')
   const next = nodes().find(({ context }) => context !== engineNode.context)
   expect(next?.context.state).toBe('suspended')
   expect(information.at(-1)).toBeUndefined()
   const { length } = reports
   await host.openDevices(withoutInput)
-  await waitUntil(() => expect(reports.slice(length).at(-1)).toMatchObject({ playing: true }))
+  await expect.poll(() => reports.slice(length).at(-1)).toMatchObject({ playing: true })
 })
 
 /** From the microphone. */
@@ -310,12 +308,12 @@ test('whoever sings as soon as an engine with more in reserve has taken over is 
   await engine.invoke({ type: 'ProjectLoad', runtime: 1, project: project([{}]) })
   await engine.invoke({ type: 'TransportPlay', runtime: 1 })
   const more = setInterval(() => gaps++, 100)
-  await waitUntil(() => expect(engineNode.context.state).toBe('closed'))
+  await expect.poll(() => engineNode.context.state).toBe('closed')
   clearInterval(more)
   await engine.invoke(toFirstTrack)
   await engine.invoke({ type: 'TransportRecord', runtime: 1, position: 0 })
   const samples = () => take.flatMap(({ channels }) => Array.from(channels[0] ?? []))
-  await waitUntil(() => expect(Math.max(...samples())).toBeGreaterThan(0.3))
+  await expect.poll(() => Math.max(...samples())).toBeGreaterThan(0.3)
 })
 
 /** In Hz. */
@@ -332,9 +330,9 @@ test('a take lands where the listener heard the project when it was played', { r
   const clicks = await listenToClicks()
   await engine.invoke({ type: 'ProjectLoad', runtime: 1, project: project([{}]) })
   await engine.invoke(toFirstTrack)
-  await waitUntil(() => expect(latency()).toBeGreaterThan(limiterLatency))
+  await expect.poll(() => latency()).toBeGreaterThan(limiterLatency)
   await engine.invoke({ type: 'TransportRecord', runtime: 1, position: 3 })
-  await waitUntil(() => expect(take.length).toBeGreaterThan(50))
+  await expect.poll(() => take.length).toBeGreaterThan(50)
   await engine.invoke({ type: 'TransportPause', runtime: 1 })
 
   expect(take[0]?.samplePosition).toBe(3 * sampleRate)
@@ -395,14 +393,14 @@ test('another microphone takes the place of one that vanishes, and closing ends 
   const first = await openTrack()
   first.stop()
   first.dispatchEvent(new Event('ended'))
-  await waitUntil(async () => expect(await openTrack()).not.toBe(first))
-  await waitUntil(() => expect(information.at(-1)).toMatchObject({ numberOfInputChannels: 2 }))
+  await expect.poll(() => openTrack()).not.toBe(first)
+  await expect.poll(() => information.at(-1)).toMatchObject({ numberOfInputChannels: 2 })
 
   const second = await openTrack()
   getUserMedia.mockRejectedValueOnce(new DOMException('Requested device not found', 'NotFoundError'))
   second.stop()
   second.dispatchEvent(new Event('ended'))
-  await waitUntil(() => expect(information.at(-1)).toMatchObject({ numberOfInputChannels: 0 }))
+  await expect.poll(() => information.at(-1)).toMatchObject({ numberOfInputChannels: 0 })
   await host.openDevices(withInput)
   expect(information.at(-1)).toMatchObject({ numberOfInputChannels: 2 })
   await host.closeDevices()

@@ -168,7 +168,7 @@ test('temporary files go with their page', async () => {
   await abandoned.write(take, new Blob(['old']))
   const manager = openProject()
   const { filePath } = await manager.storeAudioBytes(wav, 'wav', take, { scope: 'session' })
-  await vi.waitFor(async () => expect(await abandoned.read(take)).toBeUndefined())
+  await expect.poll(() => abandoned.read(take)).toBeUndefined()
   expect(await openProject().readPlatformAudioBlob(take, 'session')).toBeUndefined()
   expect((await DecoderStreamService.decodeAll(filePath, 1)).frames).toBe(8000)
 })
@@ -195,18 +195,17 @@ test('metadata is written once for many changes, and again when it failed', asyn
   registry.setMetadata(take, { startBeat: 2 })
   write.mockRejectedValueOnce(new Error('Full'))
   vi.advanceTimersByTime(5000)
-  await vi.waitFor(() => expect(write).toHaveBeenCalledTimes(1))
+  await expect.poll(() => write).toHaveBeenCalledTimes(1)
   vi.advanceTimersByTime(5000)
   // It is just being written.
   registry.setMetadata(new StorageKey('later'), { serverId: 'b' })
   vi.advanceTimersByTime(5000)
   vi.useRealTimers()
-  await vi.waitFor(async () => {
+  const readAnew = async () => {
     const next = await StoredResourceMetadataRegistry.getOrCreate(new KorvaneIoFileStorage(root))
-    expect(next.getMetadata(take)).toEqual({ serverId: 'ß→🎵', startBeat: 2 })
-    expect(next.getMetadata(new StorageKey('later'))).toEqual({ serverId: 'b' })
-    expect(next.getMetadata(new StorageKey('other'))).toEqual({})
-  })
+    return [take, new StorageKey('later'), new StorageKey('other')].map((key) => next.getMetadata(key))
+  }
+  await expect.poll(readAnew).toEqual([{ serverId: 'ß→🎵', startBeat: 2 }, { serverId: 'b' }, {}])
   expect(write).toHaveBeenCalledTimes(3)
 })
 
@@ -219,20 +218,18 @@ test('pages that have the same files open keep what each of them knows', async (
   other.setMetadata(take, { serverId: 'a' })
   other.setMetadata(new StorageKey('other'), { serverId: 'b' })
   StoredResourceMetadataRegistry.hurry()
-  await vi.waitFor(async () => {
+  const readAnew = () => {
     const next = openProject()
-    expect(await next.getMetadata(take, 'project')).toEqual({ isRecording: true, serverId: 'a' })
-    expect(await next.getMetadata(new StorageKey('other'), 'project')).toEqual({ serverId: 'b' })
-  })
+    return Promise.all([take, new StorageKey('other')].map((key) => next.getMetadata(key, 'project')))
+  }
+  await expect.poll(readAnew).toEqual([{ isRecording: true, serverId: 'a' }, { serverId: 'b' }])
 })
 
 test('metadata is written at once when the page may go away', async () => {
   const registry = await StoredResourceMetadataRegistry.getOrCreate(new KorvaneIoFileStorage(root))
   registry.setMetadata(take, { serverId: 'a' })
   StoredResourceMetadataRegistry.hurry()
-  await vi.waitFor(async () =>
-    expect(await openProject().getMetadata(take, 'project')).toEqual({ serverId: 'a' }),
-  )
+  await expect.poll(() => openProject().getMetadata(take, 'project')).toEqual({ serverId: 'a' })
 })
 
 test.each(['{"take":{"serverId":"a"},"b":3}', '{"take":', '[]', ''])(

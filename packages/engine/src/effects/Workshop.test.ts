@@ -18,7 +18,7 @@ supplier.connect(({ orders }) => {
 test.each([...effectTypes.keys()])('%s finds all that takes long in its parts', async (name) => {
   const type = { type: 1 }
   const prepared = new EffectRun(name, type, supplier)
-  await vi.waitFor(() => expect(prepared.effect).toBeDefined())
+  await expect.poll(() => prepared.effect).toBeDefined()
   for (const made of madeThere) expect(made).not.toHaveBeenCalled()
   const sound = sine(300, 9600)
   expect(prepared.hear(sound)).toEqual(new EffectRun(name, type).hear(sound))

@@ -28,15 +28,13 @@ function connect(archive: SoundArchive) {
   const loans = new SoundLoans(archive, sampleRate, (supply) => supplies.push(supply))
   const order = async (...indices: readonly number[]) => {
     loans.serve({ type: 'AudioWanted', blocks: indices.map((index) => ({ audio: 1, index })), spare: [] })
-    return vi.waitFor(() => {
-      const blocks = indices.map((index) =>
-        supplies.find((supply) => supply.type === 'AudioBlock' && supply.index === index),
-      )
-      return blocks.map((block) => {
-        if (block?.type !== 'AudioBlock') throw new Error('It has not come')
-        return block.channels[0] as Float32Array
+    const find = () =>
+      indices.map((index) => {
+        const block = supplies.find((supply) => supply.type === 'AudioBlock' && supply.index === index)
+        return block?.type === 'AudioBlock' ? block.channels[0] : undefined
       })
-    })
+    await expect.poll(find).not.toContain(undefined)
+    return find() as Float32Array[]
   }
   return { loans, supplies, order }
 }
@@ -98,7 +96,7 @@ test('what nobody uses any more frees its place', async () => {
   expect(live.supplies.at(-1)).toEqual({ type: 'AudioRelease', audio: 1 })
   await mixdown.order(20)
   mixdown.loans.close()
-  await vi.waitFor(() => expect(free).toHaveBeenCalledTimes(write.mock.calls.length))
+  await expect.poll(() => free).toHaveBeenCalledTimes(write.mock.calls.length)
 })
 
 test.each([
@@ -136,7 +134,7 @@ test.each([
   }
   const close = () => void seen.push('closed')
   await use(new Sound({ ...plain, blocksFrom, close }, sampleRate, new MemorySampleStore()))
-  await vi.waitFor(() => expect(seen).toEqual(['stopped', 'closed']))
+  await expect.poll(() => seen).toEqual(['stopped', 'closed'])
 })
 
 test('however many recordings there are, few decoders are at work', async () => {
@@ -159,7 +157,7 @@ test('however many recordings there are, few decoders are at work', async () => 
   // The end comes last unless somebody waits for it.
   const [end = new Float32Array()] = await order(87)
   expect(furthest(87, end.subarray(0, -30))).toBeLessThan(2e-4)
-  await vi.waitFor(() => expect(atWork).toBe(0))
+  await expect.poll(() => atWork).toBe(0)
   expect(most).toBeLessThan(8)
 })
 

@@ -153,6 +153,6 @@ test('a letter that cannot be read harms no others', async () => {
   mkdirSync(join(folder, '2026-12-31 0b685479-6954-4b98-8fc4-2c295996d9ba.eml'))
   await openOutbox()
   outbox.write(letter)
-  await vi.waitFor(() => expect(taken).toHaveLength(1))
+  await expect.poll(() => taken).toHaveLength(1)
   expect(complaints.mock.calls).toEqual([[expect.stringContaining('EISDIR')]])
 })

@@ -23,9 +23,6 @@ import { clientOf, TestStudio, type Visitor } from '../testing/TestStudio.ts'
 import { Loops } from './Loops.ts'
 import { readSeed, type SeedLoop } from './Seed.ts'
 
-// Sounds are made with what other work leaves of the processors.
-vi.setConfig({ testTimeout: 180_000 })
-
 const seed = readSeed()
 const studio = new TestStudio()
 let ada: Awaited<ReturnType<TestStudio['signIn']>>
@@ -168,7 +165,7 @@ test('a project that is deleted while it gets a loop is no failure', async () =>
     journalReferenceId: 'loop',
     bpm: '131',
   })
-  await vi.waitFor(() => expect(finding).toHaveBeenCalled())
+  await expect.poll(() => finding).toHaveBeenCalled()
   await ada.delete(projectCalls.delete.path, { id: 'short' })
   expect((await adding).statusCode).toBe(404)
   expect(errors).not.toHaveBeenCalled()

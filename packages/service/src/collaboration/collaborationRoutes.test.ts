@@ -9,7 +9,7 @@ import { journalCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { Realtime } from 'ably'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { TestStudio, testPassword, type Visitor } from '../testing/TestStudio.ts'
 import { testClientOptions } from '../testing/testClientOptions.ts'
@@ -154,7 +154,7 @@ test('members hear of each other’s edits while they are members', async () => 
   await one.save('e1', true)
   await one.save('e1', true)
   await other.save('e2', false)
-  await vi.waitFor(() => expect(one.heard).toEqual([['resync', '']]))
+  await expect.poll(() => one.heard).toEqual([['resync', '']])
   const entry = {
     id: 'e1',
     originator: { userId: ada.user.id, name: 'ada' },
@@ -215,7 +215,7 @@ test.each<[string, (person: Person, elsewhere: Visitor) => Promise<unknown>]>([
   await ended
   here.client.close()
   // Whoever is still signed in goes on, or comes back by themselves.
-  await vi.waitFor(async () => expect(await countConnections(await fetchToken(elsewhere))).toBe(1), 10_000)
+  await expect.poll(async () => countConnections(await fetchToken(elsewhere))).toBe(1)
   expect(there.client.connection.state).toBe('connected')
   there.client.close()
 })

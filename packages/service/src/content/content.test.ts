@@ -329,7 +329,7 @@ test('what nobody has registered for a day is deleted', async () => {
   expect(readdirSync(folder)).toHaveLength(2)
   await vi.advanceTimersByTimeAsync(2 * 24 * 60 * 60 * 1000)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(readdirSync(folder)).toEqual([saved.json().blob_id]))
+  await expect.poll(() => readdirSync(folder)).toEqual([saved.json().blob_id])
   await other.close()
 })
 

@@ -47,7 +47,7 @@ async function makeProject(projectId: string) {
   /** Until there is one at this number. Each starts a worker, which takes its time on a busy machine. */
   const take = async (number: number) => {
     expect((await request()).json()).toEqual({})
-    await expect.poll(list, { timeout: 60_000 }).toMatchObject([{ sequenceNo: number }])
+    await expect.poll(list).toMatchObject([{ sequenceNo: number }])
   }
   const save = (...entries: object[][]) => {
     const newEntries = entries.map((commands, index) => ({

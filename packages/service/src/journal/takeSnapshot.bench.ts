@@ -1,5 +1,5 @@
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
-import { afterAll, beforeAll, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { TestStudio } from '../testing/TestStudio.ts'
 import { Journal } from './Journal.ts'
 import { SnapshotMaker } from './SnapshotMaker.ts'
@@ -59,7 +59,7 @@ test(`a snapshot of ${count} journal entries`, { timeout: 60_000 }, async ({ ben
       forget()
       const maker = new SnapshotMaker(folder)
       maker.request(projectId)
-      await vi.waitUntil(() => snapshots.newest(projectId, count, count), { interval: 5, timeout: 10_000 })
+      await expect.poll(() => snapshots.newest(projectId, count, count), { interval: 5 }).toBeDefined()
       await maker.close()
     }),
     { time: 500, iterations: 3 },

@@ -93,7 +93,7 @@ test('nothing is logged of a client that breaks off what it sends', async () => 
   sending.write('half')
   const files = () =>
     readdirSync(studio.folder, { recursive: true }).map((name) => join(studio.folder, `${name}`))
-  await vi.waitFor(() => expect(files().some((file) => statSync(file).size === 'half'.length)).toBe(true))
+  await expect.poll(() => files().some((file) => statSync(file).size === 'half'.length)).toBe(true)
   sending.destroy()
   // The service waits for its answers before it ends.
   await studio.close()
@@ -126,7 +126,7 @@ test('a full disk does not end the service at its daily cleaning', async () => {
   })
   await vi.advanceTimersByTimeAsync(24 * 60 * 60 * 1000)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(complaints).toHaveBeenCalled())
+  await expect.poll(() => complaints).toHaveBeenCalled()
   deleting.mockRestore()
   await studio.close()
   complaints.mockRestore()

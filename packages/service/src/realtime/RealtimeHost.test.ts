@@ -84,7 +84,7 @@ test('messages reach everybody but the connection they come from', async () => {
   const entry = { id: 'e1', ops: [{ type: 'SetTitle', title: 'Ünïcode 🎵' }] }
   host.publish('song', key, { name: 'journal_entry', data: entry, userId: '1', connectionId: ann.id })
   host.publish('song', key, { name: 'resync', data: '', userId: '2', connectionId: ann.id })
-  await vi.waitFor(() => expect(ann.heard).toHaveLength(1))
+  await expect.poll(() => ann.heard).toHaveLength(1)
   expect(ben.heard).toEqual([
     ['journal_entry', entry, '1'],
     ['resync', '', '2'],
@@ -98,44 +98,38 @@ test('members see each other come, change and go', async () => {
   const ann = await join('1')
   await ann.channel.presence.enter('Ann')
   const ben = await join('2')
-  await vi.waitFor(() => expect(ben.presence).toEqual([['present', '1', 'Ann']]))
+  await expect.poll(() => ben.presence).toEqual([['present', '1', 'Ann']])
   await ben.channel.presence.enter('Ben')
-  await vi.waitFor(() => expect(ann.presence).toContainEqual(['enter', '2', 'Ben']))
+  await expect.poll(() => ann.presence).toContainEqual(['enter', '2', 'Ben'])
   await ben.channel.presence.update('Benny')
-  await vi.waitFor(async () => {
-    const members = await ann.channel.presence.get()
-    expect(members.map(({ clientId, data }) => [clientId, data])).toEqual([
-      ['1', 'Ann'],
-      ['2', 'Benny'],
-    ])
-  })
+  const findPresent = async () =>
+    (await ann.channel.presence.get()).map(({ clientId, data }) => `${clientId} ${data}`)
+  await expect.poll(findPresent).toEqual(['1 Ann', '2 Benny'])
   await ben.channel.presence.leave()
-  await vi.waitFor(() => expect(ann.presence.at(-1)?.slice(0, 2)).toEqual(['leave', '2']))
+  await expect.poll(() => ann.presence.at(-1)?.slice(0, 2)).toEqual(['leave', '2'])
 
   await ben.channel.presence.enter('Ben again')
   await ben.channel.detach()
-  await vi.waitFor(() => expect(ann.presence.slice(-2).map(([action]) => action)).toEqual(['enter', 'leave']))
+  await expect.poll(() => ann.presence.slice(-2).map(([action]) => action)).toEqual(['enter', 'leave'])
   expect(host.occupancy('song')).toEqual({ connections: 1, members: 1 })
 
   ann.client.close()
   await ann.client.connection.once('closed')
-  await vi.waitFor(() => expect(host.occupancy('song').connections).toBe(0))
+  await expect.poll(() => host.occupancy('song').connections).toBe(0)
 })
 
 test('a broken connection comes back, with its presence', async () => {
   const ann = await join('1')
   const ben = await join('2')
   await ben.channel.presence.enter('Ben')
-  await vi.waitFor(() => expect(ann.presence).toHaveLength(1))
+  await expect.poll(() => ann.presence).toHaveLength(1)
   for (const socket of sockets) socket.destroy()
   await ben.client.connection.once('connected')
-  await vi.waitFor(async () => {
-    expect(ann.client.connection.state).toBe('connected')
-    expect(host.occupancy('song')).toEqual({ connections: 2, members: 1 })
-    expect(await ann.channel.presence.get()).toMatchObject([{ clientId: '2', data: 'Ben' }])
-  })
+  await expect.poll(() => ann.client.connection.state).toBe('connected')
+  await expect.poll(() => host.occupancy('song')).toEqual({ connections: 2, members: 1 })
+  await expect.poll(() => ann.channel.presence.get()).toMatchObject([{ clientId: '2', data: 'Ben' }])
   host.publish('song', key, { name: 'resync', data: '', userId: '1', connectionId: '' })
-  await vi.waitFor(() => expect([ann.heard.length, ben.heard.length]).toEqual([1, 1]))
+  await expect.poll(() => [ann.heard.length, ben.heard.length]).toEqual([1, 1])
 })
 
 test('a message that cannot be sent makes its readers connect anew', async () => {
@@ -182,7 +176,7 @@ async function open(token: string, more = '') {
   const frames: { action: number; [field: string]: unknown }[] = []
   socket.on('message', (text) => frames.push(JSON.parse(String(text))))
   socket.on('error', () => {})
-  await vi.waitFor(() => expect(frames).not.toHaveLength(0))
+  await expect.poll(() => frames).not.toHaveLength(0)
   return { socket, frames }
 }
 
@@ -210,7 +204,7 @@ test('odd frames harm nobody', async () => {
     { action: 0, id: 'end' },
   ]
   for (const frame of odd) socket.send(JSON.stringify(frame))
-  await vi.waitFor(() => expect(frames.at(-1)).toEqual({ action: 0, id: 'end' }))
+  await expect.poll(() => frames.at(-1)).toEqual({ action: 0, id: 'end' })
   expect(frames.map(({ action }) => action)).toEqual([4, 2, 9, 11, 1, 1, 1, 0])
   expect(host.occupancy('song')).toEqual({ connections: 1, members: 0 })
   socket.close()
@@ -246,7 +240,7 @@ test('beats keep connections alive, and end those that expire or no longer answe
   host.close()
   const late = connect(makeToken('1'))
   expect(await once(late, 'error')).toHaveLength(1)
-  await vi.waitFor(() => expect(living.frames.at(-1)).toMatchObject({ action: 6, error: { code: 80003 } }))
+  await expect.poll(() => living.frames.at(-1)).toMatchObject({ action: 6, error: { code: 80003 } })
   host = usualHost
   vi.useRealTimers()
 })
@@ -254,13 +248,13 @@ test('beats keep connections alive, and end those that expire or no longer answe
 test('a reader that does not keep up is cut off', async () => {
   const slow = await open(makeToken('1'))
   slow.socket.send(JSON.stringify({ action: 10, channel: 'song' }))
-  await vi.waitFor(() => expect(host.occupancy('song').connections).toBe(1))
+  await expect.poll(() => host.occupancy('song').connections).toBe(1)
   slow.socket.pause()
   const data = 'x'.repeat(1_000_000)
   for (let count = 0; count < 60 && host.occupancy('song').connections; count++) {
     host.publish('song', key, { name: 'journal_entry', data, userId: '2', connectionId: '' })
     await wait(1)
   }
-  await vi.waitFor(() => expect(host.occupancy('song').connections).toBe(0))
+  await expect.poll(() => host.occupancy('song').connections).toBe(0)
   slow.socket.terminate()
 })

@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { seedFolder } from '../catalogue/Seed.ts'
 import { findOnsets } from './findOnsets.ts'
 import { fitLoop } from './fitLoop.ts'
@@ -10,9 +10,6 @@ import { SoundCache } from './SoundCache.ts'
 import { SoundWorkers } from './SoundWorkers.ts'
 import { Stretcher } from './Stretcher.ts'
 import { readSound, toMono } from './soundFiles.ts'
-
-// Sounds are made with what other work leaves of the processors.
-vi.setConfig({ testTimeout: 180_000 })
 
 const folder = mkdtempSync(join(tmpdir(), 'quavella-'))
 const workers = new SoundWorkers()

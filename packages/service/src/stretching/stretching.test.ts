@@ -6,12 +6,9 @@ import { Origins } from '@quavella/qapirequest/Origins'
 import { uploadBlob } from '@quavella/qapirequest/uploadBlob'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { type StretchTask, stretchCalls } from '@quavella/qv_api_client/contract/content'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readSound } from '../sound/soundFiles.ts'
 import { clientOf, TestStudio, type Visitor } from '../testing/TestStudio.ts'
-
-// Sounds are made with what other work leaves of the processors.
-vi.setConfig({ testTimeout: 180_000 })
 
 const studio = new TestStudio()
 let ada: Visitor

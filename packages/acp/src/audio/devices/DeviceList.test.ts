@@ -73,12 +73,12 @@ test('the state follows the devices, and keeps the last list when they cannot be
 
   const enumerate = vi.spyOn(api, 'enumerateDevices').mockRejectedValueOnce(new Error('Lost'))
   api.deviceChangeStream.next()
-  await vi.waitFor(() => expect(enumerate).toHaveBeenCalledOnce())
+  await expect.poll(() => enumerate).toHaveBeenCalledOnce()
   expect(equals(audio().outputDevices, before)).toBe(true)
 
   api.devices = [device('Silence:new 0/2')]
   api.deviceChangeStream.next()
-  await vi.waitFor(() => expect(names(audio().outputDevices)).toEqual(['Silence:new']))
+  await expect.poll(() => names(audio().outputDevices)).toEqual(['Silence:new'])
   const controller = slice.getController(AudioController)
   expect(await controller?.enumerateInputDevices()).toEqual([])
   api.devices = []

@@ -1,5 +1,5 @@
 import { Project } from '@quavella/qproject/project/Project'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { FxDefinitionsState } from '../../fx_registry/FxDefinitionsState.ts'
 import { createAudioStore } from '../../testing/audioStore.ts'
 import { MemoryStorage } from '../../testing/MemoryStorage.ts'
@@ -52,7 +52,7 @@ test('a scan fills the catalogue and offers the effects', async () => {
     { type: 'PluginScanComplete', failedFiles: ['broken.vst3'] },
   )
   const definitions = () => store.stateStream(FxDefinitionsState).value
-  await vi.waitFor(() => expect(definitions().get('a')?.name).toBe('A'))
+  await expect.poll(() => definitions().get('a')?.name).toBe('A')
   expect(state().plugins.map(({ identifier }) => identifier)).toEqual(['b', 'c', 'a'])
   expect(state()).toMatchObject({ status: 'Idle', progress: 1, failedFiles: ['broken.vst3'] })
   expect([definitions().get('b'), definitions().get('c')]).toEqual([undefined, undefined])
@@ -70,7 +70,5 @@ test.each([
   const { state, send } = await open(storage)
   expect([state().plugins, storage.texts.get('audio_plugins')]).toEqual([[], text])
   send({ type: 'PluginDiscovered', plugin: plugin('b') })
-  await vi.waitFor(() =>
-    expect(storage.texts.get('audio_plugins')).toBe(JSON.stringify([plugin('b').toJson()])),
-  )
+  await expect.poll(() => storage.texts.get('audio_plugins')).toBe(JSON.stringify([plugin('b').toJson()]))
 })

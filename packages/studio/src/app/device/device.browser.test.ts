@@ -47,7 +47,7 @@ test('the screen stays on for as long as somebody wants that, whatever the order
   // As the browser does when the page is hidden.
   await locks.at(-1)?.release()
   document.dispatchEvent(new Event('visibilitychange'))
-  await vi.waitFor(() => expect(held()).toBe(1))
+  await expect.poll(() => held()).toBe(1)
   await screen.disable()
 })
 

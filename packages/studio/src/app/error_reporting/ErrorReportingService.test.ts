@@ -62,7 +62,7 @@ test('the first error that nobody catches opens its page, the next one after the
   reporting.unexpectedErrorShown()
   complain(third)
   expect(go).toHaveBeenLastCalledWith('/unexpected_error', { error: third })
-  await vi.waitFor(() => expect(lastReport()?.message).toContain('Broken 3'))
+  await expect.poll(() => lastReport()?.message).toContain('Broken 3')
 })
 
 test('an app that is started anew shows its errors too', async () => {
@@ -83,13 +83,13 @@ test('the service learns of every error once, without secrets; the outside servi
   const error = new ApiException({ message: 'No', uri, statusCode: 500 }, call)
   expect(String(error)).toContain('eve@secret.example')
   for (let frame = 0; frame < 5; frame++) reporting.reportException(error, 'Failed to check')
-  await vi.waitFor(() => expect(lastReport()?.message).toContain('ApiException 500'))
+  await expect.poll(() => lastReport()?.message).toContain('ApiException 500')
   expect(lastReport()).toMatchObject({ version: 'studio-android-0.1.0', uptime: 0, os: expect.any(String) })
   expect(service.readLog('errors').filter(({ message }) => /checkSignup/.test(String(message)))).toHaveLength(
     1,
   )
 
-  await vi.waitFor(() => expect(sent).toHaveLength(1))
+  await expect.poll(() => sent).toHaveLength(1)
   const [address, , kind, event] = (sent[0] as string).split(/\n| (?=\{)/)
   expect([address, kind]).toEqual(['/api/7/envelope/?sentry_key=key&sentry_version=7', '{"type":"event"}'])
   expect(JSON.parse(event as string)).toMatchObject({
@@ -108,7 +108,7 @@ test('messages are for the outside service alone, which also learns where the us
   sentryService.setUserIdentifier('u1')
   const before = service.readLog('errors').length
   reporting.reportMessage('Odd')
-  await vi.waitFor(() => expect(sent).toHaveLength(1))
+  await expect.poll(() => sent).toHaveLength(1)
   expect(sent[0]).toMatch(/"level":"info".*"message":"Odd".*"message":"\/home".*"user":\{"id":"u1"\}/)
   expect(service.readLog('errors')).toHaveLength(before)
 })

@@ -46,7 +46,7 @@ test('events reach the service with their time and project, once, and at the lat
   page.dispatchEvent(new Event('visibilitychange'))
   tracking.logAppOpen()
   vi.advanceTimersByTime(20_000)
-  await vi.waitFor(() => expect(received()).toHaveLength(3))
+  await expect.poll(() => received()).toHaveLength(3)
   expect(received().map(({ event }) => event)).toEqual(['First use on device', 'Enter Studio', 'Open App'])
   expect(received()[1]).toMatchObject({ label: 'android', projectId: 'song' })
   const { time, at } = received()[1] as Record<string, string>

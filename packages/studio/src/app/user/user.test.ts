@@ -77,7 +77,7 @@ test('all services hear who has signed in, also when one of them fails', async (
     'experimentationService.refresh',
     'userClient.getMeForPartner1 ga4',
   ])
-  await vi.waitFor(() => expect(told).toContain(`sentryService.setUserIdentifier ${'x'.repeat(36)}`))
+  await expect.poll(() => told).toContain(`sentryService.setUserIdentifier ${'x'.repeat(36)}`)
 })
 
 test('the first service that does not forget its user ends the log-out', async () => {

@@ -160,7 +160,7 @@ test('an idea that could not be saved waits there under its name', async () => {
   await name.fill('Rain on the roof')
   projectListService.createProject.mockRejectedValueOnce(new Error('offline'))
   await press('Save')
-  await vi.waitFor(() => expect(snackBarService.showSnackBarAndReportError).toHaveBeenCalled())
+  await expect.poll(() => snackBarService.showSnackBarAndReportError).toHaveBeenCalled()
   await screen.unmount()
   await expect.poll(async () => (await navigator.locks.query()).held).toEqual([])
   await show()
@@ -168,10 +168,10 @@ test('an idea that could not be saved waits there under its name', async () => {
   const isAtWork = page.getByRole('progressbar', { includeHidden: true })
   expect(isAtWork.query()).toBeNull()
   await press('Save')
-  await vi.waitFor(() => expect(projectListService.createProject).toHaveBeenCalledTimes(2))
+  await expect.poll(() => projectListService.createProject).toHaveBeenCalledTimes(2)
   await expect.element(isAtWork).toBeVisible()
   await open(song('idea'))
-  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
+  await expect.poll(() => onSaved).toHaveBeenCalledWith('idea')
   expect(projectListService.createProject).toHaveBeenLastCalledWith('Rain on the roof')
 })
 
@@ -299,14 +299,14 @@ test('an idea goes into no other song that is opened while it is saved', async (
   await press('Save')
   await expect.poll(() => projectOf(store).id).toBe('idea')
   await open(song('idea'))
-  await vi.waitFor(() => expect(snackBarService.showSnackBarAndReportError).toHaveBeenCalled())
+  await expect.poll(() => snackBarService.showSnackBarAndReportError).toHaveBeenCalled()
   expect(projectOf(store)).toMatchObject({ id: 'other', audioRegions: [] })
   expect(onSaved).not.toHaveBeenCalled()
   // Nothing is lost.
   projectListService.refreshFolderSearchSkeletons.mockRejectedValueOnce(new Error('offline'))
   await press('Save')
   await open(song('idea'))
-  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
+  await expect.poll(() => onSaved).toHaveBeenCalledWith('idea')
   expect(projectOf(store).audioRegions).toHaveLength(1)
 })
 
@@ -321,7 +321,7 @@ test('an idea for which the device has no room is in its song all the same, and 
   await press('Save')
   await expect.poll(() => projectOf(store).id).toBe('idea')
   await open(song('idea'))
-  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
+  await expect.poll(() => onSaved).toHaveBeenCalledWith('idea')
   const told = [expect.stringMatching(/full/), full]
   expect(snackBarService.showSnackBarAndReportError.mock.calls).toEqual([told])
   const [region] = projectOf(store).audioRegions

@@ -1,7 +1,7 @@
 import { RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { RemoveTrack, SetTrackName } from '@quavella/acp/project_management/commands/trackCommands'
 import type { Command } from '@quavella/freedux/Command'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import {
   CompositionAreaState,
   SetJamRegionId,
@@ -116,6 +116,6 @@ test.each<[string, Command<unknown>]>([
   await store.perform(new SetTrackName({ trackId: 'b', name: 'Bass' }), 'persist')
   expect(studio().studioEditors).toEqual(['sequencer'])
   await store.perform(removal, 'persist')
-  await vi.waitFor(() => expect(studio()).toMatchObject({ studioEditors: [], studioSheet: undefined }))
+  await expect.poll(() => studio()).toMatchObject({ studioEditors: [], studioSheet: undefined })
   expect(area().selectedTrackId).toBeUndefined()
 })

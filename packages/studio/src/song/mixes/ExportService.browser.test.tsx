@@ -43,7 +43,7 @@ test('an export waits until the service has what was just sung', async () => {
   await new Promise((resolve) => setTimeout(resolve, 500))
   expect(getProject1).not.toHaveBeenCalled()
   sending.clear()
-  await vi.waitFor(() => expect(shareXFiles).toHaveBeenCalledWith([mix]), 5000)
+  await expect.poll(() => shareXFiles).toHaveBeenCalledWith([mix])
   await expect.poll(isExporting).toBe(false)
 })
 

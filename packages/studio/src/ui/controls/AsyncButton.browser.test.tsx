@@ -63,7 +63,7 @@ test.each([
   expect([isBusy(), uncaught.mock.calls.length]).toEqual([true, 0])
   await advance(20)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(uncaught).toHaveBeenCalledOnce())
+  await expect.poll(() => uncaught).toHaveBeenCalledOnce()
   expect(isBusy()).toBe(false)
   expect(uncaught.mock.calls[0]?.[0].reason.message).toBe('No room')
 })

@@ -28,7 +28,7 @@ test('Enter confirms a prompt as its button does: once, also when the key stays 
   await userEvent.keyboard('{Enter}')
   await screen.rerender(page(confirm))
   await userEvent.keyboard('{Enter}{Enter}{Enter}')
-  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce())
+  await expect.poll(() => confirm).toHaveBeenCalledOnce()
 })
 
 test('a click into a field selects its name, the next one places the cursor', async () => {
@@ -94,7 +94,7 @@ test('a search waits for a pause in the typing, but not when the field is cleare
   const clear = screen.getByRole('button', { name: 'Clear' }).element() as HTMLElement
   field.element().addEventListener('input', () => setTimeout(() => clear.click()), { once: true })
   await userEvent.type(field, 's')
-  await vi.waitFor(() => expect(search.mock.calls).toEqual([['hop'], ['']]))
+  await expect.poll(() => search.mock.calls).toEqual([['hop'], ['']])
   await new Promise((resolve) => setTimeout(resolve, 600))
   expect(search).toHaveBeenCalledTimes(2)
 })

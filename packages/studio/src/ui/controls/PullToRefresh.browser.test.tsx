@@ -35,10 +35,10 @@ test('a long pull refreshes, and the list stays down until that is done', async 
   touch('touchstart', 10)
   touch('touchmove', 90)
   touch('touchend')
-  await vi.waitFor(() => expect(shift()).toBe(64))
+  await expect.poll(() => shift()).toBe(64)
   expect(onRefresh).toHaveBeenCalledOnce()
   refresh.resolve()
-  await vi.waitFor(() => expect(shift()).toBe(0))
+  await expect.poll(() => shift()).toBe(0)
 })
 
 test.each([
@@ -52,7 +52,7 @@ test.each([
   touch('touchstart', 100)
   touch('touchmove', 100 + distance)
   touch(end)
-  await vi.waitFor(() => expect(shift()).toBe(0))
+  await expect.poll(() => shift()).toBe(0)
   expect(onRefresh).not.toHaveBeenCalled()
 })
 
@@ -64,6 +64,6 @@ test('a second finger ends a pull, and the list goes back', async () => {
   touch('touchmove', 95, 20)
   touch('touchend', 20)
   touch('touchend')
-  await vi.waitFor(() => expect(shift()).toBe(0))
+  await expect.poll(() => shift()).toBe(0)
   expect(onRefresh).not.toHaveBeenCalled()
 })

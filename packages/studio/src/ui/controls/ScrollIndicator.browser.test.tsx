@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { ScrollIndicator } from './ScrollIndicator.tsx'
 import { scrollTo, scrollToCenterByKey } from './scroll_utils.ts'
@@ -16,7 +16,7 @@ test('fades show where there is more, also when the content grows', async () => 
   const scroller = screen.getByTestId('list').element()
   const frame = scroller.parentElement as HTMLElement
   const fades = () => ['::before', '::after'].map((edge) => getComputedStyle(frame, edge).opacity)
-  const expectFades = (...opacities: string[]) => vi.waitFor(() => expect(fades()).toEqual(opacities))
+  const expectFades = (...opacities: string[]) => expect.poll(() => fades()).toEqual(opacities)
 
   await expectFades('0', '0')
   await screen.rerender(<List height={300} />)
@@ -49,7 +49,7 @@ test('an item comes to the middle of its row, within the range', async () => {
     ['a', 0],
   ] as const) {
     scrollToCenterByKey(row, key)
-    await vi.waitFor(() => expect(row.scrollLeft).toBe(offset))
+    await expect.poll(() => row.scrollLeft).toBe(offset)
   }
   for (const [key, offset] of [
     ['b', 0],
@@ -57,7 +57,7 @@ test('an item comes to the middle of its row, within the range', async () => {
     ['b', 50],
   ] as const) {
     scrollToCenterByKey(row, key, { margin: 0 })
-    await vi.waitFor(() => expect(row.scrollLeft).toBe(offset))
+    await expect.poll(() => row.scrollLeft).toBe(offset)
   }
 })
 

@@ -95,9 +95,9 @@ test('going somewhere replaces all pages: what lies below the first one is not t
   const { go, push, pop, title, read } = await open()
   const before = navigation.currentEntry?.index
   const left = push('/login')
-  await vi.waitFor(() => expect(read()).toHaveLength(2))
+  await expect.poll(() => read()).toHaveLength(2)
   void push('/help')
-  await vi.waitFor(() => expect(read()).toHaveLength(3))
+  await expect.poll(() => read()).toHaveLength(3)
   await go('/home')
   expect(await left).toBeUndefined()
   expect(read().map(({ place }) => place.path)).toEqual(['/home'])
@@ -129,7 +129,7 @@ test('whoever may not go somewhere is taken elsewhere, also through the history'
   await expect.element(title).not.toHaveTextContent('/home')
   isSignedIn = false
   press('forward')
-  await vi.waitFor(() => expect(location.pathname).toBe(base))
+  await expect.poll(() => location.pathname).toBe(base)
   await go('/home')
   expect(location.pathname).toBe(base)
   await expect.element(title).not.toHaveTextContent('/home')
@@ -152,7 +152,7 @@ test('what lies open on a page is closed before that is left, one after the othe
   }
   expect(read()).toHaveLength(2)
   press('back')
-  await vi.waitFor(() => expect(read()).toHaveLength(1))
+  await expect.poll(() => read()).toHaveLength(1)
 })
 
 test('only what may be kept outlives the page, and a secret in the address does not', async () => {
@@ -204,7 +204,7 @@ test('a page stays until the next one is there, and another wish takes the place
   await expect.element(screen.getByRole('progressbar')).not.toBeInTheDocument()
   expect(await overtaken).toBeUndefined()
   press('back')
-  await vi.waitFor(() => expect(read().map(({ place }) => place.path)).toEqual(['/']))
+  await expect.poll(() => read().map(({ place }) => place.path)).toEqual(['/'])
 })
 
 test('whoever stays is led nowhere, neither by a slow screen nor by a slow way to it', async () => {

@@ -149,7 +149,7 @@ test('what is played outlives its track when somebody else removes that', async 
   )
   await store.perform(new AcknowledgeEntries(project().id, numbered))
   close()
-  await vi.waitFor(() => expect(project().noteRegions).toMatchObject([{ muted: false, length: 1 }]))
+  await expect.poll(() => project().noteRegions).toMatchObject([{ muted: false, length: 1 }])
   expect(project().tracks.has('a')).toBe(false)
 })
 

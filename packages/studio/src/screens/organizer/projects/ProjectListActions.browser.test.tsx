@@ -37,9 +37,9 @@ test('whoever renames a project without a network is told, keeps what was typed,
   const field = screen.getByRole('textbox')
   await field.fill('Paper Boats')
   await screen.getByRole('button', { name: 'Done' }).click()
-  await vi.waitFor(() => {
-    expect(showSnackBarAndReportError).toHaveBeenCalledWith(expect.stringContaining('No internet'), offline)
-  })
+  await expect
+    .poll(() => showSnackBarAndReportError)
+    .toHaveBeenCalledWith(expect.stringContaining('No internet'), offline)
   await expect.element(field).toHaveValue('Paper Boats')
   expect(refresh).not.toHaveBeenCalled()
 
