@@ -175,8 +175,8 @@ test('two people hear and see what each of them does to one song', async () => {
   expect(await hear(his)).toBeGreaterThan(0)
 })
 
-/** How many pieces the device has of what is sung in a song: on a busy machine it takes seconds for each. */
-const countPieces = (page: Page, projectId: string) =>
+/** How many pieces the device has of what somebody sings: on a busy machine it takes seconds for each. */
+const countPieces = (page: Page, userId: number) =>
   page.evaluate(
     async (folderName) => {
       const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(folderName)
@@ -187,7 +187,7 @@ const countPieces = (page: Page, projectId: string) =>
       }
       return count
     },
-    encodeURIComponent(`projects/${projectId}`),
+    encodeURIComponent(`projects/ideas-${userId}`),
   )
 
 test('what is sung lands where it was sung, and outlives a page that dies', async () => {
@@ -205,13 +205,13 @@ test('what is sung lands where it was sung, and outlives a page that dies', asyn
   const takes = async () => (await tracksOf(projectId)).flatMap(({ regions }) => regions)
   await expect.poll(takes).toHaveLength(1)
   expect((await takes())[0]).toMatchObject({ startBeat: 0 })
-  await expect.poll(() => countPieces(page, projectId)).toBe(0)
+  await expect.poll(() => countPieces(page, singer.user.id)).toBe(0)
 
   // Two taps at once count as one.
   await page.waitForTimeout(300)
   await page.getByTestId('record-button').tap()
   await page.getByRole('button', { name: 'Stop recording' }).waitFor()
-  await expect.poll(() => countPieces(page, projectId)).toBeGreaterThan(2)
+  await expect.poll(() => countPieces(page, singer.user.id)).toBeGreaterThan(2)
   await page.reload()
   await page.getByText('Your last recording was interrupted.').waitFor({ timeout: 120_000 })
   await expect.poll(takes, { timeout: 120_000 }).toHaveLength(2)
