@@ -92,6 +92,14 @@ export class AudioPlayerHandler {
     if (this.session) this.session.metadata = null
   }
 
+  /**
+   * Whether the song begins anew when it ends, and completes nothing. A busy browser may pause what is only told to play
+   * again by then.
+   */
+  set repeats(repeats: boolean) {
+    this.player.loop = repeats
+  }
+
   seek(seconds: number): void {
     this.player.currentTime = seconds
   }

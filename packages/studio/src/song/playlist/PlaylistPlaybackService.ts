@@ -46,7 +46,7 @@ export class PlaylistPlaybackService {
       wasPlaying = this.player.isPlaying
       if (!this.isSuppressed) void this.showFloatingPlayer(wasPlaying)
     })
-    this.player.completions.add(() => this.run(() => this.goOn()))
+    this.player.completions.add(() => this.run(() => this.skipToAdjacentProject('next')))
     this.player.skips.add((direction) => this.run(() => this.skipToAdjacentProject(direction)))
   }
 
@@ -107,6 +107,7 @@ export class PlaylistPlaybackService {
 
   async cycleRepeatMode(): Promise<void> {
     const next = repeatModes[(repeatModes.indexOf(this.repeatMode) + 1) % repeatModes.length]
+    this.player.repeats = next === 'single'
     await this.perform(new SetRepeatMode(next as (typeof repeatModes)[number]))
   }
 
@@ -128,11 +129,6 @@ export class PlaylistPlaybackService {
 
   private get repeatMode() {
     return this.needs.audioEngineService.store.rootStateStream.value.get(PlaylistState).repeatMode
-  }
-
-  private async goOn(): Promise<void> {
-    if (this.repeatMode === 'single') await this.playAgain()
-    else await this.skipToAdjacentProject('next')
   }
 
   /** After the last song: from the first one again, or resting there. */
