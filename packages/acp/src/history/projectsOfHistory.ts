@@ -1,7 +1,9 @@
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { Project } from '@quavella/qproject/project/Project'
 import { ProjectState } from '../project_management/ProjectState.ts'
-import { HistorySnapshots, LastCommittedUndoableState } from './HistoryState.ts'
+import { findMade } from './additions.ts'
+import { HistorySnapshots, HistoryState, LastCommittedUndoableState } from './HistoryState.ts'
 
 /** The project without what is only previewed. */
 export function committedProject(root: RootState): Project {
@@ -15,4 +17,14 @@ export function projectBefore(root: RootState, index: number): Project {
   const { before } = root.get(HistorySnapshots)
   const state = before[index]?.find((state) => state instanceof ProjectState)
   return state?.project ?? committedProject(root)
+}
+
+const made = new WeakMap<readonly JournalEntry[], ReadonlySet<string>>()
+
+/** Whether the song has had a region with this id since it was opened: somebody may undo that it went. */
+export function hadRegion(root: RootState, regionId: string): boolean {
+  const { entries } = root.get(HistoryState)
+  const known = made.get(entries) ?? findMade(entries.flatMap(({ ops }) => ops))
+  made.set(entries, known)
+  return known.has(regionId) || projectBefore(root, 0).maybeGetRegion(regionId) !== undefined
 }

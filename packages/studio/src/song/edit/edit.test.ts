@@ -1,4 +1,7 @@
+import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { ClearHistory, SetJournalEntryEnabled } from '@quavella/acp/history/historyCommands'
 import { SetRegionStartBeat } from '@quavella/acp/project_management/commands/regionCommands'
+import { empty } from '@quavella/freedux/Command'
 import { expect, test } from 'vitest'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { modifyAudioRegion, repeatRegion, setFadeBeatsPushing, trimRegion } from './region_util.ts'
@@ -78,6 +81,26 @@ test('a region can be copied to the same place again once the first copy has mov
     [0, 4],
     [4, 8],
     [8, 12],
+  ])
+})
+
+test.each([
+  ['made since the song was opened', empty],
+  ['that the song was opened with', new ClearHistory()],
+])('a copy %s comes back beside a later one', async (_, open) => {
+  const { edit, spans, store } = await openSong({ keys: { c: notes() } })
+  const [copy] = await edit(copyRegions(['c'], 4))
+  const regionId = copy?.id as string
+  await edit(new SetRegionStartBeat({ trackId: 'keys', regionId, startBeat: 20 }))
+  await edit(open)
+  await edit(removeRegion(regionId))
+  const removal = store.rootStateStream.value.get(HistoryState).entries.at(-1)?.id as string
+  await edit(copyRegions(['c'], 4))
+  await edit(new SetJournalEntryEnabled({ journalEntryId: removal, enabled: false }))
+  expect(spans('keys')).toEqual([
+    [0, 4],
+    [4, 8],
+    [20, 24],
   ])
 })
 

@@ -1,10 +1,13 @@
 // Regions on their tracks: split, copied, pasted, removed, and with room made for them.
 
+import { hadRegion } from '@quavella/acp/history/projectsOfHistory'
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { RemoveAudioRegion, RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { requireTrack } from '@quavella/acp/project_management/editing'
+import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { type Command, empty, program, pure, traverseCommand } from '@quavella/freedux/Command'
-import type { Project } from '@quavella/qproject/project/Project'
+import { GetRootState } from '@quavella/freedux/meta_commands'
+import type { RootState } from '@quavella/freedux/RootState'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
@@ -33,12 +36,13 @@ export const addRegionsCommands = (regions: readonly Region[], trackId: string):
  * New ids for what is cut or copied from a region at a beat. Others who do the same at the same moment give the same
  * ones, so that it doesn't lie there twice.
  */
-function createIds(region: Region, beat: number, project: Project): () => string {
+function createIds(region: Region, beat: number, root: RootState): () => string {
+  const { project } = root.get(ProjectState)
   const source = encodeJson(region.toJson())
   let number = 0
   const createId = (): string => {
     const id = uuidOf(`${source} ${beat} ${number++}`)
-    return project.maybeGetRegion(id) ? createId() : id
+    return project.maybeGetRegion(id) || hadRegion(root, id) ? createId() : id
   }
   return createId
 }
@@ -51,10 +55,10 @@ export const clearTrackSpace = (
   startBeat: number,
 ): Command =>
   program(function* () {
-    const project = yield* new GetProject()
-    const track = requireTrack(project, trackId)
+    const root = yield* new GetRootState()
+    const track = requireTrack(root.get(ProjectState).project, trackId)
     const cut = (region: Region, beat: number) =>
-      canCut(region, beat) ? region.split(createIds(region, beat, project), beat) : []
+      canCut(region, beat) ? region.split(createIds(region, beat, root), beat) : []
     for (const region of regionsAround(track, exceptions, startBeat, endBeat)) {
       if (region.endBeat <= startBeat || region.startBeat >= endBeat) continue
       const pieces = [
@@ -98,10 +102,10 @@ export const buildPasteRegionCommand = (region: Region, trackId: string, beat: n
 /** Cuts the regions at the beat, and yields the pieces by their start. */
 export const splitRegions = (regionIds: readonly string[], beat: number): Command<readonly Region[]> =>
   traverseCommand(regionIds, (regionId) =>
-    new GetProject().bind((project) => {
-      const [region, track] = requireRegion(project, regionId)
+    new GetRootState().bind((root) => {
+      const [region, track] = requireRegion(root, regionId)
       if (!canCut(region, beat)) return pure([])
-      const pieces = region.split(createIds(region, beat, project), beat)
+      const pieces = region.split(createIds(region, beat, root), beat)
       return removeFrom(track.id, region).andThen(addRegionsCommands(pieces, track.id))
     }),
   ).map((pieces) => pieces.flat().sort((a, b) => a.startBeat - b.startBeat))
@@ -109,16 +113,16 @@ export const splitRegions = (regionIds: readonly string[], beat: number): Comman
 /** Copies each region on its own track, so many beats further on, and yields the copies. */
 export const copyRegions = (regionIds: readonly string[], offsetBeats: number): Command<readonly Region[]> =>
   traverseCommand(regionIds, (regionId) =>
-    new GetProject().bind((project) => {
-      const [region, track] = requireRegion(project, regionId)
+    new GetRootState().bind((root) => {
+      const [region, track] = requireRegion(root, regionId)
       const startBeat = region.startBeat + offsetBeats
-      const id = createIds(region, startBeat, project)()
+      const id = createIds(region, startBeat, root)()
       return addRegionsCommands([region.copy({ id, startBeat })], track.id)
     }),
   ).map((copies) => copies.flat())
 
-function requireRegion(project: Project, regionId: string): readonly [Region, Track] {
-  const track = project.trackForRegion(regionId)
+function requireRegion(root: RootState, regionId: string): readonly [Region, Track] {
+  const track = root.get(ProjectState).project.trackForRegion(regionId)
   const region = track?.getRegion(regionId)
   if (!track || !region) throw new TypeError(`No region ${regionId}`)
   return [region, track]
