@@ -283,6 +283,44 @@ test.each<[string, string, (page: Page) => Promise<unknown>]>([
   await isDone(page)
 })
 
+describe('while the list takes the place of its picture', () => {
+  async function seePicture() {
+    const page = await takePhoneOfAda()
+    const letScriptsCome = await holdScripts(page)
+    await page.goto('home', { waitUntil: 'commit' })
+    const { x = 0, y = 0 } = (await page.getByTestId('new-project-button').boundingBox()) ?? {}
+    return { page, letScriptsCome, x: x + 10, y: y + 10 }
+  }
+
+  test('a finger that is still down presses', async () => {
+    const { page, letScriptsCome, x, y } = await seePicture()
+    const hand = await page.context().newCDPSession(page)
+    await hand.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] })
+    letScriptsCome()
+    await isAt(page, '/studio')
+  })
+
+  test('a tap presses, also after another one', async () => {
+    const { page, letScriptsCome, x, y } = await seePicture()
+    await page.touchscreen.tap(5, 400)
+    await page.evaluate(() => {
+      const changes = new MutationObserver(() => {
+        if (document.getElementById('first-picture')) return
+        changes.disconnect()
+        console.log('The picture is gone')
+        // On a slow device, touches wait here.
+        for (const end = performance.now() + 500; performance.now() < end; );
+      })
+      changes.observe(document.body, { childList: true })
+    })
+    const isGone = page.waitForEvent('console', (message) => message.text() === 'The picture is gone')
+    letScriptsCome()
+    await isGone
+    await page.touchscreen.tap(x, y)
+    await isAt(page, '/studio')
+  })
+})
+
 test.each([0, 1])(
   'who works in the studio stays there when nobody knows them after %i answers',
   async (known) => {

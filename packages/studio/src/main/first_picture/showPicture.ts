@@ -41,13 +41,19 @@ function showSketch({ title, subtitle, invites, tracks = [] }: Partial<SongSketc
   document.getElementById('coming-tracks')?.append(...rows)
 }
 
-/** A button of the picture that somebody presses stays pressed. `leavePicture` then does what it was pressed for. */
-function keepPress({ clientX: x, clientY: y }: PointerEvent): void {
+const touches = ['pointerdown', 'pointerup', 'pointercancel'] as const
+
+/**
+ * A button of the picture that somebody presses stays pressed, from the touch on: the picture may go before the finger
+ * lifts. `leavePicture` then does what it was pressed for.
+ */
+function keepPress({ type, clientX: x, clientY: y }: PointerEvent): void {
   const buttons = document.querySelectorAll('#first-picture button:enabled')
-  if (buttons.length === 0) removeEventListener('pointerup', keepPress)
+  if (buttons.length === 0) for (const touch of touches) removeEventListener(touch, keepPress)
   for (const button of buttons) {
     const { left, right, top, bottom } = button.getBoundingClientRect()
-    button.toggleAttribute('data-pressed', x >= left && x <= right && y >= top && y <= bottom)
+    const isHit = x >= left && x <= right && y >= top && y <= bottom
+    button.toggleAttribute('data-pressed', isHit && type !== 'pointercancel')
   }
 }
 
@@ -69,6 +75,6 @@ if (next) {
   for (const face of document.fonts) face.display = 'block'
   document.body.insertAdjacentHTML('afterbegin', read(next.name))
   if (next.sketch) showSketch(next.sketch)
-  addEventListener('pointerup', keepPress)
+  for (const touch of touches) addEventListener(touch, keepPress)
   fetchScripts(next.name)
 }

@@ -34,7 +34,8 @@ export function closeWithSelection(store: BaseStore, editors: EditorAnimations):
         return
       }
       const gone = editors.collapseAll()
-      if (removal && editors.frame.current) void coverPlace(editors.frame.current, gone)
+      if (removal && editors.frame.current)
+        void coverPlace(editors.frame.current.getBoundingClientRect(), gone)
       await gone
       // An undo can bring it back meanwhile.
       if (hasLostSelection(store.rootStateStream.value)) await store.perform(clearStudio)

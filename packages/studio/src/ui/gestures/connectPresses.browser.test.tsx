@@ -164,6 +164,9 @@ test('a second quick tap presses nothing on a page that has just come, wherever 
   await pause(500)
   await tap('Record')
   await expect.poll(() => presses.at(-1)).toBe('Record')
+  // The page goes with the test, and what comes in its place takes touches a moment later.
+  await screen.unmount()
+  await pause(500)
 })
 
 test.each(['div', 'button'] as const)(

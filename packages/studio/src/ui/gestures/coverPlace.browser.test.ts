@@ -11,7 +11,7 @@ test('nobody presses what lies below something that goes by itself, until they h
   }
   expect(hit()).toBe(below)
   const gone = Promise.withResolvers<void>()
-  void coverPlace(below, gone.promise)
+  void coverPlace(below.getBoundingClientRect(), gone.promise)
   expect(hit()).not.toBe(below)
   gone.resolve()
   const start = performance.now()

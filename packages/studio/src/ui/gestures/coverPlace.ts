@@ -7,11 +7,10 @@ import { reaction } from './BlindPresses.ts'
  * again a moment after it is gone.
  */
 export async function coverPlace(
-  element: HTMLElement,
+  { left, top, width, height }: DOMRect,
   gone: Promise<unknown>,
   moment = reaction,
 ): Promise<void> {
-  const { left, top, width, height } = element.getBoundingClientRect()
   const cover = document.createElement('div')
   const place = { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` }
   Object.assign(cover.style, { position: 'fixed', zIndex: '1', touchAction: 'none', ...place })

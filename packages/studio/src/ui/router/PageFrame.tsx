@@ -38,6 +38,13 @@ function takeFocus(page: HTMLElement, lastFocused: HTMLElement | null): void {
   if (!hasFocus()) page.focus({ preventScroll: true })
 }
 
+/** The next one of quick taps is still meant for the page that goes. */
+function coverNextPage(): void {
+  if (!navigator.userActivation.isActive) return
+  const place = new DOMRect(0, 0, innerWidth, innerHeight)
+  void coverPlace(place, new Promise(requestAnimationFrame), glance)
+}
+
 /** Holds one of the open pages. Whoever comes back to it finds the focus where they left it. */
 export function PageFrame({ isOnTop, children }: { isOnTop: boolean; children: ReactNode }) {
   const frame = useRef<HTMLDivElement>(null)
@@ -45,8 +52,6 @@ export function PageFrame({ isOnTop, children }: { isOnTop: boolean; children: R
   useLayoutEffect(() => {
     const page = frame.current
     if (!isOnTop || !page) return
-    // The next one of quick taps is still meant for the page before.
-    if (navigator.userActivation.isActive) void coverPlace(page, new Promise(requestAnimationFrame), glance)
     let stops: (() => void)[] | undefined
     let isLeft = false
     // For the focus all of a new page is laid out, which took a while to make.
@@ -57,6 +62,7 @@ export function PageFrame({ isOnTop, children }: { isOnTop: boolean; children: R
     })
     return () => {
       isLeft = true
+      coverNextPage()
       if (!stops) return
       for (const stop of stops) stop()
       lastFocused.current = page.contains(document.activeElement)
