@@ -229,7 +229,7 @@ test('an idea from a deleted song begins its own', async () => {
   await press('Save')
   await expect.poll(() => projectOf(store).id).toBe('idea')
   await open(song('idea'))
-  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith('idea'))
+  await expect.poll(() => onSaved).toHaveBeenCalledWith('idea')
   expect(projectOf(store).audioRegions).toMatchObject([{ startBeat: 0, length: 2 }])
 })
 
