@@ -1,6 +1,6 @@
 import { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
 import { LiveAudioBindingsInfo } from '@quavella/acp/audio/state/LiveAudioBindingsState'
-import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
+import { limiterLatency } from '@quavella/engine/dsp/dynamics/PeakLimiter'
 import { audioRegion, largestStep, project, sine } from '@quavella/engine/testing/EngineRun'
 import type { DeviceInformation } from '@quavella/korvane_audio_api/EngineHost'
 import { EngineInvoker } from '@quavella/korvane_audio_api/EngineInvoker'

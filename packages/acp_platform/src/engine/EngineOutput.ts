@@ -1,4 +1,4 @@
-import { limiterLatency } from '@quavella/engine/dsp/PeakLimiter'
+import { limiterLatency } from '@quavella/engine/dsp/dynamics/PeakLimiter'
 import type { DeviceStopped } from '@quavella/engine/hosts/ports'
 import workletUrl from '@quavella/engine/hosts/worklet?worker&url'
 import { pause } from '@quavella/qutils/pause'

@@ -1,14 +1,14 @@
 import { describe, expect, test } from 'vitest'
 import { magnitudes } from '../testing/spectrum.ts'
-import { Biquad } from './Biquad.ts'
-import { BlockTransform } from './BlockTransform.ts'
-import { DelayLine } from './DelayLine.ts'
-import { Envelope } from './Envelope.ts'
-import { Oscillator } from './Oscillator.ts'
-import { OutputGuard } from './OutputGuard.ts'
+import { DelayLine } from './delays/DelayLine.ts'
+import { OutputGuard } from './dynamics/OutputGuard.ts'
+import { Biquad } from './filters/Biquad.ts'
+import { BlockTransform } from './reverbs/BlockTransform.ts'
 import { SmoothedValue } from './SmoothedValue.ts'
 import { freshStock } from './Stock.ts'
-import { saw, sine, square, triangle, type Waveform } from './waveforms.ts'
+import { Envelope } from './waves/Envelope.ts'
+import { Oscillator } from './waves/Oscillator.ts'
+import { saw, sine, square, triangle, type Waveform } from './waves/waveforms.ts'
 
 const rate = 48000
 

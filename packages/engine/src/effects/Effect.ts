@@ -1,5 +1,5 @@
 import type { GlidingGain } from '../dsp/GlidingGain.ts'
-import type { Outlet } from '../dsp/Outlet.ts'
+import type { Outlet } from '../dsp/reverbs/Outlet.ts'
 import type { Stock } from '../dsp/Stock.ts'
 import type { Clock } from '../time/Clock.ts'
 

@@ -1,7 +1,7 @@
 import { Control, type Range } from '../dsp/Control.ts'
 import type { GlidingGain } from '../dsp/GlidingGain.ts'
-import type { Outlet } from '../dsp/Outlet.ts'
 import { RingOut } from '../dsp/RingOut.ts'
+import type { Outlet } from '../dsp/reverbs/Outlet.ts'
 import type { Stock } from '../dsp/Stock.ts'
 import { clear, isSilent } from '../dsp/sound.ts'
 import type { Clock } from '../time/Clock.ts'

@@ -1,6 +1,6 @@
 import type { FlatProject } from '@quavella/korvane_flat/FlatProject'
 import { expect, test } from 'vitest'
-import { limiterLatency } from '../dsp/PeakLimiter.ts'
+import { limiterLatency } from '../dsp/dynamics/PeakLimiter.ts'
 import { asking, keepSounds } from '../testing/askEngine.ts'
 import {
   audioRegion,

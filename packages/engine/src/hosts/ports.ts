@@ -1,5 +1,5 @@
 import type { AudioSupply, AudioWanted } from '@quavella/korvane_flat/FlatAudio'
-import type { EffectParts, Errand } from '../effects/Supplier.ts'
+import type { EffectParts, Errand } from '../workshop/Supplier.ts'
 
 /** What engines in threads of their own know of message ports. */
 export interface Port<In, Out> {

@@ -1,4 +1,4 @@
-import { runWorkshop } from '../effects/Workshop.ts'
+import { runWorkshop } from '../workshop/Workshop.ts'
 
 declare function addEventListener(
   type: 'message',

@@ -3,7 +3,7 @@ import { type InstrumentParams, KeyMap as WrittenKeyMap } from '@quavella/qkeyma
 import type { KeyZone } from '@quavella/qkeymap/KeyZone'
 import type { SampleData } from '@quavella/qkeymap/SampleData'
 import { decibelsToGain } from '../dsp/decibels.ts'
-import { pitchToFrequency } from '../dsp/pitchToFrequency.ts'
+import { pitchToFrequency } from '../dsp/pitch/pitchToFrequency.ts'
 
 /** One recording and how it is played. Times are seconds of the recording. */
 export interface Sample {

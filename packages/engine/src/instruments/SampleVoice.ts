@@ -1,7 +1,7 @@
 import type { AudioContent } from '../audio/AudioContent.ts'
 import type { AudioContents } from '../audio/AudioContents.ts'
-import { Envelope } from '../dsp/Envelope.ts'
 import { scale } from '../dsp/sound.ts'
+import { Envelope } from '../dsp/waves/Envelope.ts'
 import { type Sample, speedAt } from './KeyMap.ts'
 import { SampleStream } from './SampleStream.ts'
 import { cutSeconds, Voice } from './VoicedInstrument.ts'

@@ -1,9 +1,9 @@
-import { Envelope } from '../dsp/Envelope.ts'
-import { MultimodeFilter } from '../dsp/MultimodeFilter.ts'
+import { MultimodeFilter } from '../dsp/filters/MultimodeFilter.ts'
 import { Noise } from '../dsp/Noise.ts'
-import { Oscillator } from '../dsp/Oscillator.ts'
-import { pitchToFrequency } from '../dsp/pitchToFrequency.ts'
-import { saw, sine, square, triangle, type Waveform } from '../dsp/waveforms.ts'
+import { pitchToFrequency } from '../dsp/pitch/pitchToFrequency.ts'
+import { Envelope } from '../dsp/waves/Envelope.ts'
+import { Oscillator } from '../dsp/waves/Oscillator.ts'
+import { saw, sine, square, triangle, type Waveform } from '../dsp/waves/waveforms.ts'
 import { driftOf, SynthVoice, tickFrames } from './Synthesizer.ts'
 
 /** What all voices have in common at a tick. */

@@ -1,6 +1,6 @@
 import type { Control, Range } from '../dsp/Control.ts'
-import { Envelope } from '../dsp/Envelope.ts'
 import { mix } from '../dsp/sound.ts'
+import { Envelope } from '../dsp/waves/Envelope.ts'
 import type { Clock } from '../time/Clock.ts'
 import { cutSeconds, type Ranges, Voice, VoicedInstrument } from './VoicedInstrument.ts'
 import { velocityGain } from './velocityGain.ts'

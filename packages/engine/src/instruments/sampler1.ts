@@ -1,7 +1,7 @@
 import type { AudioContent } from '../audio/AudioContent.ts'
 import type { AudioContents } from '../audio/AudioContents.ts'
 import { decibelsToGain } from '../dsp/decibels.ts'
-import { straight } from '../dsp/Envelope.ts'
+import { straight } from '../dsp/waves/Envelope.ts'
 import type { Clock } from '../time/Clock.ts'
 import type { Instrument, NoteEnd } from './Instrument.ts'
 import type { Sample } from './KeyMap.ts'

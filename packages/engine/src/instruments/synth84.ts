@@ -1,6 +1,6 @@
 import { decibelsToGain } from '../dsp/decibels.ts'
+import { StereoVibrato } from '../dsp/delays/StereoVibrato.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
-import { StereoVibrato } from '../dsp/StereoVibrato.ts'
 import { freshStock } from '../dsp/Stock.ts'
 import { copy, mix } from '../dsp/sound.ts'
 import { withoutDenormals } from '../dsp/withoutDenormals.ts'

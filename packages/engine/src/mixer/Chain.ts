@@ -1,12 +1,12 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
-import { Delay } from '../dsp/Delay.ts'
-import type { Outlet } from '../dsp/Outlet.ts'
+import { Delay } from '../dsp/delays/Delay.ts'
+import type { Outlet } from '../dsp/reverbs/Outlet.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { blend, copy } from '../dsp/sound.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
-import { MadeEffect } from '../effects/MadeEffect.ts'
-import type { Supplier } from '../effects/Supplier.ts'
 import type { Clock } from '../time/Clock.ts'
+import { MadeEffect } from '../workshop/MadeEffect.ts'
+import type { Supplier } from '../workshop/Supplier.ts'
 import { Insert } from './Insert.ts'
 
 type Link = Insert | Delay

@@ -2,8 +2,8 @@ import type { FlatAutomation, FlatInsert } from '@quavella/korvane_flat/FlatProj
 import { expect, test } from 'vitest'
 import { Noise } from '../dsp/Noise.ts'
 import { freshStock, type Stock } from '../dsp/Stock.ts'
-import { atOnce, type Supplier } from '../effects/Supplier.ts'
 import { audioRegion, channel, EngineRun, sampleRate, unity } from '../testing/EngineRun.ts'
+import { atOnce, type Supplier } from '../workshop/Supplier.ts'
 
 const noise = new Noise(3)
 const sound = () => Float32Array.from({ length: sampleRate }, () => noise.next() / 4)

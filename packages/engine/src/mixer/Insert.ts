@@ -1,11 +1,11 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
-import { Delay } from '../dsp/Delay.ts'
-import type { Outlet } from '../dsp/Outlet.ts'
+import { Delay } from '../dsp/delays/Delay.ts'
+import type { Outlet } from '../dsp/reverbs/Outlet.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { blend, clear, copy, isBroken, scale } from '../dsp/sound.ts'
 import type { ControlValues, Effect } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
-import type { MadeEffect } from '../effects/MadeEffect.ts'
+import type { MadeEffect } from '../workshop/MadeEffect.ts'
 
 type State =
   /** Its effect is still being made, and sound passes through. */

@@ -1,7 +1,7 @@
 import type { FlatChannel } from '@quavella/korvane_flat/FlatProject'
 import { clear } from '../dsp/sound.ts'
-import type { Supplier } from '../effects/Supplier.ts'
 import type { Clock } from '../time/Clock.ts'
+import type { Supplier } from '../workshop/Supplier.ts'
 import { Chain } from './Chain.ts'
 import { Channel } from './Channel.ts'
 import { Hall } from './Hall.ts'

@@ -1,9 +1,7 @@
 import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
-import { limiterLatency } from '../dsp/PeakLimiter.ts'
+import { limiterLatency } from '../dsp/dynamics/PeakLimiter.ts'
 import { freshStock, type Stock } from '../dsp/Stock.ts'
-import { MadeEffect } from '../effects/MadeEffect.ts'
-import { atOnce, type Supplier, WorkshopSupplier } from '../effects/Supplier.ts'
 import {
   audioRegion,
   channel,
@@ -18,6 +16,8 @@ import {
   sine,
   unity,
 } from '../testing/EngineRun.ts'
+import { MadeEffect } from '../workshop/MadeEffect.ts'
+import { atOnce, type Supplier, WorkshopSupplier } from '../workshop/Supplier.ts'
 
 const second = sampleRate
 const half = Math.SQRT1_2

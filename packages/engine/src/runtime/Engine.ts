@@ -6,7 +6,7 @@ import { AudioContents } from '../audio/AudioContents.ts'
 import type { Post } from '../capture/Take.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
 import { clear, mix } from '../dsp/sound.ts'
-import { atOnce, type Supplier } from '../effects/Supplier.ts'
+import { atOnce, type Supplier } from '../workshop/Supplier.ts'
 import { OfflineRender } from './OfflineRender.ts'
 import { Runtime } from './Runtime.ts'
 

@@ -2,12 +2,12 @@ import type { FlatDifference, FlatProject, FlatTrackDifference } from '@quavella
 import type { AudioContents } from '../audio/AudioContents.ts'
 import type { InputRoute } from '../capture/InputRoute.ts'
 import { type Post, Take } from '../capture/Take.ts'
-import { around, type Supplier } from '../effects/Supplier.ts'
 import type { NoteEnd } from '../instruments/Instrument.ts'
 import { Mixer } from '../mixer/Mixer.ts'
 import { RegionSound } from '../players/RegionSound.ts'
 import { RuntimeClock } from '../time/RuntimeClock.ts'
 import { Timeline } from '../time/Timeline.ts'
+import { around, type Supplier } from '../workshop/Supplier.ts'
 import { Track } from './Track.ts'
 import { type Stretch, Transport } from './Transport.ts'
 

@@ -2,7 +2,6 @@ import type { FlatAutomation, FlatInstrument, FlatTrackDifference } from '@quave
 import type { AudioContents } from '../audio/AudioContents.ts'
 import { type InputRoute, monitor } from '../capture/InputRoute.ts'
 import { clear, isBroken } from '../dsp/sound.ts'
-import type { Supplier } from '../effects/Supplier.ts'
 import type { Instrument, NoteEnd } from '../instruments/Instrument.ts'
 import { instrumentTypes } from '../instruments/instrumentTypes.ts'
 import { Channel } from '../mixer/Channel.ts'
@@ -13,6 +12,7 @@ import { AutomationPlayer } from '../players/AutomationPlayer.ts'
 import { NoteRegionsPlayer } from '../players/NoteRegionsPlayer.ts'
 import type { RegionSound } from '../players/RegionSound.ts'
 import type { RuntimeClock } from '../time/RuntimeClock.ts'
+import type { Supplier } from '../workshop/Supplier.ts'
 import type { Stretch } from './Transport.ts'
 
 /** Everything that sounds on one track: regions, instrument and live input, through its channel. */

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { effectTypes } from '../effects/effectTypes.ts'
-import { atOnce } from '../effects/Supplier.ts'
 import { EffectRun } from '../testing/EffectRun.ts'
 import { sampleRate, sine } from '../testing/EngineRun.ts'
+import { atOnce } from '../workshop/Supplier.ts'
 import { rehearse } from './rehearse.ts'
 
 test('a rehearsal plays every effect to its end, and leaves no trace in what sounds already', () => {

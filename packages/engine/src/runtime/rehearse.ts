@@ -2,9 +2,9 @@ import type { Stock } from '../dsp/Stock.ts'
 import type { ControlledEffectType } from '../effects/controlledEffect.ts'
 import type { ControlValues } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
-import { MadeEffect } from '../effects/MadeEffect.ts'
-import type { Supplier } from '../effects/Supplier.ts'
 import { RuntimeClock } from '../time/RuntimeClock.ts'
+import { MadeEffect } from '../workshop/MadeEffect.ts'
+import type { Supplier } from '../workshop/Supplier.ts'
 import { rehearseSongs } from './rehearseSongs.ts'
 
 interface Part {

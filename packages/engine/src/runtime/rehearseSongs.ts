@@ -6,8 +6,8 @@ import {
   type FlatProject,
   plainChannel,
 } from '@quavella/korvane_flat/FlatProject'
-import { around, type Supplier } from '../effects/Supplier.ts'
 import { instrumentTypes } from '../instruments/instrumentTypes.ts'
+import { around, type Supplier } from '../workshop/Supplier.ts'
 import { Engine } from './Engine.ts'
 
 type Asked<Command = FlatCommand> = Command extends FlatCommand

@@ -1,6 +1,6 @@
 import type { Effect } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
-import { atOnce, type Supplier } from '../effects/Supplier.ts'
+import { atOnce, type Supplier } from '../workshop/Supplier.ts'
 import { sampleRate } from './EngineRun.ts'
 
 /** An effect under test, as a channel would run it. */

@@ -1,5 +1,5 @@
 import { Noise } from '../dsp/Noise.ts'
-import { PitchDetector } from '../dsp/PitchDetector.ts'
+import { PitchDetector } from '../dsp/pitch/PitchDetector.ts'
 import { freshStock } from '../dsp/Stock.ts'
 import { levelAt, sampleRate } from './EngineRun.ts'
 
