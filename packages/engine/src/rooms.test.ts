@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 /** Each imports only what stands before it. What tests share stands aside. */
 const rooms = [
   'time',
+  'kernels',
   'dsp',
   'audio',
   'effects',

@@ -1,4 +1,4 @@
-import { isEnough, type Kernel, lightKernels } from './Kernel.ts'
+import { type Curve, isEnough, lightCurves } from './Curve.ts'
 
 /** For each section it is known how much work it takes to play it at another speed. */
 export const sectionFrames = 2048
@@ -15,7 +15,7 @@ export class AudioContent {
   readonly channels: number
   readonly blockFrames: number
   readonly blocks: (readonly Float32Array[] | undefined)[]
-  /** For each section one more than the index of the light kernel that is enough; 0 before it was tried. */
+  /** For each section one more than the index of the light curve that is enough; 0 before it was tried. */
   private readonly sections: Uint8Array
 
   constructor(sampleRate: number, channels: number, frames: number, blockFrames: number) {
@@ -42,12 +42,12 @@ export class AudioContent {
   }
 
   /** The least work that is enough for a section; none when only the most is. */
-  lightKernel(section: number): Kernel | undefined {
-    if (this.sections[section] === untried) this.tryKernels(section)
-    return lightKernels[(this.sections[section] ?? untried) - 1]
+  lightCurve(section: number): Curve | undefined {
+    if (this.sections[section] === untried) this.tryCurves(section)
+    return lightCurves[(this.sections[section] ?? untried) - 1]
   }
 
-  private tryKernels(section: number): void {
+  private tryCurves(section: number): void {
     const start = section * sectionFrames
     const count = Math.min(sectionFrames, this.frames - start)
     const block = this.blockWith(start, count)
@@ -56,7 +56,7 @@ export class AudioContent {
     let index = 0
     for (let channel = 0; channel < this.channels; channel++)
       while (
-        index < lightKernels.length &&
+        index < lightCurves.length &&
         !isEnough(index, block[channel] as Float32Array, from, from + count)
       )
         index++

@@ -4,8 +4,8 @@ import { sincCurve } from '../dsp/sincCurve.ts'
 interface Halver {
   /** A sample at half the rate follows from so many on each side, of which every other counts for nothing. */
   readonly reach: number
-  /** Writes `count` samples. The first lies at index `origin + reach` of `from`, which `into` may be too. */
-  halve(from: Float32Array, origin: number, into: Float32Array, count: number): void
+  /** Puts `count` samples in the place of twice as many, and as many more on each side as it reaches. */
+  halve(samples: Float32Array, count: number): void
 }
 
 const sharpWeights = halfWeights(15, 16, 7)
@@ -24,7 +24,7 @@ export const gentleHalver: Halver = { reach: 9, halve: halveGently }
 
 // Each sample is read once and stays at hand as long as it counts: that takes two thirds of the time.
 
-function halveSharply(from: Float32Array, origin: number, into: Float32Array, count: number): void {
+function halveSharply(samples: Float32Array, count: number): void {
   const w1 = sharpWeights[0] as number
   const w3 = sharpWeights[1] as number
   const w5 = sharpWeights[2] as number
@@ -33,25 +33,25 @@ function halveSharply(from: Float32Array, origin: number, into: Float32Array, co
   const w11 = sharpWeights[5] as number
   const w13 = sharpWeights[6] as number
   const w15 = sharpWeights[7] as number
-  let a = from[origin] as number
-  let b = from[origin + 2] as number
-  let c = from[origin + 4] as number
-  let d = from[origin + 6] as number
-  let e = from[origin + 8] as number
-  let f = from[origin + 10] as number
-  let g = from[origin + 12] as number
-  let h = from[origin + 14] as number
-  let i = from[origin + 16] as number
-  let j = from[origin + 18] as number
-  let k = from[origin + 20] as number
-  let l = from[origin + 22] as number
-  let m = from[origin + 24] as number
-  let n = from[origin + 26] as number
-  let o = from[origin + 28] as number
-  for (let done = 0, middle = origin + 15; done < count; done++, middle += 2) {
-    const p = from[middle + 15] as number
-    into[done] =
-      (from[middle] as number) / 2 +
+  let a = samples[0] as number
+  let b = samples[2] as number
+  let c = samples[4] as number
+  let d = samples[6] as number
+  let e = samples[8] as number
+  let f = samples[10] as number
+  let g = samples[12] as number
+  let h = samples[14] as number
+  let i = samples[16] as number
+  let j = samples[18] as number
+  let k = samples[20] as number
+  let l = samples[22] as number
+  let m = samples[24] as number
+  let n = samples[26] as number
+  let o = samples[28] as number
+  for (let done = 0, middle = 15; done < count; done++, middle += 2) {
+    const p = samples[middle + 15] as number
+    samples[done] =
+      (samples[middle] as number) / 2 +
       (h + i) * w1 +
       (g + j) * w3 +
       ((f + k) * w5 + (e + l) * w7) +
@@ -74,25 +74,25 @@ function halveSharply(from: Float32Array, origin: number, into: Float32Array, co
   }
 }
 
-function halveGently(from: Float32Array, origin: number, into: Float32Array, count: number): void {
+function halveGently(samples: Float32Array, count: number): void {
   const w1 = gentleWeights[0] as number
   const w3 = gentleWeights[1] as number
   const w5 = gentleWeights[2] as number
   const w7 = gentleWeights[3] as number
   const w9 = gentleWeights[4] as number
-  let a = from[origin] as number
-  let b = from[origin + 2] as number
-  let c = from[origin + 4] as number
-  let d = from[origin + 6] as number
-  let e = from[origin + 8] as number
-  let f = from[origin + 10] as number
-  let g = from[origin + 12] as number
-  let h = from[origin + 14] as number
-  let i = from[origin + 16] as number
-  for (let done = 0, middle = origin + 9; done < count; done++, middle += 2) {
-    const j = from[middle + 9] as number
-    into[done] =
-      (from[middle] as number) / 2 +
+  let a = samples[0] as number
+  let b = samples[2] as number
+  let c = samples[4] as number
+  let d = samples[6] as number
+  let e = samples[8] as number
+  let f = samples[10] as number
+  let g = samples[12] as number
+  let h = samples[14] as number
+  let i = samples[16] as number
+  for (let done = 0, middle = 9; done < count; done++, middle += 2) {
+    const j = samples[middle + 9] as number
+    samples[done] =
+      (samples[middle] as number) / 2 +
       (e + f) * w1 +
       (d + g) * w3 +
       ((c + h) * w5 + (b + i) * w7 + (a + j) * w9)

@@ -1,4 +1,4 @@
-import { peak } from './sound.ts'
+import { peak } from '../kernels/kernels.ts'
 
 const inaudible = 1e-6
 /** Seconds that the slowest gains take to come to rest. */

@@ -52,18 +52,6 @@ export function blend(
   }
 }
 
-/** The largest absolute sample. */
-export function peak(left: Float32Array, right: Float32Array, frames: number): number {
-  let highest = 0
-  for (let i = 0; i < frames; i++) {
-    const l = Math.abs(left[i] as number)
-    const r = Math.abs(right[i] as number)
-    if (l > highest) highest = l
-    if (r > highest) highest = r
-  }
-  return highest
-}
-
 /** Costs nothing for a block that sounds: its first samples tell. */
 export function isSilent(left: Float32Array, right: Float32Array, frames: number): boolean {
   for (let i = 0; i < frames; i++)
@@ -75,22 +63,4 @@ export function isSilent(left: Float32Array, right: Float32Array, frames: number
 export function areAlike(left: Float32Array, right: Float32Array, frames: number): boolean {
   for (let i = 0; i < frames; i++) if (left[i] !== right[i]) return false
   return true
-}
-
-/** Whether some sample is no finite number. Four sums at once: a single one would wait for itself at every sample. */
-export function isBroken(left: Float32Array, right: Float32Array, frames: number): boolean {
-  let a = 0
-  let b = 0
-  let c = 0
-  let d = 0
-  let i = 0
-  for (; i < frames - 1; i += 2) {
-    a += left[i] as number
-    b += right[i] as number
-    c += left[i + 1] as number
-    d += right[i + 1] as number
-  }
-  if (i < frames) a += (left[i] as number) + (right[i] as number)
-  const sum = a + b + (c + d)
-  return sum - sum !== 0
 }

@@ -1,6 +1,7 @@
 import type { AudioContent } from '../audio/AudioContent.ts'
 import type { AudioContents } from '../audio/AudioContents.ts'
-import { Resampler } from '../audio/Resampler.ts'
+import { resample } from '../audio/resample.ts'
+import { kernelSamples } from '../kernels/kernels.ts'
 import type { Loop, Sample } from './KeyMap.ts'
 
 /** Seconds of the least blend at a loop's seam and of the least fade where a recording is cut off. */
@@ -12,9 +13,8 @@ const margin = 16
 /** The same to both sides, at the highest speed. */
 const reach = 256
 
-const otherLeft = new Float32Array(128)
-const otherRight = new Float32Array(128)
-const resampler = new Resampler()
+const otherLeft = kernelSamples()
+const otherRight = kernelSamples()
 
 /** Frames of the recording. */
 interface Span {
@@ -102,7 +102,7 @@ export class SampleStream {
       const blends = this.looping && this.position >= blendStart
       const border = !this.looping ? this.end : blends ? this.loopEnd : blendStart
       const part = Math.min(count - done, Math.ceil((border - this.position) / speed))
-      resampler.read(this.content as AudioContent, this.position, speed, part, left, right, done)
+      resample(this.content as AudioContent, this.position, speed, part, left, right, done)
       if (blends) this.blend(left, right, done, part)
       this.fade(left, right, done, part)
       if (this.looping && this.fallFrames > 0) this.fall(left, right, done, part)
@@ -151,7 +151,7 @@ export class SampleStream {
   private blend(left: Float32Array, right: Float32Array, at: number, count: number): void {
     const { position, speed, blendFrames, evenPower } = this
     const from = position - this.loopFrames
-    resampler.read(this.content as AudioContent, from, speed, count, otherLeft, otherRight, 0)
+    resample(this.content as AudioContent, from, speed, count, otherLeft, otherRight, 0)
     for (let i = 0; i < count; i++) {
       const left1 = left[at + i] as number
       const right1 = right[at + i] as number

@@ -2,9 +2,10 @@ import type { FlatInsert } from '@quavella/korvane_flat/FlatProject'
 import { Delay } from '../dsp/delays/Delay.ts'
 import type { Outlet } from '../dsp/reverbs/Outlet.ts'
 import { SmoothedValue } from '../dsp/SmoothedValue.ts'
-import { blend, clear, copy, isBroken, scale } from '../dsp/sound.ts'
+import { blend, clear, copy, scale } from '../dsp/sound.ts'
 import type { ControlValues, Effect } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
+import { isBroken } from '../kernels/kernels.ts'
 import type { MadeEffect } from '../workshop/MadeEffect.ts'
 
 type State =

@@ -1,3 +1,5 @@
+import { mixOwned } from '../kernels/kernels.ts'
+
 /** A gain for each side that moves in a straight line over each block. */
 export class StereoGain {
   private readonly from = new Float64Array(2)
@@ -41,6 +43,7 @@ function mixSide(
   side: number,
   at: number,
 ): void {
+  if (mixOwned(samples, into, frames, gainsFrom, gainsTo, side, at)) return
   const from = gainsFrom[side] as number
   const slope = ((gainsTo[side] as number) - from) / frames
   if (slope === 0) {

@@ -1,12 +1,16 @@
 import { clear, mix } from '../dsp/sound.ts'
+import { kernelSamples } from '../kernels/kernels.ts'
 import { fade, rounded } from './fade.ts'
+
+/** One track after the other sounds here, of all songs. */
+const shared = [kernelSamples(), kernelSamples(), kernelSamples(), kernelSamples()] as const
 
 /** Collects the sound of a track for one stretch. A region writes to `left` and `right`, then adds that. */
 export class RegionSound {
-  left = new Float32Array(128)
-  right = new Float32Array(128)
-  outLeft = new Float32Array(128)
-  outRight = new Float32Array(128)
+  left = shared[0]
+  right = shared[1]
+  outLeft = shared[2]
+  outRight = shared[3]
   private frames = 0
   private empty = true
   private gain = 1

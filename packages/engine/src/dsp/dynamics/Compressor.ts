@@ -1,5 +1,6 @@
+import { findPeaks, ride, steps } from '../../kernels/kernels.ts'
 import { decibelsToGain, gainToDecibels } from '../decibels.ts'
-import { GainRider, PeakHold, ramp, stepFrames } from './GainRider.ts'
+import { GainRider, PeakHold, stepFrames } from './GainRider.ts'
 
 /** Levels and the knee are decibels, times seconds. */
 interface Compression {
@@ -61,16 +62,22 @@ export class Compressor {
     }
     const dryStep = (this.dry - this.formerDry) / frames
     const wetStep = (this.wet - this.formerWet) / frames
+    findPeaks(left, right, frames)
+    let changes = this.gain !== 1
+    let step = 0
     for (let from = 0; from < frames; from += stepFrames) {
       const to = Math.min(frames, from + stepFrames)
-      const peak = peaks.next(left, right, from, to)
+      const peak = peaks.hold(steps[step] as number, to - from)
       if (peak !== this.peak) this.reduction = this.reductionAt(peak)
       this.peak = peak
       const dry = this.formerDry + dryStep * to
       const gain = dry + (this.formerWet + wetStep * to) * rider.next(this.reduction, to - from)
-      if (gain !== 1 || this.gain !== 1) ramp(left, right, from, to, this.gain, gain)
+      if (gain !== 1) changes = true
+      steps[step++] = this.gain
       this.gain = gain
     }
+    steps[step] = this.gain
+    if (changes) ride(left, right, frames)
     this.formerDry = this.dry
     this.formerWet = this.wet
   }

@@ -1,5 +1,6 @@
+import { isBroken } from '../../kernels/kernels.ts'
 import { decibelsToGain } from '../decibels.ts'
-import { clear, isBroken } from '../sound.ts'
+import { clear } from '../sound.ts'
 import { PeakLimiter } from './PeakLimiter.ts'
 
 /** Decibels. What is louder would be cut off on its way to a loudspeaker, or in a file. */

@@ -1,4 +1,5 @@
 import { Band } from './Band.ts'
+import { Bands } from './Bands.ts'
 
 const lowest = 16
 const highest = 19800
@@ -7,10 +8,12 @@ const highest = 19800
 export class Cuts {
   private readonly low: Band
   private readonly high: Band
+  private readonly both: Bands
 
   constructor(sampleRate: number) {
     this.low = new Band(sampleRate)
     this.high = new Band(sampleRate)
+    this.both = new Bands([this.low, this.high])
   }
 
   tune(lowCut: number, highCut = Number.POSITIVE_INFINITY): void {
@@ -21,12 +24,10 @@ export class Cuts {
   }
 
   process(left: Float32Array, right: Float32Array, frames: number): void {
-    this.low.process(left, right, frames)
-    this.high.process(left, right, frames)
+    this.both.process(left, right, frames)
   }
 
   reset(): void {
-    this.low.reset()
-    this.high.reset()
+    this.both.reset()
   }
 }

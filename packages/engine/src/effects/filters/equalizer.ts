@@ -1,6 +1,7 @@
 import type { Range } from '../../dsp/Control.ts'
 import { decibelsToGain } from '../../dsp/decibels.ts'
 import { Band } from '../../dsp/filters/Band.ts'
+import { Bands } from '../../dsp/filters/Bands.ts'
 import { GlidingGain } from '../../dsp/GlidingGain.ts'
 import { controlledEffect } from '../controlledEffect.ts'
 import { inSeries } from '../inSeries.ts'
@@ -31,7 +32,7 @@ export const equalizer = controlledEffect(
       filter: new Band(sampleRate),
     }))
     const volume = new GlidingGain()
-    return inSeries([...bands.map((band) => band.filter), volume], () => {
+    return inSeries([new Bands(bands.map((band) => band.filter)), volume], () => {
       for (const { gain, frequency, filter } of bands) filter.peak(frequency, octave, gain.value)
       volume.gain = decibelsToGain(out.value)
     })

@@ -1,6 +1,7 @@
 import type { Range } from '../../dsp/Control.ts'
 import { decibelsToGain } from '../../dsp/decibels.ts'
 import { Band } from '../../dsp/filters/Band.ts'
+import { Bands } from '../../dsp/filters/Bands.ts'
 import { GlidingGain } from '../../dsp/GlidingGain.ts'
 import { controlledEffect } from '../controlledEffect.ts'
 import { inSeries } from '../inSeries.ts'
@@ -30,7 +31,7 @@ export const parametricEqualizer = controlledEffect(
     const middle = new Band(sampleRate)
     const high = new Band(sampleRate)
     const volume = new GlidingGain()
-    return inSeries([low, middle, high, volume], () => {
+    return inSeries([new Bands([low, middle, high]), volume], () => {
       const { lowfreq, midfreq, highfreq, lowgain, midgain, highgain, lowwidth, midwidth, highwidth, out } =
         controls
       low.peak(40 + lowfreq.value * 210, qOf(lowwidth.value), lowgain.value)

@@ -1,5 +1,6 @@
 import type { Range } from '../../dsp/Control.ts'
 import { Band } from '../../dsp/filters/Band.ts'
+import { Bands } from '../../dsp/filters/Bands.ts'
 import { controlledEffect } from '../controlledEffect.ts'
 import { inSeries } from '../inSeries.ts'
 
@@ -35,7 +36,7 @@ export const visualEqualizer = controlledEffect(
     const middle = new Band(sampleRate)
     const high = new Band(sampleRate)
     const highShelf = new Band(sampleRate)
-    return inSeries([lowShelf, low, middle, high, highShelf], () => {
+    return inSeries([new Bands([lowShelf, low, middle, high, highShelf])], () => {
       const c = controls
       lowShelf.lowShelf(c.lowshelf_frequency.value, c.lowshelf_gain.value, shelfQ(c.lowshelf_q.value))
       low.peak(c.low_frequency.value, c.low_q.value, c.low_gain.value)

@@ -1,12 +1,12 @@
 import { test } from 'vitest'
 import { sincCurve } from '../dsp/sincCurve.ts'
 import { AudioContent } from './AudioContent.ts'
-import { Resampler } from './Resampler.ts'
+import { resample } from './resample.ts'
 
 const places = 2048
 const window = new Float32Array(1024)
 
-/** The work of a `Resampler`, with a loop over the samples that count, one side after the other. */
+/** The work of `resample`, with a loop over the samples that count, one side after the other. */
 function readPlainly(speed: number) {
   const halves = speed >= 2 ? 2 : 1
   const step = speed / halves
@@ -60,23 +60,21 @@ function recording(channels: number, frames: number, sound: (frame: number) => n
 test.for(rows)('a thousand blocks, channels: $channels, speed: $speed', async (row, { bench }) => {
   const { channels, speed } = row
   const content = recording(channels, 400_000, (i) => Math.sin(i / 9))
-  const resampler = new Resampler()
   const [left, right] = [new Float32Array(128), new Float32Array(128)]
   const plain = readPlainly(speed)
   const thousand = (read: (position: number) => void) => () => {
     for (let i = 0; i < 1000; i++) read(i * 128 * speed + 0.3)
   }
-  const written = thousand((position) => resampler.read(content, position, speed, 128, left, right, 0))
+  const byKernel = thousand((position) => resample(content, position, speed, 128, left, right, 0))
   const looped = thousand((position) => plain(content, position, [left, right]))
-  await bench.compare(bench('written out', written), bench('in a loop', looped), { time: 1000 })
+  await bench.compare(bench('by the kernel', byKernel), bench('in a loop', looped), { time: 1000 })
 })
 
 test('a thousand blocks of a bright stereo recording', async ({ bench }) => {
   const content = recording(2, 1_100_000, () => Math.random() - 0.5)
-  const resampler = new Resampler()
   const [left, right] = [new Float32Array(128), new Float32Array(128)]
   const thousand = (speed: number) => () => {
-    for (let i = 0; i < 1000; i++) resampler.read(content, i * 128 * speed + 0.3, speed, 128, left, right, 0)
+    for (let i = 0; i < 1000; i++) resample(content, i * 128 * speed + 0.3, speed, 128, left, right, 0)
   }
   await bench.compare(
     bench('at its own speed', thousand(1)),

@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
 import { AudioContent } from './AudioContent.ts'
-import { Resampler } from './Resampler.ts'
+import { resample } from './resample.ts'
 
 const rate = 48000
 const blockFrames = 4096
 const frames = 12 * blockFrames
-const resampler = new Resampler()
 
 function recording(sound: (frame: number) => number, channels: number): AudioContent {
   const content = new AudioContent(rate, channels, frames, blockFrames)
@@ -23,7 +22,7 @@ function error(sound: (frame: number) => number, channels: number, speed: number
   let power = 0
   let wrong = 0
   for (let position = 50.3; position + 300 * speed < frames; position += 128 * speed) {
-    resampler.read(content, position, speed, 128, left, right, 0)
+    resample(content, position, speed, 128, left, right, 0)
     for (let i = 0; i < 128; i++) {
       const expected = sound(position + i * speed)
       power += expected ** 2
@@ -61,7 +60,7 @@ test.each([2.3, 4.7, 8.9])('what is too high at %d times the speed does not fold
     const content = recording(tone(frequency), 2)
     let loudest = 0
     for (let position = 300.3; position + 300 * speed < frames; position += 128 * speed) {
-      resampler.read(content, position, speed, 128, left, right, 0)
+      resample(content, position, speed, 128, left, right, 0)
       loudest = Math.max(loudest, ...left.map(Math.abs), ...right.map(Math.abs))
     }
     expect(20 * Math.log10(loudest)).toBeLessThan(-80)
@@ -74,7 +73,7 @@ test('a glide over three octaves has no click', () => {
   const [left, right] = [new Float32Array(32), new Float32Array(32)]
   let position = 300.3
   for (let speed = 0.98; speed < 8.2; speed *= 1.005) {
-    resampler.read(content, position, speed, 32, left, right, 0)
+    resample(content, position, speed, 32, left, right, 0)
     for (let i = 0; i < 32; i++) {
       expect(left[i]).toBeCloseTo(sound(position + i * speed), 3)
       expect(right[i]).toBeCloseTo(-sound(position + i * speed), 3)

@@ -1,22 +1,22 @@
 import { sincCurve } from '../dsp/sincCurve.ts'
+import { kernelSamples } from '../kernels/kernels.ts'
 
 /** So many places between two samples have weights of their own. What lies between is 70 dB away at the most. */
-export const placeBits = 11
-export const places = 1 << placeBits
+export const places = 2048
 
 /** Weights by which samples between those of a recording follow from their neighbours. */
-export interface Kernel {
+export interface Curve {
   /** The highest speed at which nothing folds back. */
   readonly speed: number
-  /** An even number. */
+  /** Four, eight, twelve and so on. */
   readonly taps: number
   /** A row for each place. */
   readonly weights: Float32Array
 }
 
 /** As far before a sample as after one, the weights are the same the other way round. */
-function makeKernel(speed: number, taps: number, weigh: (place: number) => Float64Array): Kernel {
-  const weights = new Float32Array(places * taps)
+function makeCurve(speed: number, taps: number, weigh: (place: number) => Float64Array): Curve {
+  const weights = kernelSamples(places * taps)
   for (let place = 0; place <= places / 2; place++) {
     const row = weigh(place / places)
     weights.set(row, place * taps)
@@ -51,14 +51,14 @@ const byCubic = (place: number) =>
 const reach = 8
 
 /** Good enough for every sound, up to the speed of each. */
-export const sharpKernels = [1, 1.06, 1.125, 1.19, 1.26, 1.41, 1.68, 2].map((speed) => {
+export const sharpCurves = [1, 1.06, 1.125, 1.19, 1.26, 1.41, 1.68, 2].map((speed) => {
   const taps = 4 * Math.ceil((reach * speed - 1) / 2)
-  return makeKernel(speed, taps, bySinc(taps, 0.94 / speed, 7))
+  return makeCurve(speed, taps, bySinc(taps, 0.94 / speed, 7))
 })
 
 /** Most sounds have so little in their highest octaves that less work is enough for them. */
 const weighLightly = [byCubic, bySinc(8, 1, 8)]
-export const lightKernels = weighLightly.map((weigh) => makeKernel(1.26, weigh(0).length, weigh))
+export const lightCurves = weighLightly.map((weigh) => makeCurve(1.26, weigh(0).length, weigh))
 
 /** What each of them gets wrong in the middle between two samples, where it errs the most: weights for one side. */
 const errors = weighLightly.map((weigh) => {
@@ -69,7 +69,7 @@ const errors = weighLightly.map((weigh) => {
 const greatestError = 0.0005
 const inaudible = 0.00001
 
-/** Tries out whether the light kernel `index` is good enough for samples `from` up to `to`. */
+/** Tries out whether the light curve `index` is good enough for samples `from` up to `to`. */
 export function isEnough(index: number, samples: Float32Array, from: number, to: number): boolean {
   const weights = errors[index] as Float64Array
   let loudest = 0
