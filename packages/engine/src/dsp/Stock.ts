@@ -1,3 +1,5 @@
+import { type NetworkPlace, takeNetwork } from '../kernels/networks.ts'
+
 export type Table = Float32Array<ArrayBuffer> | Float64Array<ArrayBuffer>
 
 /**
@@ -10,6 +12,8 @@ export interface Stock {
   memory(length: number): Float32Array
   /** One for all who ask for this name. Nobody writes to it. */
   table<Kind extends Table>(name: string, make: () => Kind): Kind
+  /** The place of a reverberating network, for one owner. */
+  network(sampleRate: number): NetworkPlace
   /** How much memory it has in all, where that was known before. */
   readonly length?: number
   /** Frees the memory of an effect that has sounded for the last time, where collecting it would hold sound up. */
@@ -27,6 +31,7 @@ const tables = new Map<string, Table>()
 /** Makes everything on the spot, for whoever has the time. */
 export const freshStock: Stock = {
   memory: (length) => new Float32Array(length),
+  network: takeNetwork,
   table: <Kind extends Table>(name: string, make: () => Kind): Kind => {
     const known = tables.get(name) as Kind | undefined
     if (known) return known

@@ -2,6 +2,7 @@ import type { Stock } from '../dsp/Stock.ts'
 import type { ControlledEffectType } from '../effects/controlledEffect.ts'
 import type { ControlValues } from '../effects/Effect.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
+import { type NetworkPlace, stockNetworks } from '../kernels/networks.ts'
 import { RuntimeClock } from '../time/RuntimeClock.ts'
 import { MadeEffect } from '../workshop/MadeEffect.ts'
 import type { Supplier } from '../workshop/Supplier.ts'
@@ -55,7 +56,10 @@ export function rehearse(sampleRate: number, supplier: Supplier, whenIdle: (play
       }),
     )
   }
-  whenIdle(next)
+  whenIdle(() => {
+    stockNetworks(sampleRate)
+    next()
+  })
 }
 
 /** Every control at this share of its range, but for those that decide what the effect is made of. */
@@ -66,9 +70,14 @@ function controlsOf({ ranges, choices }: ControlledEffectType, share: number): C
 
 function playPart({ type, values, blocks }: Part, stock: Stock, clock: RuntimeClock): MadeEffect {
   const memory: Float32Array[] = []
+  let place: NetworkPlace | undefined
   const build = () => {
     let piece = 0
-    const again: Stock = { ...stock, memory: (length) => (memory[piece++] ??= stock.memory(length)) }
+    const again: Stock = {
+      ...stock,
+      memory: (length) => (memory[piece++] ??= stock.memory(length)),
+      network: (sampleRate) => (place ??= stock.network(sampleRate)),
+    }
     return new MadeEffect(type, again, values)
   }
   for (let i = 1; i < builds; i++) build().begin(clock, values)

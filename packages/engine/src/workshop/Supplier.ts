@@ -1,5 +1,6 @@
 import { freshStock, type Stock, type Table } from '../dsp/Stock.ts'
 import type { ControlValues } from '../effects/Effect.ts'
+import { giveBack, type NetworkPlace, takeNetwork } from '../kernels/networks.ts'
 import type { MadeEffect } from './MadeEffect.ts'
 
 /*
@@ -146,6 +147,7 @@ export class WorkshopSupplier implements Supplier {
 
   private unpack(memory: Float32Array<ArrayBuffer>): Stock {
     let at = 0
+    const places: NetworkPlace[] = []
     return {
       length: memory.length,
       memory(length) {
@@ -153,7 +155,13 @@ export class WorkshopSupplier implements Supplier {
         at += roundUp(length)
         return piece.length === length ? piece : freshStock.memory(length)
       },
+      network(sampleRate) {
+        const place = takeNetwork(sampleRate)
+        places.push(place)
+        return place
+      },
       release: () => {
+        places.splice(0).forEach(giveBack)
         if (memory.length === 0) return
         this.spare.push(memory)
         this.sendSoon()

@@ -43,6 +43,20 @@ test('what a change of presets orders and gives back goes to the workshop in one
   expect(errands[1]?.spare).toEqual(parts.map(({ memory }) => memory).filter(({ length }) => length > 0))
 })
 
+test('a reverb that nobody hears any more leaves its network to the next one, and only then', async () => {
+  const stocks: Stock[] = []
+  const order = async () => {
+    supplier.order('reverbprofx', {}, (stock) => void stocks.push(stock))
+    await expect.poll(() => stocks).toHaveLength(1)
+    return stocks.pop() as Stock
+  }
+  const [first, second, third] = [await order(), await order(), await order()]
+  const place = first.network(sampleRate)
+  expect(second.network(sampleRate)).not.toBe(place)
+  first.release?.()
+  expect(third.network(sampleRate)).toBe(place)
+})
+
 test('effects that are ordered together come one at a time, each with a block of its own', () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

@@ -1,6 +1,7 @@
 import { discard } from '../audio/discard.ts'
 import { freshStock, type Stock, type Table } from '../dsp/Stock.ts'
 import { effectTypes } from '../effects/effectTypes.ts'
+import { giveBack } from '../kernels/networks.ts'
 import { type EffectOrder, type EffectParts, type Errand, roundUp } from './Supplier.ts'
 
 /** Finds out what effects of another thread are made of, by building each once, and makes that ready. */
@@ -21,6 +22,11 @@ export class Workshop {
         const piece = new Float32Array(needed)
         pieces.push(piece)
         return piece
+      },
+      network(sampleRate) {
+        const place = freshStock.network(sampleRate)
+        giveBack(place)
+        return place
       },
       table(name, make) {
         const table = freshStock.table(name, make)
