@@ -71,6 +71,11 @@ test.each<[string, (page: Page) => Promise<unknown>, string]>([
     'Quavella Studio fungerar inte i den här webbläsaren.',
   ],
   [
+    'has WebAssembly switched off',
+    (page) => page.addInitScript(() => Reflect.deleteProperty(globalThis, 'WebAssembly')),
+    'Quavella Studio skapar ljud med WebAssembly, som är avstängt i den här webbläsaren.',
+  ],
+  [
     'can’t read the script',
     (page) =>
       page.route('**/immutable/index-*.js', (route) =>
@@ -78,7 +83,7 @@ test.each<[string, (page: Page) => Promise<unknown>, string]>([
       ),
     "Quavella Studio can't run in this browser.",
   ],
-])('a browser that %s is to be updated', async (_, age, sentence) => {
+])('who has a browser that %s reads so', async (_, age, sentence) => {
   const page = await takePhoneOfAda({ locale: 'sv-SE' })
   await age(page)
   await page.goto('')

@@ -372,6 +372,8 @@ export const strings_de: Translations = {
     notSecure:
       'Diese Seite ist nicht sicher. Darum gibt ihr der Browser kein Mikrofon, keinen Klang und keinen Platz für Songs. Öffne sie unter einer Adresse, die mit https beginnt. Wer dieses Studio betreibt, bekommt eine mit „npm run phones“.',
     browserTooOld: 'Quavella Studio läuft in diesem Browser nicht. Aktualisiere den Browser oder das Gerät.',
+    noWebAssembly:
+      'Quavella Studio macht Klang mit WebAssembly, und das ist in diesem Browser ausgeschaltet. Schalte es in den Einstellungen des Browsers oder des Geräts ein.',
     notLoaded: 'Die App wurde nicht geladen. Prüfe die Verbindung und versuche es erneut.',
     updateRequired: 'Update erforderlich',
     updateMessage: ({ storeName }) =>

@@ -376,6 +376,8 @@ export const strings_en = {
     notSecure:
       "This page isn't secure, so the browser gives it no microphone, no sound engine and no room for songs. Open it at an address that begins with https. Whoever runs this studio gets one with “npm run phones”.",
     browserTooOld: "Quavella Studio can't run in this browser. Update the browser, or the device.",
+    noWebAssembly:
+      'Quavella Studio makes sound with WebAssembly, which is switched off in this browser. Switch it on in the settings of the browser, or the device.',
     notLoaded: "The app didn't load. Check your connection and try again.",
     updateRequired: 'Update required',
     updateMessage: ({ storeName }: { storeName: string }) =>

@@ -371,6 +371,8 @@ export const strings_es: Translations = {
     notSecure:
       'Esta página no es segura, así que el navegador no le da micrófono, sonido ni espacio para canciones. Ábrela en una dirección que empiece por https. Quien gestiona este estudio obtiene una con «npm run phones».',
     browserTooOld: 'Quavella Studio no funciona en este navegador. Actualiza el navegador o el dispositivo.',
+    noWebAssembly:
+      'Quavella Studio crea el sonido con WebAssembly, que está desactivado en este navegador. Actívalo en los ajustes del navegador o del dispositivo.',
     notLoaded: 'La app no se ha cargado. Comprueba la conexión e inténtalo de nuevo.',
     updateRequired: 'Actualización necesaria',
     updateMessage: ({ storeName }) =>

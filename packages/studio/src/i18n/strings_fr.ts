@@ -373,6 +373,8 @@ export const strings_fr: Translations = {
       "Cette page n'est pas sécurisée : le navigateur ne lui donne ni micro, ni son, ni place pour les morceaux. Ouvrez-la à une adresse qui commence par https. La personne qui gère ce studio en obtient une avec “npm run phones”.",
     browserTooOld:
       'Quavella Studio ne fonctionne pas dans ce navigateur. Mettez à jour le navigateur ou l’appareil.',
+    noWebAssembly:
+      'Quavella Studio crée le son avec WebAssembly, qui est désactivé dans ce navigateur. Activez-le dans les réglages du navigateur ou de l’appareil.',
     notLoaded: "L'app ne s'est pas chargée. Vérifiez votre connexion et réessayez.",
     updateRequired: 'Mise à jour requise',
     updateMessage: ({ storeName }) =>

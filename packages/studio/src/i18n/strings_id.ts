@@ -370,6 +370,8 @@ export const strings_id: Translations = {
     notSecure:
       'Halaman ini tidak aman, jadi browser tidak memberinya mikrofon, suara, atau ruang untuk lagu. Buka di alamat yang diawali https. Pengelola studio ini bisa mendapatkannya dengan “npm run phones”.',
     browserTooOld: 'Quavella Studio tidak dapat berjalan di browser ini. Perbarui browser atau perangkatmu.',
+    noWebAssembly:
+      'Quavella Studio menghasilkan suara dengan WebAssembly, yang dimatikan di browser ini. Aktifkan di pengaturan browser atau perangkatmu.',
     notLoaded: 'Aplikasi tidak termuat. Periksa koneksimu dan coba lagi.',
     updateRequired: 'Perlu pembaruan',
     updateMessage: ({ storeName }) =>

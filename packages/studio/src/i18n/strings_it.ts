@@ -371,6 +371,8 @@ export const strings_it: Translations = {
     notSecure:
       'Questa pagina non è sicura, quindi il browser non le dà microfono, audio né spazio per i brani. Aprila a un indirizzo che inizia con https. Chi gestisce questo studio ne ottiene uno con “npm run phones”.',
     browserTooOld: 'Quavella Studio non funziona in questo browser. Aggiorna il browser o il dispositivo.',
+    noWebAssembly:
+      'Quavella Studio crea il suono con WebAssembly, che è disattivato in questo browser. Attivalo nelle impostazioni del browser o del dispositivo.',
     notLoaded: "L'app non si è caricata. Controlla la connessione e riprova.",
     updateRequired: 'Aggiornamento necessario',
     updateMessage: ({ storeName }) =>

@@ -372,6 +372,8 @@ export const strings_nl_NL: Translations = {
     notSecure:
       'Deze pagina is niet beveiligd. Daarom geeft de browser haar geen microfoon, geen geluid en geen ruimte voor nummers. Open haar op een adres dat met https begint. Wie deze studio beheert, krijgt er een met ‘npm run phones’.',
     browserTooOld: 'Quavella Studio werkt niet in deze browser. Werk de browser of het apparaat bij.',
+    noWebAssembly:
+      'Quavella Studio maakt geluid met WebAssembly, dat in deze browser is uitgeschakeld. Schakel het in bij de instellingen van de browser of het apparaat.',
     notLoaded: 'De app is niet geladen. Controleer de verbinding en probeer het opnieuw.',
     updateRequired: 'Update vereist',
     updateMessage: ({ storeName }) =>

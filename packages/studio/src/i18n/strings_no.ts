@@ -370,6 +370,8 @@ export const strings_no: Translations = {
     notSecure:
       'Denne siden er ikke sikker, så nettleseren gir den verken mikrofon, lyd eller plass til låter. Åpne den på en adresse som begynner med https. Den som driver dette studioet, får en med «npm run phones».',
     browserTooOld: 'Quavella Studio virker ikke i denne nettleseren. Oppdater nettleseren eller enheten.',
+    noWebAssembly:
+      'Quavella Studio lager lyd med WebAssembly, som er slått av i denne nettleseren. Slå det på i innstillingene til nettleseren eller enheten.',
     notLoaded: 'Appen ble ikke lastet inn. Sjekk tilkoblingen og prøv igjen.',
     updateRequired: 'Oppdatering kreves',
     updateMessage: ({ storeName }) =>

@@ -370,6 +370,8 @@ export const strings_pl: Translations = {
     notSecure:
       'Ta strona nie jest bezpieczna, więc przeglądarka nie daje jej mikrofonu, dźwięku ani miejsca na utwory. Otwórz ją pod adresem, który zaczyna się od https. Kto prowadzi to studio, uzyska go poleceniem „npm run phones”.',
     browserTooOld: 'Quavella Studio nie działa w tej przeglądarce. Zaktualizuj przeglądarkę lub urządzenie.',
+    noWebAssembly:
+      'Quavella Studio tworzy dźwięk za pomocą WebAssembly, które jest wyłączone w tej przeglądarce. Włącz je w ustawieniach przeglądarki lub urządzenia.',
     notLoaded: 'Aplikacja się nie wczytała. Sprawdź połączenie i spróbuj ponownie.',
     updateRequired: 'Wymagana aktualizacja',
     updateMessage: ({ storeName }) =>

@@ -370,6 +370,8 @@ export const strings_pt_BR: Translations = {
     notSecure:
       'Esta página não é segura, então o navegador não dá a ela microfone, som nem espaço para músicas. Abra em um endereço que comece com https. Quem cuida deste estúdio consegue um com “npm run phones”.',
     browserTooOld: 'O Quavella Studio não funciona neste navegador. Atualize o navegador ou o dispositivo.',
+    noWebAssembly:
+      'O Quavella Studio cria som com WebAssembly, que está desativado neste navegador. Ative-o nas configurações do navegador ou do dispositivo.',
     notLoaded: 'O app não carregou. Verifique a conexão e tente de novo.',
     updateRequired: 'Atualização necessária',
     updateMessage: ({ storeName }) =>

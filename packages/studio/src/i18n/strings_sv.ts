@@ -371,6 +371,8 @@ export const strings_sv: Translations = {
       'Sidan är inte säker, så webbläsaren ger den varken mikrofon, ljud eller plats för låtar. Öppna den på en adress som börjar med https. Den som driver studion får en med ”npm run phones”.',
     browserTooOld:
       'Quavella Studio fungerar inte i den här webbläsaren. Uppdatera webbläsaren eller enheten.',
+    noWebAssembly:
+      'Quavella Studio skapar ljud med WebAssembly, som är avstängt i den här webbläsaren. Slå på det i inställningarna för webbläsaren eller enheten.',
     notLoaded: 'Appen laddades inte. Kontrollera anslutningen och försök igen.',
     updateRequired: 'Uppdatering krävs',
     updateMessage: ({ storeName }) =>

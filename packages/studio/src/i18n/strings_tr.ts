@@ -369,6 +369,8 @@ export const strings_tr: Translations = {
     notSecure:
       'Bu sayfa güvenli değil, bu yüzden tarayıcı ona mikrofon, ses ve şarkılar için yer vermiyor. https ile başlayan bir adreste aç. Bu stüdyoyu işleten kişi “npm run phones” ile bir adres alabilir.',
     browserTooOld: 'Quavella Studio bu tarayıcıda çalışmıyor. Tarayıcıyı ya da cihazı güncelle.',
+    noWebAssembly:
+      'Quavella Studio sesi WebAssembly ile üretir, ama bu tarayıcıda kapalı. Tarayıcının ya da cihazın ayarlarından aç.',
     notLoaded: 'Uygulama yüklenmedi. Bağlantını kontrol et ve yeniden dene.',
     updateRequired: 'Güncelleme gerekli',
     updateMessage: ({ storeName }) =>

@@ -11,7 +11,7 @@ import { followInputMethod } from '../ui/gestures/followInputMethod.ts'
 import { followPageZoom } from '../ui/gestures/followPageZoom.ts'
 import { Loading } from '../ui/loading/Loading.ts'
 import { canvasFont } from '../ui/themes/typeScale.ts'
-import { hasAllItNeeds } from './needs.ts'
+import { hasAllItNeeds, hasWebAssembly } from './needs.ts'
 import { StudioApp } from './StudioApp.tsx'
 import { startUp } from './startUp.ts'
 
@@ -46,11 +46,12 @@ function start(root: HTMLElement): Promise<void> {
   return app.ready
 }
 
-/** The page says already that the browser is too old, in English. That is wrong where only the address isn't secure. */
+/** The page says already that the browser is too old, in English. That is wrong where it lacks something else. */
 async function refuse({ firstElementChild: sentence }: HTMLElement) {
-  if (!isSecureContext) sentence?.replaceChildren()
+  const reason = !isSecureContext ? 'notSecure' : hasWebAssembly() ? 'browserTooOld' : 'noWebAssembly'
+  if (reason !== 'browserTooOld') sentence?.replaceChildren()
   await LocaleChangeObserver.start()
-  if (sentence) sentence.textContent = isSecureContext ? t.app.browserTooOld : t.app.notSecure
+  if (sentence) sentence.textContent = t.app[reason]
 }
 
 Origins.web = location.origin
