@@ -57,6 +57,9 @@ async function haveAll(members: Members, beats: readonly number[]): Promise<bool
   return keptFor > 0
 }
 
+/** Of the time, for each of the five tests. */
+const share = 1 / 5
+
 /** What people do, each time with the notes that all of them have then. */
 type Steps = readonly (readonly [act: (members: Members) => Promise<unknown>, ...beats: number[]])[]
 
@@ -116,7 +119,7 @@ test.each<[string, readonly number[], Steps]>([
     if (!(await comesToRest(() => studio.entryCount))) faults.push('The apps go on editing')
     await Promise.all(members.map((member) => member.close()))
     return faults
-  })
+  }, share)
   expect(faulty).toEqual({})
 })
 
@@ -181,7 +184,7 @@ test('in whatever order edits and notes come, none is lost while somebody splits
     })
     const lost = [...left].filter((beat) => !sounds.every((sound) => sound.includes(beat)))
     return [...faults, ...lost.map((beat) => `The note at ${beat} is lost`)]
-  })
+  }, share)
   expect(faulty).toEqual({})
 })
 
@@ -205,6 +208,6 @@ test('who write, split, remove and undo in the same regions hear the same in the
     })
     const isSame = new Set(sounds.map((sound) => sound.join())).size === 1
     return isSame ? faults : [...faults, 'They hear different notes']
-  })
+  }, share)
   expect(faulty).toEqual({})
 })
