@@ -84,7 +84,7 @@ export function connectPage() {
   }
 
   // Most people live in the country that their device's first language names.
-  const { region } = new Intl.Locale(navigator.language)
+  const [, region] = /-([A-Z]{2})\b/.exec(navigator.language) ?? []
   const [country] = all<HTMLOptionElement>(`[name=countryCode] [value="${region}"]`)
   if (country) country.selected = true
 

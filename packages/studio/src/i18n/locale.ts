@@ -3,8 +3,8 @@ import type { Country } from '@quavella/qv_api_client/contract/account'
 import { AppLocale } from './AppLocale.ts'
 import { LocaleSettings } from './strings.ts'
 
-/** The country that the device's first language names: "SE". */
-export const getCountryCode = (): string | undefined => new Intl.Locale(navigator.language).region
+/** The country that the device's first language names: "SE". Some devices have a language without a proper name. */
+export const getCountryCode = (): string | undefined => /-([A-Z]{2})\b/.exec(navigator.language)?.[1]
 
 /** A date in short digits, as the app's language writes it: 3/14/2025. */
 export const localizeDate = (date: Date): string =>
