@@ -24,10 +24,12 @@ export class EditorAnimations {
   /** Of several editors the top one rises over the others, which stay in their places when it goes. */
   restack(before: number, now: number): void {
     if (now !== before) this.stack.reset(now < before && now > 1 ? 1 : 0)
+    // The one that another opens over stays, even if it was about to go.
+    if (now > before && before > 0) void this.splitView.forwardTo(1, easeOutQuad)
   }
 
   async collapseAll(): Promise<void> {
-    const open = [this.stack, this.splitView].filter(({ value }) => value > 0)
+    const open = [this.stack, this.splitView].filter(({ status }) => status !== 'dismissed')
     await Promise.all(open.map((animation) => animation.backTo(0, easeInQuad)))
   }
 }
@@ -48,14 +50,10 @@ export class StudioEditorController {
     return this.editors.length < 2 ? this.animations.splitView : this.animations.stack
   }
 
-  /** For an editor that is about to expand: it can have the focus from now on, and be closed. */
-  raiseEditorView(): void {
+  /** The editor can have the focus and be closed from now on. It comes into sight once it is ready. */
+  async expandEditorView(ready: Promise<unknown>): Promise<void> {
     const { resizeAnimationController: animation } = this
-    if (animation.value === 0) animation.set(Number.MIN_VALUE)
-  }
-
-  expandEditorView(): Promise<boolean> {
-    return this.resizeAnimationController.forwardTo(1, easeOutQuad)
+    if (await animation.waitFor(ready)) await animation.forwardTo(1, easeOutQuad)
   }
 
   /** The editor leaves the stack once it is out of sight. */

@@ -45,6 +45,20 @@ test('goes on from where it stood after slow work, before its first frame or on 
   expect(animation.value).toBe(1)
 })
 
+test.each([
+  ['opens once it is ready', false],
+  ['stays closed when it was closed before', true],
+])('one that waits is on its way up, and %s', async (_, closes) => {
+  const { clock, animation, statuses } = setUp()
+  const load = Promise.withResolvers<void>()
+  const waited = animation.waitFor(load.promise)
+  expect([animation.value, statuses]).toEqual([0, ['forward']])
+  if (closes) animation.backTo(0, linear)
+  load.resolve()
+  expect(await waited).toBe(!closes)
+  expect([clock.isBusy, statuses]).toEqual([false, closes ? ['forward', 'dismissed'] : ['forward']])
+})
+
 test('takes only the time for the way that is left', () => {
   const { clock, animation } = setUp()
   animation.set(0.8)

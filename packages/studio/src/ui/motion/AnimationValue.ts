@@ -80,6 +80,16 @@ export class AnimationValue {
     this.move(value)
   }
 
+  /** On its way up, it stays where it is until something is ready. Answers false when something else took over. */
+  waitFor(ready: Promise<unknown>): Promise<boolean> {
+    this.stop()
+    if (this.current < 1) this.report('forward')
+    const { promise, resolve } = Promise.withResolvers<boolean>()
+    this.finish = resolve
+    void ready.then(() => resolve(true))
+    return promise
+  }
+
   /** Answers true once the target is reached, false when something else took over on the way. */
   forwardTo(target: number, curve: Curve): Promise<boolean> {
     return this.animate('forward', target, curve, this.expandDuration)

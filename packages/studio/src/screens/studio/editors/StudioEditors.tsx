@@ -37,12 +37,12 @@ export function StudioEditors({ session }: { session: StudioSession }) {
       return
     }
     session.needs.trackingService.logEvent('mobile studio editor', { action: 'opened', label: editor })
-    controller.raiseEditorView()
+    const expanded = controller.expandEditorView(
+      Promise.race([editorScreens[editor].load(), pause(longestWait)]),
+    )
     const panel = frame.current?.lastElementChild as HTMLElement | null | undefined
     if (!panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true })
-    await Promise.race([editorScreens[editor].load(), pause(longestWait)])
-    if (session.store.rootStateStream.value.get(StudioState).studioEditors[0] !== editor) return
-    await controller.expandEditorView()
+    await expanded
   })
   useEffect(() => void showTop(top), [top])
 
