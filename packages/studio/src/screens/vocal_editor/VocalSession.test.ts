@@ -1,3 +1,4 @@
+import { TrackRoutingState } from '@quavella/acp/audio/routing/TrackRoutingState'
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { UpdateLiveAudioBindingsState } from '@quavella/acp/audio/state/audioCommands'
 import { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
@@ -267,21 +268,27 @@ test('a take makes way for what others have sung there before the service had it
     .toEqual([1, 2])
 })
 
-test('a take that ends since its microphone is gone says so', async () => {
-  const { vocals, store, audio, audioController, snackBarService, spans } = await openEditor()
-  const inputDeviceUid = new DeviceUid({ backend: 'Silence', id: 'microphone' })
-  const plug = (uid: DeviceUid | undefined) => {
+test('a take that ends since its microphone is gone says so, and lies where it was sung', async () => {
+  const { vocals, store, audio, audioController, snackBarService, project } = await openEditor()
+  const tell = (inputDeviceUid: DeviceUid | undefined, inputLatencySamples: number) => {
     const { liveAudioBindingsState: state } = audio()
-    const current = state.current.copy({ inputDeviceUid: uid })
-    return store.perform(new UpdateLiveAudioBindingsState(state.copy({ current })))
+    const current = state.current.copy({ inputDeviceUid })
+    const latency = state.latency.copy({ inputLatencySamples })
+    return store.perform(new UpdateLiveAudioBindingsState(state.copy({ current, latency })))
   }
-  await plug(inputDeviceUid)
   vocals.arm('voice')
+  const routing = () => store.rootStateStream.value.get(TrackRoutingState)
+  await expect.poll(() => routing().getArmedTracks('record').length).toBe(1)
+  const microphone = new DeviceUid({ backend: 'Silence', id: 'microphone' })
+  await tell(microphone, 0)
   await vocals.toggleRecording()
+  // How late it is may show only after a while.
+  await tell(microphone, 960)
   await wait(50)
-  await plug(undefined)
+  await tell(undefined, 0)
   await audioController.pause()
-  await expect.poll(() => spans('voice').length).toBe(2)
+  const take = () => project().audioRegions.find(({ startBeat }) => startBeat === 0)
+  await expect.poll(() => take()?.dataStart).toBe(0.02)
   expect(snackBarService.showSnackBar.mock.calls).toEqual([
     [expect.stringMatching(/disconnected/), expect.anything()],
   ])

@@ -7,6 +7,7 @@ import type {
 import { TrackRoutingState } from '@quavella/acp/audio/routing/TrackRoutingState'
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import type { DeviceUid } from '@quavella/acp/audio/state/DeviceDescription'
+import { LiveAudioBindingsState } from '@quavella/acp/audio/state/LiveAudioBindingsState'
 import { TrackRouting, Wire } from '@quavella/acp/audio/state/TrackRouting'
 import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
@@ -88,6 +89,8 @@ export class VocalSession {
   private sampleRate = 0
   /** As the take began: somebody may change it while it is sung. */
   private tempo: ITempo | undefined
+  /** The devices of the take, as they were known last. Others take the place of a headset that is unplugged. */
+  private devices = LiveAudioBindingsState.empty
   /** What the strength slider shows and sounds like while it is dragged. */
   private strength: { readonly tunerId: string; readonly value: number } | undefined
 
@@ -105,7 +108,11 @@ export class VocalSession {
     const devices = store
       .stateStream(AudioState)
       .pipe(pairwise())
-      .subscribe(([before, now]) => this.explainEnd(before, now))
+      .subscribe(([before, now]) => {
+        if (equals(now.liveAudioBindingsState.current, this.devices.current))
+          this.devices = now.liveAudioBindingsState
+        this.explainEnd(before, now)
+      })
     return () =>
       void this.close(() => {
         events.unsubscribe()
@@ -207,7 +214,7 @@ export class VocalSession {
   }
 
   private get latency(): number {
-    const { current, latency } = this.parts.audioController.getLiveAudioBindingsState()
+    const { current, latency } = this.devices
     const frames =
       latency.inputLatencySamples +
       latency.outputLatencySamples +
@@ -220,6 +227,7 @@ export class VocalSession {
     if (event.type === 'RecordingStartedEvent') {
       this.sampleRate = event.sampleRate
       this.tempo = this.project.tempo
+      this.devices = this.parts.audioController.getLiveAudioBindingsState()
     } else if (event.type === 'RecordingFrameEvent') this.grow(event)
     else void this.complete(event)
   }
