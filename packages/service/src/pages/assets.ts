@@ -5,14 +5,16 @@ import { fileURLToPath } from 'node:url'
 import { takeOnTextSize } from '@quavella/acp_platform/takeOnTextSize'
 import type { FastifyInstance } from 'fastify'
 import { ServiceError } from '../requests/ServiceError.ts'
-import { connectPage, noteTrust, openSong, returnToApp, takeOnTheme } from './browserScript.ts'
+import { noteTrust, openSong, returnToApp, takeOnTheme } from './browserScript.ts'
+import { calledByPage, connectPage } from './siteScript.ts'
 
 /** The pages look like the app. */
 const themes = join(import.meta.dirname, '../../../studio/src/ui/themes')
 const fontFolder = dirname(fileURLToPath(import.meta.resolve('@fontsource-variable/figtree/wght.css')))
 const font = (file: string) => readFileSync(join(fontFolder, file))
 const style = (path: string) => readFileSync(path, 'utf8')
-const run = (script: () => void) => `(${script})()`
+/** What the script calls comes with it. */
+const run = (script: () => void, ...called: readonly unknown[]) => [`(${script})()`, ...called].join('\n')
 
 const scripts = 'text/javascript; charset=utf-8'
 const fonts = 'font/woff2'
@@ -28,7 +30,7 @@ const assets: Readonly<Record<string, readonly [type: string, content: string | 
   ],
   'theme.js': [scripts, run(takeOnTheme)],
   'text.js': [scripts, run(takeOnTextSize)],
-  'site.js': [scripts, run(connectPage)],
+  'site.js': [scripts, run(connectPage, ...calledByPage)],
   'return.js': [scripts, run(returnToApp)],
   'open.js': [scripts, run(openSong)],
   'trust.js': [scripts, run(noteTrust)],
