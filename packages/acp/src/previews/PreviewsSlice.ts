@@ -25,7 +25,7 @@ const previewsInterpreter = new Interpreter(RootState.lens(PreviewsState)).on(Cl
   run.modifySlice(() => PreviewsState.empty),
 )
 
-/** Sounds that are listened to before they are in the project. Those of loops and presets play by `AudioPreviewController`. */
+/** A place for sounds that play apart from the project, still without any: loops and presets play by `AudioPreviewController`. */
 export class PreviewsSlice extends Slice {
   override readonly subStates = [PreviewsState.empty]
   override readonly interpreters = [previewsInterpreter]

@@ -15,6 +15,7 @@ const read = (form: object) => marshaller.unmarshal([{ ...form }])
 test('every command has a journal form', () => {
   const types = new Set(forms.map((form) => JSON.parse(form).type))
   expect([...types].sort()).toEqual(marshallers.map(({ type }) => type).sort())
+  // Another one makes it more. Songs hold all of them, so that none may ever go.
   expect(types.size).toBe(79)
 })
 

@@ -1,4 +1,4 @@
-/** A family of software instruments. */
+/** A family of software instruments, not the sound engine that plays them. */
 export class Engine {
   static readonly sampler1 = new Engine('sampler1', 's1')
   static readonly bass808 = new Engine('bass808', '808')

@@ -26,6 +26,7 @@ interface NewTrackOptions {
 }
 
 const logger = new Logger('Project')
+/** Songs that never got a tempo have this one for good: another number would move what lies in them. */
 const defaultBpm = 120
 
 /** The whole song. Two projects are equal only when they are the same: nothing ever walks the document to compare. */

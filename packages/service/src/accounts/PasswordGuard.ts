@@ -17,8 +17,8 @@ interface Attempt {
 /** Checks the passwords of one kind of accounts, but not as often as somebody who guesses would need. */
 export class PasswordGuard {
   /**
-   * By the account and where they come from: nobody alone can lock owners out, not even where these were never signed
-   * in.
+   * Ten at once, and ten more in the course of 30 minutes, by the account and where they come from: nobody alone can lock
+   * owners out, not even where these were never signed in.
    */
   readonly #mistakes = new AttemptLimit(10, 30)
   /** By the account, but for its owner's devices: many networks together may guess hardly more than one. */

@@ -305,7 +305,7 @@ test('uploads leave the space to each other that they are still to fill', async 
   vi.useRealTimers()
 })
 
-test('what nobody has registered for a day is deleted', async () => {
+test('what nobody has registered for a day is put away', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   const other = new TestStudio()
   const folder = join(other.folder, 'files')

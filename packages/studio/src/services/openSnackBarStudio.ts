@@ -1,8 +1,8 @@
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { undoLastEdit } from '../song/edit/undoing.ts'
-import { hasLostSelection } from '../song/workspace/hasLostSelection.ts'
 import { StudioState, studioEditors } from '../song/workspace/StudioState.ts'
+import { hasLostSelection } from '../song/workspace/selection.ts'
 import type { SnackBarStudio } from '../ui/snack_bar/SnackBarService.tsx'
 
 /** Editors of what is no longer there, as after an undo, are about to close. */

@@ -23,7 +23,10 @@ import {
 const logger = new Logger('AudioPluginService', { scope: 'ACP' })
 const catalogueKey = new StorageKey('audio_plugins')
 
-/** Keeps the catalogue of plug-ins on the device, and brings what scans find into it and into the effect registry. */
+/**
+ * Keeps the catalogue of plug-ins on the device, and brings what scans find into it and into the effect registry. For
+ * engines that load plug-ins: that of browsers never scans.
+ */
 export class AudioPluginService implements Service {
   private readonly scanEvents: Observable<PluginScanEvent>
   private readonly storage: StorageApi<string>

@@ -23,7 +23,7 @@ interface Writer {
 
 /**
  * Writes parameters that change inside the engine into the project: only settled values, since each one
- * is journaled and shared, and none that an automation moves.
+ * is journaled and shared, and none that an automation moves. Only plug-ins change theirs by themselves.
  */
 export class ParameterBackpressureService implements Service {
   private readonly events: Observable<PluginEffectEvent>

@@ -29,7 +29,10 @@ export class LiveAudioBindingsInfo extends valueData<Bindings>() {
   }
 }
 
-/** In frames at the sample rate in effect. What a recording must be moved by is the sum of all four. */
+/**
+ * In frames at the sample rate in effect. What a recording must be moved by is the sum of all four, the last two of which
+ * are 0 in browsers.
+ */
 class LiveAudioBindingsLatency extends valueData<{
   inputLatencySamples: number
   outputLatencySamples: number

@@ -39,7 +39,10 @@ const defaults: JsonObject = {
 /** These controls of older presets are on every track's header now. */
 const droppedSelectors = ['channelparam.send0', 'channelparam.pan', 'channelparam.volume']
 
-/** Says of a stored project that it has nothing to be migrated. Those of older clients don't name their form. */
+/**
+ * Says of a stored project that it has nothing to be migrated. Those of older clients don't name their form. It rises when
+ * older versions would read a project wrongly, and not for a field that they may pass over.
+ */
 export const presentForm = 1
 
 /**

@@ -1,7 +1,7 @@
 import { browserSessionCookies } from '../../app/client/SessionCookies.ts'
 import { hasShownOptOutWelcome } from '../../app/navigation/NavigationService.ts'
 import { nativeStudio } from '../../app/navigation/StudioToggleService.ts'
-import { readSketch, type SongSketch } from '../../screens/studio/page/songSketch.ts'
+import { readSketch, type SongSketch } from '../../screens/studio/page/keptSketch.ts'
 import type { RouteExtras } from '../../ui/router/RouteExtras.ts'
 import { keptWithPage } from '../../ui/router/Router.ts'
 

@@ -1,6 +1,6 @@
 import '../../ui/themes/textScale.ts'
 import { resolveAppLocale } from '../../i18n/locale_activation.ts'
-import type { SongSketch } from '../../screens/studio/page/songSketch.ts'
+import type { SongSketch } from '../../screens/studio/page/keptSketch.ts'
 import { readThemeMode, showThemeMode } from '../../ui/themes/ThemeService.ts'
 import { hasAllItNeeds } from '../needs.ts'
 import { findNextPage, type NextPage } from './nextPage.ts'

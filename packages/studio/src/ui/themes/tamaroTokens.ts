@@ -1,7 +1,7 @@
 /** A colour, or its light and its dark form, as CSS writes them. */
 export type Shade = string | readonly [light: string, dark: string]
 
-// One line for each colour: the styles are made from this table, see tamaroTokens.test.ts.
+// One line for each colour. `npx vitest run tamaroTokens -u` makes the styles from this table.
 export const tamaroTokens = {
   base: {
     backgroundBase: ['#f2f2f4', '#16161b'],

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { t } from '../../../i18n/strings.ts'
-import { gridIntervalInBeats, toolSnapResolution } from '../../../song/workspace/scale.ts'
+import { gridIntervalInBeats, toolSnapResolution } from '../../../song/workspace/viewport.ts'
 import { Canvas } from '../../../ui/canvas/Canvas.tsx'
 import type { Painter } from '../../../ui/canvas/connectPainter.ts'
 import { Pressable } from '../../../ui/controls/Pressable.tsx'

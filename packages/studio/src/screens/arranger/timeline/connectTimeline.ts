@@ -1,4 +1,4 @@
-import { snapResolution, toolSnapResolution } from '../../../song/workspace/scale.ts'
+import { snapResolution, toolSnapResolution } from '../../../song/workspace/viewport.ts'
 import { connectGestures } from '../../../ui/gestures/connectGestures.ts'
 import { Gestures, type Point } from '../../../ui/gestures/Gestures.ts'
 import type { Scroller } from '../../../ui/scrolling/Scroller.ts'

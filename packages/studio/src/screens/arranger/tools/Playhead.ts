@@ -3,7 +3,7 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { StudioState } from '../../../song/workspace/StudioState.ts'
-import { snapBeatToGrid, toolSnapResolution } from '../../../song/workspace/scale.ts'
+import { snapBeatToGrid, toolSnapResolution } from '../../../song/workspace/viewport.ts'
 import type { Timeline } from '../timeline/Timeline.ts'
 
 /** The place on the timeline below the playhead, as the tools see it: on the grid while they snap to it. */

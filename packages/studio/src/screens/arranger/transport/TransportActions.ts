@@ -7,7 +7,8 @@ import { INumRange } from '@quavella/qparam/INumRange'
 import { roundHalfAway } from '@quavella/qutils/numbers'
 import { redoLastEdit, undoLastEdit } from '../../../song/edit/undoing.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
-import { selectedRegion, visibleBeats } from '../../../song/workspace/scale.ts'
+import { selectedRegion } from '../../../song/workspace/selection.ts'
+import { visibleBeats } from '../../../song/workspace/viewport.ts'
 
 interface Parts {
   readonly store: BaseStore

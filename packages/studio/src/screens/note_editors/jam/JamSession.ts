@@ -31,7 +31,7 @@ import {
   setSelectedTrackAndRegion,
 } from '../../../song/workspace/composition_area_commands.ts'
 import { PushStudioEditor } from '../../../song/workspace/StudioState.ts'
-import { selectedRegion, selectedTrack } from '../../../song/workspace/scale.ts'
+import { selectedRegion, selectedTrack } from '../../../song/workspace/selection.ts'
 import { restoreInspectorForSelection } from '../../../song/workspace/studio_commands.ts'
 import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
 import { JamPasses, type StruckNote } from './JamPasses.ts'

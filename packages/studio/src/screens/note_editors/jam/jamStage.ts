@@ -2,7 +2,7 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { RootState } from '@quavella/freedux/RootState'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
-import { selectedRegion, selectedTrack } from '../../../song/workspace/scale.ts'
+import { selectedRegion, selectedTrack } from '../../../song/workspace/selection.ts'
 
 /** How far a jam is: nothing played, notes that only this device has, or a region of the song. */
 export type JamStage = 'idle' | 'jamming' | 'saved'

@@ -24,11 +24,11 @@ import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
 import { MixdownItem } from '../navigation/MixdownItem.tsx'
 import { StudioSheets } from '../sheets/StudioSheets.tsx'
 import { sheetScreens } from '../sheets/sheetScreens.tsx'
+import { keepSketch } from './keptSketch.ts'
 import { ProjectMenu } from './ProjectMenu.tsx'
 import styles from './Studio.module.css'
 import { Studio } from './Studio.tsx'
 import { sketchSong } from './sketchSong.ts'
-import { keepSketch } from './songSketch.ts'
 
 export function StudioScreen({ session }: { session: StudioSession }) {
   const { timeline, timelineActions, transport, editors, audioController, projectActions, trackCreation } =

@@ -8,8 +8,8 @@ import { isOfSong } from '../../../song/loops/previewTrack.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { getTrackThemeSetByColorIndex } from '../../../ui/themes/track_colors.ts'
 import { opacityOf, opacityOfRepeats, tracksInOrder } from '../../arranger/timeline/trackRows.ts'
+import type { SketchedPass, SongSketch } from './keptSketch.ts'
 import { describeSong } from './StudioHeader.tsx'
-import type { SketchedPass, SongSketch } from './songSketch.ts'
 
 const { viewportInSeconds } = CompositionAreaState.empty
 /** No screen is higher. */

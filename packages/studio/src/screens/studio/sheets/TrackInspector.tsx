@@ -1,7 +1,7 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { t } from '../../../i18n/strings.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
-import { selectedTrack } from '../../../song/workspace/scale.ts'
+import { selectedTrack } from '../../../song/workspace/selection.ts'
 import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import { isSilent } from '../../arranger/timeline/trackRows.ts'

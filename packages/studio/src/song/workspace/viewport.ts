@@ -1,6 +1,3 @@
-import type { Project } from '@quavella/qproject/project/Project'
-import type { Region } from '@quavella/qproject/regions/Region'
-import type { Track } from '@quavella/qproject/tracks/Track'
 import type { ITempo } from '@quavella/qtime/ITempo'
 import type { CompositionAreaState } from './CompositionAreaState.ts'
 
@@ -40,13 +37,3 @@ export function visibleBeats({ viewportInSeconds }: Viewport, tempo: ITempo, sec
     end: tempo.positionToBeat(seconds + half),
   }
 }
-
-export const selectedTrack = (
-  { selectedTrackId }: CompositionAreaState,
-  project: Project,
-): Track | undefined => (selectedTrackId === undefined ? undefined : project.getTrack(selectedTrackId))
-
-export const selectedRegion = (area: CompositionAreaState, project: Project): Region | undefined =>
-  area.selectedRegionId === undefined
-    ? undefined
-    : selectedTrack(area, project)?.getRegion(area.selectedRegionId)

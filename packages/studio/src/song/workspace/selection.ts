@@ -1,7 +1,19 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { RootState } from '@quavella/freedux/RootState'
+import type { Project } from '@quavella/qproject/project/Project'
+import type { Region } from '@quavella/qproject/regions/Region'
+import type { Track } from '@quavella/qproject/tracks/Track'
 import { CompositionAreaState } from './CompositionAreaState.ts'
-import { selectedRegion, selectedTrack } from './scale.ts'
+
+export const selectedTrack = (
+  { selectedTrackId }: CompositionAreaState,
+  project: Project,
+): Track | undefined => (selectedTrackId === undefined ? undefined : project.getTrack(selectedTrackId))
+
+export const selectedRegion = (area: CompositionAreaState, project: Project): Region | undefined =>
+  area.selectedRegionId === undefined
+    ? undefined
+    : selectedTrack(area, project)?.getRegion(area.selectedRegionId)
 
 /** Whether the selected track or region is no longer in the song: an undo or somebody else may have removed it. */
 export function hasLostSelection(root: RootState): boolean {

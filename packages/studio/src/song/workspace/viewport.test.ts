@@ -9,7 +9,7 @@ import {
   snapResolution,
   toolSnapResolution,
   visibleBeats,
-} from './scale.ts'
+} from './viewport.ts'
 
 const tempo = new ITempo(120)
 const across = (viewportInSeconds: number, viewportInPixels: number) =>
