@@ -28,7 +28,7 @@ interface Invite {
   readonly roles: string
 }
 
-/** Open invites to projects. They stay until they are answered. */
+/** Open invites to projects, which stay until they are answered, and links that invite whoever has them, for good. */
 export class Invites {
   readonly #database: Database
   readonly #projects: Projects

@@ -12,6 +12,7 @@ import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
 import { answering } from '../requests/answering.ts'
 import { found, ServiceError } from '../requests/ServiceError.ts'
 import type { Journal, StoredEntry } from './Journal.ts'
+import type { SnapshotMaker } from './SnapshotMaker.ts'
 import type { Snapshots } from './Snapshots.ts'
 
 const maxBody = 32 * 1024 * 1024
@@ -42,13 +43,6 @@ const publishedEntry = ({
   sequenceNumber: number,
   locallyCreated: new Date(created).toISOString(),
 })
-
-/** Makes something of a project as it stands now, in its own time. */
-interface SnapshotMaker {
-  request(projectId: string): void
-  /** Done when it is made. */
-  make(projectId: string): Promise<void>
-}
 
 /** Mixes a project once it is left alone. */
 interface MixPlans {

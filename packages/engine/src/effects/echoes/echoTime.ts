@@ -1,6 +1,6 @@
 import type { Clock } from '../../time/Clock.ts'
 
-/** Seconds; it bounds the memory that a delay takes. */
+/** Seconds; it bounds the memory that a delay takes. No delay offers more. */
 export const longestEcho = 5.4
 
 /** Times are seconds or beats. What is too long is halved until it fits, which keeps it in time. */

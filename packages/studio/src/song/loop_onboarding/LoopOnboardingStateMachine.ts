@@ -4,7 +4,7 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
 import type { ExperimentationService } from '../../app/experimentation/ExperimentationService.ts'
 import type { TrackingService } from '../../app/tracking/TrackingService.ts'
-import { FirstLoops } from './FirstLoops.ts'
+import { LoopHints } from './LoopHints.ts'
 import { OnboardingSnapshot } from './OnboardingSnapshot.ts'
 
 /** What a newcomer is shown at the moment. */
@@ -82,7 +82,7 @@ export class LoopOnboardingStateMachine {
   }
 
   private follow(): () => void {
-    const firstLoops = new FirstLoops({
+    const loopHints = new LoopHints({
       currentCue: () => this.cueStream.value,
       show: (cue) => {
         if (!this.shownCues.has(cue)) this.emit(cue)
@@ -93,10 +93,10 @@ export class LoopOnboardingStateMachine {
       map((root) => OnboardingSnapshot.of(root)),
       distinctUntilChanged((a, b) => a.equals(b)),
     )
-    const subscription = snapshots.subscribe((snapshot) => firstLoops.follow(snapshot))
+    const subscription = snapshots.subscribe((snapshot) => loopHints.follow(snapshot))
     return () => {
       subscription.unsubscribe()
-      firstLoops.dispose()
+      loopHints.dispose()
     }
   }
 

@@ -16,6 +16,9 @@ import { StudioState } from '../../../song/workspace/StudioState.ts'
 import type { StudioSheet } from '../../../song/workspace/sheets.ts'
 import { setStudioSheetIfNoEditor } from '../../../song/workspace/studio_commands.ts'
 
+/** How far one zooms, in seconds from edge to edge. */
+const [closest, farthest] = [0.1, 200]
+
 export type RegionTool = Extract<StudioSheet, 'moveTool' | 'repeatTool' | 'trimStartTool' | 'trimEndTool'>
 
 interface Parts {
@@ -104,7 +107,7 @@ export class TimelineActions {
   }
 
   async zoom(seconds: number): Promise<void> {
-    await this.store.perform(new SetViewportInSeconds(clamp(seconds, 0.1, 200)))
+    await this.store.perform(new SetViewportInSeconds(clamp(seconds, closest, farthest)))
   }
 
   async reportWidth(pixels: number): Promise<void> {

@@ -1,5 +1,6 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { formatterDb } from '@quavella/qparam/formatters'
+import { volumeFactory } from '@quavella/qproject/channels/MixerChannelState'
 import type { ReactNode } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
@@ -98,13 +99,13 @@ export function VolumeSheet({ tools, playButton }: Props) {
     <ValueToolSheet tools={tools} playButton={playButton} name="change-volume" title={t.audioProducer.volume}>
       <NumericalScrollWheel
         aria-label={t.audioProducer.volume}
-        min={-20}
-        max={6}
+        min={volumeFactory.min}
+        max={volumeFactory.max}
         step={0.1}
         decimals={0}
         continuous
         value={volume}
-        defaultValue={0}
+        defaultValue={volumeFactory.value}
         valueFormatter={volumeText}
         onChanged={tools.change}
       />

@@ -13,8 +13,8 @@ interface Cues {
   readonly markShown: (cue: LoopOnboardingCue) => void
 }
 
-/** Follows how somebody finds their first loops, from one look at the song to the next. */
-export class FirstLoops {
+/** Gives hints to whoever looks for their first loops, by what changes from one look at the song to the next. */
+export class LoopHints {
   private readonly cues: Cues
   private before: OnboardingSnapshot | undefined
   private dwellTimer: ReturnType<typeof setTimeout> | undefined
