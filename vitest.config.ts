@@ -6,8 +6,9 @@ import { microphoneArguments } from './scripts/fakeMicrophone.ts'
 const inChromium = '**/*.browser.test.{ts,tsx}'
 const aboutSources = 'scripts/rooms.test.ts'
 
-/** Other work may keep the machine busy. */
-const patience = { testTimeout: 400_000, hookTimeout: 240_000, expect: { poll: { timeout: 60_000 } } }
+/** For one thing to happen. Other work may keep the machine busy. */
+const timeout = 60_000
+const patience = { testTimeout: 400_000, hookTimeout: 240_000, expect: { poll: { timeout } } }
 
 export default defineConfig({
   test: {
@@ -64,6 +65,8 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             provider: playwright({
+              // Without it, what never happens takes all the time of its test.
+              actionTimeout: timeout,
               launchOptions: {
                 executablePath: findChromium() ?? 'chromium',
                 args: microphoneArguments(),
