@@ -68,7 +68,7 @@ export class ResourceLoaderService implements Service {
       distinctUntilChanged(),
     )
     this.subscriptions = [
-      projectIds.subscribe((id) => this.factory.projectFolders?.open(id)),
+      projectIds.subscribe((id) => this.factory.projectFiles?.open(id)),
       this.connectionStates.subscribe((state) => {
         if (state === 'connected') this.secondLooks.next(state)
       }),
@@ -98,7 +98,7 @@ export class ResourceLoaderService implements Service {
   /** Frees the device of the audio of all other projects, but for what somebody's app has still to send. */
   async keepFilesOf(projectIds: readonly string[]): Promise<void> {
     const unsent = await this.unsent.findProjects()
-    await this.factory.projectFolders?.keepOnly(new Set([...projectIds, ...unsent]))
+    await this.factory.projectFiles?.keepOnly(new Set([...projectIds, ...unsent]))
   }
 
   get project(): Project {

@@ -12,7 +12,7 @@ const mediaTypes = {
 /** Also the extension of such a file. */
 export type AudioFileFormat = keyof typeof mediaTypes | 'unknown'
 
-/** In which the service is asked for audio, and audio is sent if it can be converted. */
+/** In which the service is asked for audio, and audio is sent that was not recorded here. */
 export const preferredAudioFormat = 'ogg'
 
 export const AudioFileFormat = {

@@ -81,7 +81,7 @@ export interface StorageManager {
 }
 
 /** The files of all projects. */
-export interface ProjectFolders {
+export interface ProjectFiles {
   /** What the user works on now stays, and what they opened longest ago makes room first; "" is no project. */
   open(projectId: string): void
   /** Deletes the audio of all other projects, unless somebody has them open. */
@@ -92,5 +92,5 @@ export interface StorageManagerFactory {
   /** The same manager for each request. */
   getProjectStorageManager(projectId: string): StorageManager
   /** Missing where nothing outlives the app. */
-  readonly projectFolders?: ProjectFolders
+  readonly projectFiles?: ProjectFiles
 }

@@ -1,5 +1,5 @@
 import type { StorageManagerFactory, StorageScope } from '@quavella/acp/storage/StorageManager'
-import { BrowserProjectFolders } from './BrowserProjectFolders.ts'
+import { BrowserProjectFiles } from './BrowserProjectFiles.ts'
 import { Deliveries } from './Deliveries.ts'
 import { instrumentFolder, KorvaneIoFileStorage } from './KorvaneIoFileStorage.ts'
 import { KorvaneStorageManager } from './KorvaneStorageManager.ts'
@@ -8,10 +8,8 @@ import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry
 
 /** Gives each project the manager of its files, all in the browser's private file system. */
 export class KorvaneStorageManagerFactory implements StorageManagerFactory {
-  readonly projectFolders = new BrowserProjectFolders()
-  readonly instrumentStorage = new KorvaneIoFileStorage(instrumentFolder, () =>
-    this.projectFolders.makeRoom(),
-  )
+  readonly projectFiles = new BrowserProjectFiles()
+  readonly instrumentStorage = new KorvaneIoFileStorage(instrumentFolder, () => this.projectFiles.makeRoom())
   private readonly deliveries = new Deliveries(this.instrumentStorage)
   private readonly sessionStorage = openSessionStorage()
   private readonly managers = new Map<string, KorvaneStorageManager>()
@@ -37,7 +35,7 @@ export class KorvaneStorageManagerFactory implements StorageManagerFactory {
       if (scope === 'instrument') return this.instrumentStorage
       if (scope === 'session') return this.sessionStorage
       // Only here: before a project is open its id is empty, and names no folder.
-      return this.projectFolders.storageOf(projectId)
+      return this.projectFiles.storageOf(projectId)
     }, this.deliveries)
   }
 }

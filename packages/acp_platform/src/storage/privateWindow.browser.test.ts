@@ -23,5 +23,5 @@ test('a private window, which keeps no files, has in memory what a song needs', 
     expect(await manager.getFileStorage(scope).listKeys()).toEqual([])
     await manager.getFileStorage(scope).delete(take)
   }
-  await factory.projectFolders.keepOnly(new Set())
+  await factory.projectFiles.keepOnly(new Set())
 })

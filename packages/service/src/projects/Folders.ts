@@ -35,7 +35,7 @@ const orders: Record<FolderSortMode, (one: ProjectRow, other: ProjectRow) => num
   user: (one, other) => compare(one.owner, other.owner) || other.updated - one.updated,
 }
 
-/** Every user's own order of the projects. */
+/** Every user's own order of the projects, in folders that hold no others. */
 export class Folders {
   readonly #database: Database
 

@@ -3,7 +3,7 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { StatusPage } from '../../../ui/pages/StatusPage.tsx'
 import { useRouter } from '../../../ui/router/useRouter.ts'
 
-/** For whoever comes to a project that is not theirs, as after a log-in in the place of somebody else. */
+/** For whoever comes to a project that is not theirs, as after they have left it, or logged in in the place of somebody else. */
 export function OthersProject() {
   const { go } = useRouter()
   return (

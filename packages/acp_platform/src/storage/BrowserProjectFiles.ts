@@ -1,12 +1,12 @@
 import { StorageKey } from '@quavella/acp/storage/StorageApi'
-import type { ProjectFolders } from '@quavella/acp/storage/StorageManager'
+import type { ProjectFiles } from '@quavella/acp/storage/StorageManager'
 import { Logger } from '@quavella/qlogger/Logger'
 import { ignored } from '@quavella/qutils/promises'
 import { openFileSystem } from '../openStoredFile.ts'
 import { KorvaneIoFileStorage, toName } from './KorvaneIoFileStorage.ts'
 import { StoredResourceMetadataRegistry } from './StoredResourceMetadataRegistry.ts'
 
-const logger = new Logger('BrowserProjectFolders', { scope: 'ACP' })
+const logger = new Logger('BrowserProjectFiles', { scope: 'ACP' })
 const parent = 'projects'
 /** Tells when the project was opened last, in milliseconds. */
 const openedKey = new StorageKey('.opened')
@@ -16,7 +16,7 @@ const lookAgainAfter = 30_000
 const rootOf = (projectId: string) => new StorageKey(parent, projectId)
 
 /** The files of each project. When the device is full, old ones that the service has too make room. */
-export class BrowserProjectFolders implements ProjectFolders {
+export class BrowserProjectFiles implements ProjectFiles {
   private readonly storages = new Map<string, KorvaneIoFileStorage>()
   private openId = ''
   private close = () => {}
