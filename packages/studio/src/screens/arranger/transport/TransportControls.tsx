@@ -26,8 +26,10 @@ interface Props {
 
 /** The way back from the last step, or from the first one, is the other button: it takes the focus of the one that is done. */
 function useFocusOnOther(button: RefObject<HTMLElement | null>, other: RefObject<HTMLElement | null>) {
+  // Some browsers take it from a button as soon as that is disabled.
+  const hadFocus = button.current?.matches(':focus')
   useLayoutEffect(() => {
-    if (button.current?.matches(':focus:disabled')) other.current?.focus()
+    if (hadFocus && button.current?.matches(':disabled')) other.current?.focus()
   })
 }
 
