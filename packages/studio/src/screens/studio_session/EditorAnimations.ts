@@ -21,11 +21,15 @@ export class EditorAnimations {
     }
   }
 
-  /** Of several editors the top one rises over the others, which stay in their places when it goes. */
-  restack(before: number, now: number): void {
+  /**
+   * Of several editors the top one rises over the others, which stay in their places when it goes. Answers whether these
+   * were on their way out: then it takes their place.
+   */
+  restack(before: number, now: number): boolean {
     if (now !== before) this.stack.reset(now < before && now > 1 ? 1 : 0)
-    // The one that another opens over stays, even if it was about to go.
-    if (now > before && before > 0) void this.splitView.forwardTo(1, easeOutQuad)
+    const isReplacing = now > before && this.splitView.status === 'reverse'
+    if (isReplacing) void this.splitView.forwardTo(1, easeOutQuad)
+    return isReplacing
   }
 
   async collapseAll(): Promise<void> {

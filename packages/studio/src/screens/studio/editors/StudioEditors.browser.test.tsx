@@ -58,13 +58,16 @@ test('each editor rises over those below it, which stay where they are when it g
   expect([editors.splitView.value, editors.stack.value]).toEqual([1, 0])
 })
 
-test('an editor opened while another one closes opens over it', async () => {
-  const { store, editors, controller } = await setUp()
-  await store.perform(new PushStudioEditor('jam'))
-  await expect.poll(() => editors.splitView.value).toBe(1)
-  const closed = controller().collapseEditorView()
-  await store.perform(new PushStudioEditor('loopBrowser'))
-  expect(await closed).toBe(false)
-  await expect.poll(() => [editors.splitView.value, editors.stack.value]).toEqual([1, 1])
-  expect(store.rootStateStream.value.get(StudioState).studioEditors).toEqual(['loopBrowser', 'jam'])
-})
+test.each(['loopBrowser', 'jam'] as const)(
+  'who closes an editor and opens one at once sees that: %s',
+  async (next) => {
+    const { store, editors, controller } = await setUp()
+    await store.perform(new PushStudioEditor('jam'))
+    await expect.poll(() => editors.splitView.value).toBe(1)
+    const closed = controller().collapseEditorView()
+    await store.perform(new PushStudioEditor(next))
+    expect(await closed).toBe(false)
+    await expect.poll(() => editors.splitView.value).toBe(1)
+    expect(store.rootStateStream.value.get(StudioState).studioEditors).toEqual([next])
+  },
+)

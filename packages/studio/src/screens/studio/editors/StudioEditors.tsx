@@ -2,7 +2,12 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { pause } from '@quavella/qutils/pause'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
-import { type StudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
+import {
+  ClearStudioEditors,
+  PushStudioEditor,
+  type StudioEditor,
+  StudioState,
+} from '../../../song/workspace/StudioState.ts'
 import { restoreInspectorForSelection } from '../../../song/workspace/studio_commands.ts'
 import { useSubState } from '../../../ui/store/useSubState.ts'
 import { StudioEditorController } from '../../studio_session/EditorAnimations.ts'
@@ -26,9 +31,11 @@ export function StudioEditors({ session }: { session: StudioSession }) {
   const count = useRef(0)
   const { frame } = session.editors
   useLayoutEffect(() => {
-    session.editors.restack(count.current, studioEditors.length)
+    const isReplacing = session.editors.restack(count.current, studioEditors.length)
     count.current = studioEditors.length
-  }, [session, studioEditors.length])
+    if (isReplacing && top)
+      void session.store.perform(new ClearStudioEditors().andThen(new PushStudioEditor(top)))
+  }, [session, studioEditors.length, top])
 
   const showTop = useEffectEvent(async (editor: StudioEditor | undefined) => {
     if (editor === undefined) {
