@@ -6,8 +6,8 @@ import { PeakDataSlice } from '../song/peaks/PeakDataState.ts'
 import { PlaylistSlice } from '../song/playlist/PlaylistState.ts'
 import { PresetBrowserSlice } from '../song/presets/PresetBrowserState.ts'
 import { FoldersSlice } from '../song/projects/FoldersState.ts'
-import { CompositionAreaSlice } from '../song/workspace/CompositionAreaSlice.ts'
-import { StudioSlice } from '../song/workspace/StudioSlice.ts'
+import { CompositionAreaSlice } from '../song/workspace/CompositionAreaState.ts'
+import { StudioSlice } from '../song/workspace/StudioState.ts'
 
 /** What the app adds to the store. */
 export const createAppSlices = () => [

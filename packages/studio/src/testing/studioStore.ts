@@ -25,8 +25,8 @@ import { addRegionByExample } from '../song/edit/region_editing.ts'
 import { LoopBrowserSlice } from '../song/loops/LoopBrowserState.ts'
 import { NoteSlice } from '../song/note_entry/NoteState.ts'
 import { PeakDataSlice } from '../song/peaks/PeakDataState.ts'
-import { CompositionAreaSlice } from '../song/workspace/CompositionAreaSlice.ts'
-import { StudioSlice } from '../song/workspace/StudioSlice.ts'
+import { CompositionAreaSlice } from '../song/workspace/CompositionAreaState.ts'
+import { StudioSlice } from '../song/workspace/StudioState.ts'
 
 type Bars = Partial<Pick<Region, 'startBeat' | 'length' | 'fadeInBeats' | 'fadeOutBeats' | 'name'>>
 

@@ -29,7 +29,7 @@ import { DynamicSizeSheet } from '../../ui/modal/Modal.ts'
 import { ModalHost } from '../../ui/modal/ModalHost.tsx'
 import { closeModals, openModal } from '../../ui/modal/showModal.ts'
 import { CollaboratorSlice } from '../collaboration/CollaboratorState.ts'
-import { CompositionAreaSlice } from '../workspace/CompositionAreaSlice.ts'
+import { CompositionAreaSlice } from '../workspace/CompositionAreaState.ts'
 import { selectTrack } from '../workspace/composition_area_commands.ts'
 import { SyncFailureService } from './SyncFailureService.tsx'
 

@@ -2,6 +2,7 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
+import { Slice } from '@quavella/freedux/Slice'
 import { SubState } from '@quavella/freedux/SubState'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { data } from '@quavella/qutils/data'
@@ -51,28 +52,35 @@ function requirePositive(name: string, size: number): void {
   if (!(size > 0 && size < Number.POSITIVE_INFINITY)) throw new RangeError(`${name} must be positive`)
 }
 
-export const compositionAreaInterpreter = new Interpreter(RootState.lens(CompositionAreaState))
-  .on(SetSelectedTrack, ({ value: selectedTrackId }, run) => {
-    if (run.getSlice().selectedRegionId !== undefined) {
-      throw new TypeError("can't change track selection when a region is selected")
-    }
-    run.modifySlice((area) => area.copy({ selectedTrackId }))
-  })
-  .on(SetSelectedRegion, ({ value: selectedRegionId }, run) => {
-    if (selectedRegionId !== undefined) {
-      checkRegion(run.rootState, run.getSlice().selectedTrackId, selectedRegionId)
-    }
-    run.modifySlice((area) => area.copy({ selectedRegionId }))
-  })
-  .on(SetViewportInSeconds, ({ value: viewportInSeconds }, run) => {
-    requirePositive('viewportInSeconds', viewportInSeconds)
-    run.modifySlice((area) => area.copy({ viewportInSeconds }))
-  })
-  .on(SetViewportInPixels, ({ value: viewportInPixels }, run) => {
-    requirePositive('viewportInPixels', viewportInPixels)
-    run.modifySlice((area) => area.copy({ viewportInPixels }))
-  })
-  .on(SetClipboardRegion, ({ value: clipboardRegion }, run) =>
-    run.modifySlice((area) => area.copy({ clipboardRegion })),
-  )
-  .on(SetJamRegionId, ({ value: jamRegionId }, run) => run.modifySlice((area) => area.copy({ jamRegionId })))
+export class CompositionAreaSlice extends Slice {
+  override readonly subStates = [CompositionAreaState.empty]
+  override readonly interpreters = [
+    new Interpreter(RootState.lens(CompositionAreaState))
+      .on(SetSelectedTrack, ({ value: selectedTrackId }, run) => {
+        if (run.getSlice().selectedRegionId !== undefined) {
+          throw new TypeError("can't change track selection when a region is selected")
+        }
+        run.modifySlice((area) => area.copy({ selectedTrackId }))
+      })
+      .on(SetSelectedRegion, ({ value: selectedRegionId }, run) => {
+        if (selectedRegionId !== undefined) {
+          checkRegion(run.rootState, run.getSlice().selectedTrackId, selectedRegionId)
+        }
+        run.modifySlice((area) => area.copy({ selectedRegionId }))
+      })
+      .on(SetViewportInSeconds, ({ value: viewportInSeconds }, run) => {
+        requirePositive('viewportInSeconds', viewportInSeconds)
+        run.modifySlice((area) => area.copy({ viewportInSeconds }))
+      })
+      .on(SetViewportInPixels, ({ value: viewportInPixels }, run) => {
+        requirePositive('viewportInPixels', viewportInPixels)
+        run.modifySlice((area) => area.copy({ viewportInPixels }))
+      })
+      .on(SetClipboardRegion, ({ value: clipboardRegion }, run) =>
+        run.modifySlice((area) => area.copy({ clipboardRegion })),
+      )
+      .on(SetJamRegionId, ({ value: jamRegionId }, run) =>
+        run.modifySlice((area) => area.copy({ jamRegionId })),
+      ),
+  ]
+}

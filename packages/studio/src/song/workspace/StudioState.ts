@@ -1,6 +1,7 @@
 import { Command, ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
+import { Slice } from '@quavella/freedux/Slice'
 import { SubState } from '@quavella/freedux/SubState'
 import { data } from '@quavella/qutils/data'
 import type { StudioSheet } from './sheets.ts'
@@ -41,17 +42,24 @@ export class ClearStudioEditors extends Command {}
 export class SetStudioSheet extends ValueCommand<StudioSheet | undefined> {}
 export class SetSheetSnapToGrid extends ValueCommand<boolean> {}
 
-export const studioInterpreter = new Interpreter(RootState.lens(StudioState))
-  .on(PushStudioEditor, ({ value }, run) =>
-    run.modifySlice((studio) => studio.copy({ studioEditors: [value, ...studio.studioEditors] })),
-  )
-  .on(PopStudioEditor, (_, run) => {
-    const [top, ...studioEditors] = run.getSlice().studioEditors
-    run.modifySlice((studio) => studio.copy({ studioEditors }))
-    return top
-  })
-  .on(ClearStudioEditors, (_, run) => run.modifySlice((studio) => studio.copy({ studioEditors: [] })))
-  .on(SetStudioSheet, ({ value }, run) => run.modifySlice((studio) => studio.copy({ studioSheet: value })))
-  .on(SetSheetSnapToGrid, ({ value }, run) =>
-    run.modifySlice((studio) => studio.copy({ sheetSnapToGrid: value })),
-  )
+export class StudioSlice extends Slice {
+  override readonly subStates = [StudioState.empty]
+  override readonly interpreters = [
+    new Interpreter(RootState.lens(StudioState))
+      .on(PushStudioEditor, ({ value }, run) =>
+        run.modifySlice((studio) => studio.copy({ studioEditors: [value, ...studio.studioEditors] })),
+      )
+      .on(PopStudioEditor, (_, run) => {
+        const [top, ...studioEditors] = run.getSlice().studioEditors
+        run.modifySlice((studio) => studio.copy({ studioEditors }))
+        return top
+      })
+      .on(ClearStudioEditors, (_, run) => run.modifySlice((studio) => studio.copy({ studioEditors: [] })))
+      .on(SetStudioSheet, ({ value }, run) =>
+        run.modifySlice((studio) => studio.copy({ studioSheet: value })),
+      )
+      .on(SetSheetSnapToGrid, ({ value }, run) =>
+        run.modifySlice((studio) => studio.copy({ sheetSnapToGrid: value })),
+      ),
+  ]
+}

@@ -12,7 +12,7 @@ import { Note } from '@quavella/qproject/content/Note'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { CompositionAreaSlice } from '../../../song/workspace/CompositionAreaSlice.ts'
+import { CompositionAreaSlice } from '../../../song/workspace/CompositionAreaState.ts'
 import { addNoteToJam } from './jam_commands.ts'
 
 test('all that is played stays, beside what brings together the notes of several people', async () => {
