@@ -1,6 +1,6 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { Track } from '@quavella/qproject/tracks/Track'
-import { type CSSProperties, type KeyboardEvent, memo, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, type KeyboardEvent, memo, type RefObject, useLayoutEffect, useRef } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import { isOfSong } from '../../../song/loops/previewTrack.ts'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
@@ -35,49 +35,8 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
   )
   const selectedTrackId = useSubState(CompositionAreaState, (area) => area.selectedTrackId)
   const list = useRef<HTMLUListElement>(null)
-  /** They stay in their places while the song plays. */
-  const placed = useRef<{ rows: readonly TrackRow[]; tracks: typeof tracks }>(undefined)
-
-  useFrames(timeline, () => {
-    if (!list.current) return
-    // They fade out in the first part of an editor's opening.
-    const opacity = Math.max(0, 1 - 2.5 * timeline.editor.value)
-    if (list.current.style.opacity !== String(opacity)) {
-      list.current.style.opacity = String(opacity)
-      list.current.inert = opacity === 0
-    }
-    // Nobody sees them below an open editor, and each would cost a part of every frame.
-    if (opacity === 0) return
-    const { rows } = timeline.tracks
-    if (placed.current?.rows === rows && placed.current.tracks === tracks) return
-    placed.current = { rows, tracks }
-    const tops = new Map(rows.map(({ track, top }) => [track.id, top]))
-    for (const header of list.current.children as HTMLCollectionOf<HTMLElement>) {
-      header.style.transform = `translateY(${tops.get(header.dataset.track ?? '') ?? 0}px)`
-    }
-  })
-
-  // What had the focus goes with the last sheet or editor. It comes to the track that was added there, or else to the
-  // one that was selected last. A track that was deleted leaves it to the first one.
-  const isCovered = useSubState(
-    StudioState,
-    ({ studioSheet, studioEditors }) => studioSheet !== undefined || studioEditors.length > 0,
-  )
-  const lastTrackId = useRef<string>(undefined)
-  useLayoutEffect(() => {
-    if (selectedTrackId !== undefined) lastTrackId.current = selectedTrackId
-  }, [selectedTrackId])
-  const wasCovered = useRef(false)
-  useLayoutEffect(() => {
-    const isUncovered = wasCovered.current && !isCovered
-    wasCovered.current = isCovered
-    const { activeElement, body } = document
-    if (!isUncovered || (activeElement !== body && !activeElement?.closest('[inert]'))) return
-    const headers = [...(list.current?.children ?? [])] as HTMLElement[]
-    const lastId = timeline.tracks.addedTrackId ?? lastTrackId.current
-    const last = headers.find(({ dataset }) => dataset.track === lastId) ?? headers[0]
-    last?.querySelector('button')?.focus({ preventScroll: true })
-  }, [isCovered, timeline])
+  usePlaces(list, timeline, tracks)
+  useReturningFocus(list, timeline, selectedTrackId)
 
   function bringInSight({ key, target }: KeyboardEvent) {
     const trackId = (target as Element).closest<HTMLElement>('[data-track]')?.dataset.track
@@ -107,6 +66,58 @@ export function TrackHeaders({ timeline, iconOf, actions }: Props) {
       ))}
     </ul>
   )
+}
+
+type List = RefObject<HTMLUListElement | null>
+
+/** Keeps each header beside its track, and out of the way of an open editor. */
+function usePlaces(list: List, timeline: Timeline, tracks: readonly unknown[]): void {
+  /** They stay in their places while the song plays. */
+  const placed = useRef<{ rows: readonly TrackRow[]; tracks: readonly unknown[] }>(undefined)
+  useFrames(timeline, () => {
+    if (!list.current) return
+    // They fade out in the first part of an editor's opening.
+    const opacity = Math.max(0, 1 - 2.5 * timeline.editor.value)
+    if (list.current.style.opacity !== String(opacity)) {
+      list.current.style.opacity = String(opacity)
+      list.current.inert = opacity === 0
+    }
+    // Nobody sees them below an open editor, and each would cost a part of every frame.
+    if (opacity === 0) return
+    const { rows } = timeline.tracks
+    if (placed.current?.rows === rows && placed.current.tracks === tracks) return
+    placed.current = { rows, tracks }
+    const tops = new Map(rows.map(({ track, top }) => [track.id, top]))
+    for (const header of list.current.children as HTMLCollectionOf<HTMLElement>) {
+      header.style.transform = `translateY(${tops.get(header.dataset.track ?? '') ?? 0}px)`
+    }
+  })
+}
+
+/**
+ * What had the focus goes with the last sheet or editor. It comes to the track that was added there, or else to the
+ * one that was selected last. A track that was deleted leaves it to the first one.
+ */
+function useReturningFocus(list: List, timeline: Timeline, selectedTrackId: string | undefined): void {
+  const isCovered = useSubState(
+    StudioState,
+    ({ studioSheet, studioEditors }) => studioSheet !== undefined || studioEditors.length > 0,
+  )
+  const lastTrackId = useRef<string>(undefined)
+  useLayoutEffect(() => {
+    if (selectedTrackId !== undefined) lastTrackId.current = selectedTrackId
+  }, [selectedTrackId])
+  const wasCovered = useRef(false)
+  useLayoutEffect(() => {
+    const isUncovered = wasCovered.current && !isCovered
+    wasCovered.current = isCovered
+    const { activeElement, body } = document
+    if (!isUncovered || (activeElement !== body && !activeElement?.closest('[inert]'))) return
+    const headers = [...(list.current?.children ?? [])] as HTMLElement[]
+    const lastId = timeline.tracks.addedTrackId ?? lastTrackId.current
+    const last = headers.find(({ dataset }) => dataset.track === lastId) ?? headers[0]
+    last?.querySelector('button')?.focus({ preventScroll: true })
+  }, [isCovered, list, timeline])
 }
 
 interface HeaderProps {
