@@ -88,34 +88,43 @@ function placeAfter(steps: number, { horizontal, viewport, shown, pixelsPerBeat 
   return horizontal.destination + steps * step * pixelsPerBeat
 }
 
-/** Lets fingers, wheels and the keys of a slider in it scroll the timeline freely, or only through time while an editor is open. */
-export function connectTimeline(element: HTMLElement, timeline: Timeline, input: TimelineInput): () => void {
-  const { horizontal } = timeline
-  const { scroller: vertical } = timeline.tracks
-  const [time, tracks] = [new Way(horizontal), new Way(vertical)]
+interface Ways {
+  readonly time: Way
+  readonly tracks: Way
+}
+
+/** What fingers do: they scroll, hold what still moves, and otherwise tap what lies below them, but for controls. */
+function createGestures(
+  element: HTMLElement,
+  timeline: Timeline,
+  { time, tracks }: Ways,
+  input: TimelineInput,
+  signal: AbortSignal,
+): Gestures {
+  const scrollers = [timeline.horizontal, timeline.tracks.scroller]
   const toFrame = (point: Point): Point => {
     const { left, top } = element.getBoundingClientRect()
     return { x: point.x - left, y: point.y - top }
   }
   const letGo = () => {
-    for (const scroller of [horizontal, vertical]) if (scroller.isHeld) void scroller.settle()
+    for (const scroller of scrollers) if (scroller.isHeld) void scroller.settle()
   }
   let down: Point = { x: 0, y: 0 }
   let isOnControl = false
   const notice = ({ target }: Event) => {
     isOnControl = (target as Element).closest('button') !== null
   }
-  element.addEventListener('pointerdown', notice)
-  const gestures = new Gestures({
+  element.addEventListener('pointerdown', notice, { signal })
+  return new Gestures({
     onDown(point) {
       down = point
       time.stopWheel()
       tracks.stopWheel()
-      for (const scroller of [horizontal, vertical]) if (scroller.isScrolling) scroller.hold()
+      for (const scroller of scrollers) if (scroller.isScrolling) scroller.hold()
     },
     onNothing: letGo,
     onTap(point) {
-      if (horizontal.isHeld || vertical.isHeld) letGo()
+      if (scrollers.some(({ isHeld }) => isHeld)) letGo()
       else if (!isOnControl) input.onTap(toFrame(point))
     },
     onLongPress(point) {
@@ -137,38 +146,55 @@ export function connectTimeline(element: HTMLElement, timeline: Timeline, input:
       letGo()
     },
   })
-  const disconnect = connectGestures(element, gestures)
+}
 
-  const turn = (event: WheelEvent) => {
-    // With the control key it is a pinch.
-    if (event.ctrlKey) return
-    event.preventDefault()
-    if (gestures.isDown) return
-    const scale = event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : wheelLine
-    const isTurned = event.shiftKey && event.deltaX === 0
-    time.turn((isTurned ? event.deltaY : event.deltaX) * scale)
-    if (!timeline.isEditorOpen && !isTurned) tracks.turn(event.deltaY * scale)
-  }
-  element.addEventListener('wheel', turn, { passive: false })
-  const press = async (event: KeyboardEvent) => {
-    const { key, target, ctrlKey, metaKey, altKey } = event
-    if ((target as Element).getAttribute('role') !== 'slider' || ctrlKey || metaKey || altKey) return
-    const steps = stepsOfKeys[key]
-    if (steps === undefined) return
-    event.preventDefault()
-    await timeline.arrival
-    if (horizontal.isAttached && !gestures.isDown) time.turn(placeAfter(steps, timeline) - horizontal.offset)
-  }
-  element.addEventListener('keydown', press)
+function turnWheel(event: WheelEvent, timeline: Timeline, { time, tracks }: Ways, gestures: Gestures): void {
+  // With the control key it is a pinch.
+  if (event.ctrlKey) return
+  event.preventDefault()
+  if (gestures.isDown) return
+  const scale = event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : wheelLine
+  const isTurned = event.shiftKey && event.deltaX === 0
+  time.turn((isTurned ? event.deltaY : event.deltaX) * scale)
+  if (!timeline.isEditorOpen && !isTurned) tracks.turn(event.deltaY * scale)
+}
+
+async function pressKey(
+  event: KeyboardEvent,
+  timeline: Timeline,
+  { time }: Ways,
+  gestures: Gestures,
+): Promise<void> {
+  const { key, target, ctrlKey, metaKey, altKey } = event
+  if ((target as Element).getAttribute('role') !== 'slider' || ctrlKey || metaKey || altKey) return
+  const steps = stepsOfKeys[key]
+  if (steps === undefined) return
+  event.preventDefault()
+  await timeline.arrival
+  const { horizontal } = timeline
+  if (horizontal.isAttached && !gestures.isDown) time.turn(placeAfter(steps, timeline) - horizontal.offset)
+}
+
+/** Lets fingers, wheels and the keys of a slider in it scroll the timeline freely, or only through time while an editor is open. */
+export function connectTimeline(element: HTMLElement, timeline: Timeline, input: TimelineInput): () => void {
+  const { horizontal } = timeline
+  const { scroller: vertical } = timeline.tracks
+  const ways: Ways = { time: new Way(horizontal), tracks: new Way(vertical) }
+  const connection = new AbortController()
+  const { signal } = connection
+  const gestures = createGestures(element, timeline, ways, input, signal)
+  const disconnect = connectGestures(element, gestures)
+  const turn = (event: WheelEvent) => turnWheel(event, timeline, ways, gestures)
+  element.addEventListener('wheel', turn, { passive: false, signal })
+  const press = (event: KeyboardEvent) => void pressKey(event, timeline, ways, gestures)
+  element.addEventListener('keydown', press, { signal })
   horizontal.isAttached = vertical.isAttached = true
 
   return () => {
     horizontal.isAttached = vertical.isAttached = false
-    element.removeEventListener('wheel', turn)
-    element.removeEventListener('keydown', press)
-    element.removeEventListener('pointerdown', notice)
-    time.stopWheel()
-    tracks.stopWheel()
+    connection.abort()
+    ways.time.stopWheel()
+    ways.tracks.stopWheel()
     disconnect()
     for (const scroller of [horizontal, vertical]) scroller.jumpTo(scroller.offset)
   }
