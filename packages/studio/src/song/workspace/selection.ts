@@ -4,6 +4,7 @@ import type { Project } from '@quavella/qproject/project/Project'
 import type { Region } from '@quavella/qproject/regions/Region'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { CompositionAreaState } from './CompositionAreaState.ts'
+import type { StudioSheet } from './sheets.ts'
 
 export const selectedTrack = (
   { selectedTrackId }: CompositionAreaState,
@@ -14,6 +15,14 @@ export const selectedRegion = (area: CompositionAreaState, project: Project): Re
   area.selectedRegionId === undefined
     ? undefined
     : selectedTrack(area, project)?.getRegion(area.selectedRegionId)
+
+export function inspectorForSelection({
+  selectedTrackId,
+  selectedRegionId,
+}: CompositionAreaState): StudioSheet | undefined {
+  if (selectedRegionId !== undefined) return 'regionInspector'
+  return selectedTrackId === undefined ? undefined : 'trackInspector'
+}
 
 /** Whether the selected track or region is no longer in the song: an undo or somebody else may have removed it. */
 export function hasLostSelection(root: RootState): boolean {

@@ -3,6 +3,7 @@ import { GetState, GetState2 } from '@quavella/freedux/meta_commands'
 import { CompositionAreaState } from './CompositionAreaState.ts'
 import { selectTrack } from './composition_area_commands.ts'
 import { ClearStudioEditors, SetStudioSheet, StudioState } from './StudioState.ts'
+import { inspectorForSelection } from './selection.ts'
 import { isTool, type StudioSheet } from './sheets.ts'
 
 /** While an editor is open the sheet stays as it is, also when it should close. */
@@ -13,11 +14,8 @@ export const setStudioSheetIfNoEditor = (sheet: StudioSheet | undefined): Comman
 
 /** Brings back the inspector that fits the selection, unless a tool is at work. */
 export const restoreInspectorForSelection: Command = new GetState2(CompositionAreaState, StudioState).bind(
-  ([{ selectedRegionId, selectedTrackId }, { studioSheet }]) => {
-    if (isTool(studioSheet)) return empty
-    if (selectedRegionId !== undefined) return setStudioSheetIfNoEditor('regionInspector')
-    return setStudioSheetIfNoEditor(selectedTrackId === undefined ? undefined : 'trackInspector')
-  },
+  ([area, { studioSheet }]) =>
+    isTool(studioSheet) ? empty : setStudioSheetIfNoEditor(inspectorForSelection(area)),
 )
 
 /** Leaves nothing selected and nothing open. */

@@ -136,11 +136,9 @@ export class RegionScrollTool implements SheetTool {
 
   /** One step of the grid, unless the region is shorter: opening the tool must not change it. */
   private get minLengthBeats(): number | undefined {
-    const { playhead, store } = this.parts
+    const { playhead } = this.parts
     if (!playhead.snaps) return undefined
-    const { project } = store.rootStateStream.value.get(ProjectState)
-    const region = project.getTrack(this.place.trackId)?.getRegion(this.place.regionId)
-    return Math.min(playhead.step, region?.dataLength ?? playhead.step)
+    return Math.min(playhead.step, this.shownRegion?.dataLength ?? playhead.step)
   }
 
   /** A region that doesn't repeat yet shows how it does, up to the next bar. */

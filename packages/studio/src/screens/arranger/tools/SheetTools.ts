@@ -7,6 +7,7 @@ import type { Track } from '@quavella/qproject/tracks/Track'
 import { distinctUntilChanged, map } from 'rxjs'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { SetSheetSnapToGrid, SetStudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
+import { inspectorForSelection } from '../../../song/workspace/selection.ts'
 import { isTool, type StudioSheet, traitsOf } from '../../../song/workspace/sheets.ts'
 import type { SnackBarService } from '../../../ui/snack_bar/SnackBarService.tsx'
 import type { Timeline } from '../timeline/Timeline.ts'
@@ -110,9 +111,7 @@ export class SheetTools {
   /** The inspector that the tool was opened from. */
   private get sheetAfter(): StudioSheet | undefined {
     if (traitsOf(this.root.get(StudioState).studioSheet).endsSelection) return undefined
-    const { selectedTrackId, selectedRegionId } = this.root.get(CompositionAreaState)
-    if (selectedRegionId !== undefined) return 'regionInspector'
-    return selectedTrackId === undefined ? undefined : 'trackInspector'
+    return inspectorForSelection(this.root.get(CompositionAreaState))
   }
 
   private take(task: Task): void {
