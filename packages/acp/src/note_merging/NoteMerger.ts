@@ -29,6 +29,15 @@ import { addBelated, findStrayNotes, keepUnlessErased, type StrayNotes } from '.
 /** Changes that come together are looked at together, after so many milliseconds. */
 const gathering = 10
 
+/** What is missing after somebody has written over notes, or into a region that was gone. */
+interface Mend {
+  readonly edit: Command
+  /** The latest notes that anybody gave to the region. */
+  readonly present: NoteData
+  /** The entry after which it is missing. */
+  readonly entryId: string
+}
+
 /**
  * Keeps the notes of people who write in one region at the same time.
  *
@@ -120,6 +129,13 @@ export class NoteMerger implements Service, NoteSource {
 
   private check(): void {
     this.missing = new Map()
+    this.awaitsNumbers = false
+    const mends = this.findMends()
+    this.loader.setPendingDownloads(this.download, this.projectId, [...this.missing.values()])
+    this.sendDue(mends)
+  }
+
+  private findMends(): readonly Mend[] {
     const root = this.store.rootStateStream.value
     // What was judged without them is judged anew.
     if ([...this.lost].some((id) => this.resources.getResource(NoteData, id)?.isLoaded)) {
@@ -127,24 +143,25 @@ export class NoteMerger implements Service, NoteSource {
       this.noteHistory = new NoteHistory()
     }
     const history = this.noteHistory.follow(root)
-    this.awaitsNumbers = false
     const overwritten = this.takeComplete(findOverwritten(root, history, this))
     const strays = this.takeComplete(findStrayNotes(root, history, this))
-    const found = [
-      ...overwritten.map((notes) => ({ ...notes, mend: restore(notes) })),
+    return [
+      ...overwritten.map((notes) => ({ ...notes, edit: restore(notes) })),
       ...strays.flatMap((notes) => this.collect(notes) ?? []),
     ]
-    this.loader.setPendingDownloads(this.download, this.projectId, [...this.missing.values()])
+  }
+
+  /** Others take over when whoever should is gone. Most often somebody is about to. */
+  private sendDue(mends: readonly Mend[]): void {
     const now = performance.now()
-    // Others take over when whoever should is gone. Most often somebody is about to.
     this.dueTimes = new Map(
-      found.map(({ entryId, present: { id } }) => [
+      mends.map(({ entryId, present: { id } }) => [
         id,
         this.own.has(entryId) ? now : (this.dueTimes.get(id) ?? now + 1000 + 2000 * Math.random()),
       ]),
     )
-    for (const { present, mend } of found) {
-      if ((this.dueTimes.get(present.id) ?? 0) <= now) this.send(mend)
+    for (const { present, edit } of mends) {
+      if ((this.dueTimes.get(present.id) ?? 0) <= now) this.send(edit)
     }
     const next = Math.min(...[...this.dueTimes.values()].filter((time) => time > now))
     if (Number.isFinite(next)) this.checkSoon(next - now)
@@ -160,7 +177,7 @@ export class NoteMerger implements Service, NoteSource {
   }
 
   /** None while notes are missing that are to come together. */
-  private collect(stray: StrayNotes) {
+  private collect(stray: StrayNotes): Mend | undefined {
     const { region, track, latest: present, entryId } = stray
     const place = { trackId: track.id, regionId: region.id }
     const heirs = findHeirs(committedProject(this.store.rootStateStream.value), stray)
@@ -176,7 +193,7 @@ export class NoteMerger implements Service, NoteSource {
     // Of content that is lost nothing can be kept.
     if (!from?.isLoaded || !to?.isLoaded) return undefined
     const loaded = { ...stray, from: addBelated(from, belated), to }
-    return { present, entryId, mend: bringBack({ ...loaded, to: keepUnlessErased(loaded, this) }) }
+    return { present, entryId, edit: bringBack({ ...loaded, to: keepUnlessErased(loaded, this) }) }
   }
 
   /** Whether others have written over notes there. */
@@ -210,10 +227,8 @@ export class NoteMerger implements Service, NoteSource {
     for (const { journalEntryId, enabled } of findSwitches([entry])) {
       const switched = this.history.entries.find(({ id }) => id === journalEntryId)
       for (const { base, data, ...place } of findNoteChanges(switched?.ops ?? [])) {
-        const [before, after] = [base ?? data, data].map((part) => this.find(part, place)) as [
-          NoteData,
-          NoteData,
-        ]
+        const before = this.find(base ?? data, place)
+        const after = this.find(data, place)
         if (!before.isLoaded || !after.isLoaded) continue
         this.send(
           changeNotes(place, (present) => {
