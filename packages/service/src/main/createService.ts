@@ -30,27 +30,10 @@ import { serveWebsite } from './serveWebsite.ts'
 
 /** Nothing is cleaned away unless `isSound` says so of the database: what a damaged one doesn't name may be needed. */
 export function createService(settings: Settings, isSound = async () => true): FastifyInstance {
-  const { dataFolder, appFolder, certificate, proxies } = settings
-  const service: FastifyInstance = fastify({
-    frameworkErrors: sendError,
-    requestTimeout: 300_000,
-    routerOptions: { ignoreTrailingSlash: true },
-    ...(certificate && { https: certificate }),
-    ...(proxies && { trustProxy: [...proxies] }),
-  })
-  service.setErrorHandler(sendError)
-  service.setNotFoundHandler(async ({ headers }, reply) => {
-    const message = 'There is nothing at this address.'
-    if (!headers.accept?.includes('text/html')) throw new ServiceError('NotFoundException', message)
-    return sendPage(reply.code(404), drawWindow(describeFailure(message)))
-  })
+  const { dataFolder, appFolder, hosts } = settings
+  const service = createServer(settings)
   const allAnswered = countRequests(service)
-  checkOrigin(service, settings.hosts)
-
-  const findOrigin = () => {
-    const address = service.server.address()
-    return originOf(typeof address === 'object' && address ? { ...settings, port: address.port } : settings)
-  }
+  checkOrigin(service, hosts)
 
   const unlock = lockFolder(dataFolder)
   const database = new Database(dataFolder)
@@ -77,23 +60,58 @@ export function createService(settings: Settings, isSound = async () => true): F
       zlibOptions: { level: 1 },
     })
     admitRequests(service, sessions)
-    const deviceKey = keepSecret(dataFolder, 'devices.key', () => randomBytes(32).toString('base64url'))
-    const entrance = new Entrance(sessions, new KnownDevices(deviceKey))
-    const passwords = new PasswordGuard()
-    const site = { entrance, frame: siteFrame(database) }
-    const namesAskedFor = new AttemptLimit(100, 60)
-    const common = { database, dataFolder, pushMessages }
-    serveAccounts(service, { ...common, entrance, passwords, namesAskedFor })
-    serveProjects(service, {
-      ...common,
-      accounts: new Accounts(database),
-      sessions,
-      namesAskedFor,
-      isSound,
-      isOwnConnection: (request) => isOwnConnection(request, settings),
-    })
-    serveWebsite(service, { ...common, site, sessions, passwords, findOrigin })
-    service.register(serveContent, { database, dataFolder, site, isSound })
+    serveAll(service, { settings, database, sessions, pushMessages, isSound })
   })
   return service
+}
+
+/** Answers nothing yet but what can't be answered. */
+function createServer({ certificate, proxies }: Settings): FastifyInstance {
+  const service: FastifyInstance = fastify({
+    frameworkErrors: sendError,
+    requestTimeout: 300_000,
+    routerOptions: { ignoreTrailingSlash: true },
+    ...(certificate && { https: certificate }),
+    ...(proxies && { trustProxy: [...proxies] }),
+  })
+  service.setErrorHandler(sendError)
+  service.setNotFoundHandler(async ({ headers }, reply) => {
+    const message = 'There is nothing at this address.'
+    if (!headers.accept?.includes('text/html')) throw new ServiceError('NotFoundException', message)
+    return sendPage(reply.code(404), drawWindow(describeFailure(message)))
+  })
+  return service
+}
+
+interface Parts {
+  readonly settings: Settings
+  readonly database: Database
+  readonly sessions: Sessions
+  readonly pushMessages: PushMessages
+  readonly isSound: () => Promise<boolean>
+}
+
+function serveAll(service: FastifyInstance, { settings, database, sessions, pushMessages, isSound }: Parts) {
+  const { dataFolder } = settings
+  const deviceKey = keepSecret(dataFolder, 'devices.key', () => randomBytes(32).toString('base64url'))
+  const entrance = new Entrance(sessions, new KnownDevices(deviceKey))
+  const passwords = new PasswordGuard()
+  const site = { entrance, frame: siteFrame(database) }
+  const namesAskedFor = new AttemptLimit(100, 60)
+  const common = { database, dataFolder, pushMessages }
+  const findOrigin = () => {
+    const address = service.server.address()
+    return originOf(typeof address === 'object' && address ? { ...settings, port: address.port } : settings)
+  }
+  serveAccounts(service, { ...common, entrance, passwords, namesAskedFor })
+  serveProjects(service, {
+    ...common,
+    accounts: new Accounts(database),
+    sessions,
+    namesAskedFor,
+    isSound,
+    isOwnConnection: (request) => isOwnConnection(request, settings),
+  })
+  serveWebsite(service, { ...common, site, sessions, passwords, findOrigin })
+  service.register(serveContent, { database, dataFolder, site, isSound })
 }
