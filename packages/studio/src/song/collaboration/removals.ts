@@ -44,22 +44,26 @@ export function findRemoval(before: RootState, after: RootState): Removal | unde
   const unsent = unacknowledged.flatMap(({ ops }) => ops as readonly Place[])
   for (const place of [{ trackId, regionId }, ...unsent]) {
     const loss = findLoss(place, old, project)
-    if (!loss) continue
-    const { track, region } = loss
-    const person = whoDid((op) => removes(op, (region ?? track).id), before, after)
-    const parts = region ? partsOf(region, old, project.getTrack(track.id)) : []
-    const keepsNotes = region !== undefined && hasWritten(region, before) && isNamed(region, before, after)
-    const isWorkGone =
-      region !== undefined && !keepsNotes && unsent.some((edit) => edit.regionId === region.id)
-    const fates = [
-      keepsNotes && t.collaborator.notesKept,
-      isWorkGone && t.collaborator.workGone,
-      !region && (isSungOn(track, before) || findJam(before, track)) && t.collaborator.takeKept,
-    ]
-    const message = [tellOf(loss, person, parts.length > 0), ...fates].filter(Boolean).join(' ')
-    return { ...loss, parts, keepsNotes, message }
+    if (loss) return judge(loss, unsent, before, after)
   }
   return undefined
+}
+
+/** Finds out what becomes of the user's work, a part of which is still `unsent`. */
+function judge(loss: Loss, unsent: readonly Place[], before: RootState, after: RootState): Removal {
+  const { track, region } = loss
+  const [{ project: old }, { project }] = [before.get(ProjectState), after.get(ProjectState)]
+  const person = whoDid((op) => removes(op, (region ?? track).id), before, after)
+  const parts = region ? partsOf(region, old, project.getTrack(track.id)) : []
+  const keepsNotes = region !== undefined && hasWritten(region, before) && isNamed(region, before, after)
+  const isWorkGone = region !== undefined && !keepsNotes && unsent.some((edit) => edit.regionId === region.id)
+  const fates = [
+    keepsNotes && t.collaborator.notesKept,
+    isWorkGone && t.collaborator.workGone,
+    !region && (isSungOn(track, before) || findJam(before, track)) && t.collaborator.takeKept,
+  ]
+  const message = [tellOf(loss, person, parts.length > 0), ...fates].filter(Boolean).join(' ')
+  return { ...loss, parts, keepsNotes, message }
 }
 
 /** Whether the song has it again, as when the removal was undone. */
