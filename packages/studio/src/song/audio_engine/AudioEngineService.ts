@@ -42,7 +42,7 @@ export class AudioEngineService {
     const lifecycleService = new LifecycleService(this.platform, new DefaultSnapshotApi(httpClient), router)
     this.disconnect = lifecycleService.connect()
     const takeKeeper = new TakeKeeper({ ...this.needs, audioEngineService: this })
-    new SyncFailureService({ ...this.needs, lifecycleService, takeKeeper, store: this.store })
+    new SyncFailureService({ ...this.needs, lifecycleService, takeKeeper, store: this.store }).start()
   }
 
   get store(): BaseStore {

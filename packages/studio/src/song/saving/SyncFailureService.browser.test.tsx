@@ -65,7 +65,7 @@ async function open() {
     snackBarService,
     store,
     takeKeeper,
-  })
+  }).start()
   const screen = await render(<ModalHost />)
   const fail = (edits: SaveFailure['edits']) =>
     store.perform(new SetSaveFailure({ projectId: 'p', error, edits }))

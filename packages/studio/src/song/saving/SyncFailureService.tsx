@@ -61,8 +61,22 @@ export class SyncFailureService {
 
   constructor(needs: Needs) {
     this.needs = needs
-    const states = needs.store.stateStream(SyncState)
-    states.subscribe(() => void this.notices.run(() => this.tell()))
+  }
+
+  start(): void {
+    const { store } = this.needs
+    store.stateStream(SyncState).subscribe(() => void this.notices.run(() => this.tell()))
+    this.followSaving()
+    this.followConnection()
+    store.rootStateStream.pipe(pairwise()).subscribe((change) => {
+      this.tellOfRemoval(...change)
+      const message = tellOfReturn(...change)
+      if (message) void this.mentionOthers(message)
+    })
+  }
+
+  private followSaving(): void {
+    const states = this.needs.store.stateStream(SyncState)
     states
       .pipe(
         map(({ saveFailure }) => saveFailure?.edits),
@@ -77,6 +91,11 @@ export class SyncFailureService {
           this.whenRead(() => isStill() && this.mention(t.common.changesSaved))
         this.isWaitingTold = false
       })
+  }
+
+  /** Who works alone misses nothing. */
+  private followConnection(): void {
+    const states = this.needs.store.stateStream(SyncState)
     states
       .pipe(
         map(({ isCutOff, presentUserIds }) => isCutOff && this.hasOthers(presentUserIds)),
@@ -85,11 +104,6 @@ export class SyncFailureService {
         filter((isMissed) => isMissed),
       )
       .subscribe(() => this.whenRead(() => states.value.isCutOff && this.mention(t.collaborator.cutOff)))
-    needs.store.rootStateStream.pipe(pairwise()).subscribe((change) => {
-      this.tellOfRemoval(...change)
-      const message = tellOfReturn(...change)
-      if (message) void this.mentionOthers(message)
-    })
   }
 
   private hasOthers(userIds: ReadonlySet<string>): boolean {
