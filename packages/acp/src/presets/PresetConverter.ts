@@ -13,6 +13,7 @@ import {
 } from '@quavella/qproject/instruments/InstrumentProfile'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { PresetMetadata, readPresetStatus } from '@quavella/qproject/presets/PresetMetadata'
+import { week } from '@quavella/qutils/durations'
 import { SortedMap } from '@quavella/qutils/SortedMap'
 import { Preset1 } from '@quavella/qv_api_client/catalogues/Preset1'
 import { instrumentFolder } from '@quavella/qv_api_client/contract/catalogue'
@@ -21,7 +22,7 @@ import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 const logger = new Logger('Preset1ToPreset', { scope: 'ACP' })
 
 /** Presets that came in the fortnight before the app was started are new. */
-const newSince = Date.now() - 14 * 24 * 60 * 60 * 1000
+const newSince = Date.now() - 2 * week
 
 /** How the name of a preset ends that the catalogue puts forward. */
 const featured = /\s*\[featured\]$/

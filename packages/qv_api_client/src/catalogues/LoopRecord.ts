@@ -1,7 +1,8 @@
 import { integer, list, number, optional, text, textForm, time } from '@quavella/qutils/codecs'
+import { week } from '@quavella/qutils/durations'
 import type { Json } from '@quavella/qutils/json'
 
-const newFor = 14 * 24 * 60 * 60 * 1000
+const newFor = 2 * week
 
 const types = { 1: 'audio', 2: 'midi' } as const
 const statuses = ['private', 'pending', 'published', 'deleted'] as const

@@ -2,6 +2,7 @@ import { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { answerFrom, bodyOf } from '@quavella/qapirequest/testing/answerFrom'
 import { MusicKey } from '@quavella/qpitch/MusicKey'
+import { day } from '@quavella/qutils/durations'
 import { expect, test } from 'vitest'
 import type * as wire from '../contract/catalogue.ts'
 import { DefaultJsonParser } from './JsonParser.ts'
@@ -25,7 +26,6 @@ async function serve(answers: Readonly<Record<string, unknown>>) {
   return calls
 }
 
-const day = 24 * 60 * 60 * 1000
 const loop = (changes: Readonly<Record<number, unknown>>) =>
   Object.assign(['brk-126', 'Street', 1, '', 126, 4, '', 0, 0, [], [], null, 0, 2, 0, null], changes)
 

@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { minute } from '@quavella/qutils/durations'
 import { ignored } from '@quavella/qutils/promises'
 import type { MailServer } from '../settings/readChoices.ts'
 import { linkLife } from './PasswordResets.ts'
 import { checkMailServer, describeMailFailure, type Letter, sendLetter } from './sendLetter.ts'
 
-const minute = 60_000
 const longestPause = 10 * minute
 
 const toLine = (text: string) => text.replaceAll(/\s+/g, ' ')

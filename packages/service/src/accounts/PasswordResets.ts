@@ -1,10 +1,11 @@
 import { createHash, randomBytes } from 'node:crypto'
+import { hour } from '@quavella/qutils/durations'
 import type { Database } from '../storage/Database.ts'
 import { type User, userColumns } from './User.ts'
 
 const hours = 1
 /** How long the link in a letter is good, in milliseconds. */
-export const linkLife = hours * 60 * 60 * 1000
+export const linkLife = hours * hour
 /** The same, for whoever reads the letter. */
 export const linkLifeInWords = new Intl.NumberFormat('en', {
   style: 'unit',

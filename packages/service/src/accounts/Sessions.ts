@@ -1,13 +1,13 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { day, minute, week } from '@quavella/qutils/durations'
 import { Listeners } from '@quavella/qutils/Listeners'
 import { isDiskFull } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 import { type User, userColumns } from './User.ts'
 
-const day = 24 * 60 * 60 * 1000
-const anonymousLife = 7 * day
+const anonymousLife = week
 /** How long somebody counts as having just come in. */
-const freshness = 10 * 60 * 1000
+const freshness = 10 * minute
 export const sessionLife = 365 * day
 
 export interface Session {

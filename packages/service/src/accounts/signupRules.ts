@@ -1,3 +1,4 @@
+import { hour } from '@quavella/qutils/durations'
 import {
   isEmailAddress,
   type PasswordFault,
@@ -24,7 +25,7 @@ function isBirthDate(text: string): boolean {
   const date = new Date(`${text}T00:00Z`)
   const isDay = !Number.isNaN(date.getTime()) && date.toISOString().startsWith(`${text}T`)
   // Where the user lives it may already be tomorrow.
-  return isDay && text >= '1900-01-01' && date.getTime() < Date.now() + 14 * 60 * 60 * 1000
+  return isDay && text >= '1900-01-01' && date.getTime() < Date.now() + 14 * hour
 }
 
 const rules = {

@@ -1,6 +1,7 @@
 import { createPublicKey, sign } from 'node:crypto'
 import { maskSecrets } from '@quavella/qlogger/maskSecrets'
 import { record } from '@quavella/qutils/codecs'
+import { day } from '@quavella/qutils/durations'
 import {
   apiKeyHeader,
   appServiceCalls as calls,
@@ -39,7 +40,7 @@ interface AppServiceParts {
 }
 
 /** Milliseconds; a device with a wrong clock may send anything. */
-const oldestEvent = -365 * 24 * 60 * 60 * 1000
+const oldestEvent = -365 * day
 
 const describeEvent = ([event, action, label, value, data, age, projectId]: UsageEvent) => ({
   event,

@@ -1,6 +1,7 @@
+import { week } from '@quavella/qutils/durations'
 import type { LoopRow } from '@quavella/qv_api_client/contract/catalogue'
 
-const newFor = 14 * 24 * 60 * 60 * 1000
+const newFor = 2 * week
 
 /** The order for browsing: new loops first, then all others so that neighbours differ as long as they can. */
 export function orderLoops(rows: readonly LoopRow[]): string[] {

@@ -1,9 +1,10 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { hour } from '@quavella/qutils/durations'
 import type { Sessions } from '../accounts/Sessions.ts'
 import type { Projects } from '../projects/Projects.ts'
 import type { RealtimeGrant } from '../realtime/RealtimeConnection.ts'
 
-const life = 60 * 60 * 1000
+const life = hour
 
 /**
  * Tokens for the realtime channel of a project. They end with the session that asked for them, and with this run of

@@ -1,7 +1,6 @@
+import { day } from '@quavella/qutils/durations'
 import type { StemProject } from '@quavella/qv_api_client/contract/content'
 import type { Database } from '../storage/Database.ts'
-
-const day = 24 * 60 * 60 * 1000
 
 /** Which audio stands in for the tracks of a project on devices that lack one of their effects. */
 export class StemProjects {

@@ -2,12 +2,12 @@ import { randomBytes } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { copyFile, mkdir, open, opendir, rename, rm, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
+import { day, week } from '@quavella/qutils/durations'
 import { copyNow } from '../storage/copyNow.ts'
 import { isWrittenBefore } from '../storage/isWrittenBefore.ts'
 
-const day = 24 * 60 * 60 * 1000
-/** Longer than copies of the database stay. */
-const week = 7 * day
+/** Milliseconds, longer than copies of the database stay. */
+const unneededLife = week
 
 /** How files begin, by which their kind is told; what users call them may be a lie. */
 const beginnings: readonly (readonly [type: string, beginning: RegExp])[] = [
@@ -81,7 +81,7 @@ export class StoredFiles {
     for await (const { name } of await opendir(unneeded)) {
       const file = join(unneeded, name)
       if (isNeeded(name)) await rename(file, this.path(name))
-      else if (await isWrittenBefore(file, now - week)) await rm(file, { force: true })
+      else if (await isWrittenBefore(file, now - unneededLife)) await rm(file, { force: true })
     }
     for await (const { name } of await opendir(this.folder)) {
       const file = this.path(name)

@@ -2,14 +2,12 @@ import { createWriteStream, type WriteStream } from 'node:fs'
 import { rm, stat, writeFile } from 'node:fs/promises'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { day, minute } from '@quavella/qutils/durations'
 import { isDiskFull, ServiceError } from '../requests/ServiceError.ts'
 import { checkSpace } from '../storage/checkSpace.ts'
 import type { Database } from '../storage/Database.ts'
 import type { StoredFiles } from './StoredFiles.ts'
 
-/** Milliseconds. */
-const minute = 60_000
-const day = 24 * 60 * minute
 /** Who sends nothing for so long keeps no space free any more; it is looked for again when they go on. */
 const reservation = 10 * minute
 /** Before the first bytes, which apps send at once: nobody keeps space from others by asking alone. */

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { day } from '@quavella/qutils/durations'
 import { Accounts } from '../accounts/Accounts.ts'
 import { signupErrors } from '../accounts/signupRules.ts'
 import type { User } from '../accounts/User.ts'
@@ -13,8 +14,6 @@ import { LearningPlatforms } from '../signin/LearningPlatforms.ts'
 import { Database } from '../storage/Database.ts'
 import { prepareDataFolder } from '../storage/prepareDataFolder.ts'
 import { readPublicOrigin } from '../storage/publicOrigin.ts'
-
-const day = 24 * 60 * 60 * 1000
 
 const usage = `What to do:
   user <e-mail address>           make an account and print its password, this once

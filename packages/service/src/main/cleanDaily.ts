@@ -1,6 +1,5 @@
+import { day } from '@quavella/qutils/durations'
 import type { FastifyInstance } from 'fastify'
-
-const day = 24 * 60 * 60 * 1000
 
 /**
  * Has things deleted that nobody needs, now and every day. Nothing goes unless `isSound` says so of the database: what

@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import fastifyStatic from '@fastify/static'
+import { day } from '@quavella/qutils/durations'
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from '../accounts/Accounts.ts'
 import type { Sessions } from '../accounts/Sessions.ts'
@@ -40,7 +41,7 @@ interface Parts {
 }
 
 /** Milliseconds after which mixes that nobody has wanted to hear make room. */
-const unwantedMixes = 90 * 24 * 60 * 60 * 1000
+const unwantedMixes = 90 * day
 
 /** Projects, their journals, and those who work on them together. */
 export function serveProjects(service: FastifyInstance, parts: Parts) {

@@ -1,6 +1,7 @@
 import type { AddressInfo } from 'node:net'
 import { networkInterfaces } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
+import { hour } from '@quavella/qutils/durations'
 import type { FastifyInstance } from 'fastify'
 import { leadToHttps } from '../requests/leadToHttps.ts'
 import { readChoices } from '../settings/readChoices.ts'
@@ -16,8 +17,6 @@ import { createService } from './createService.ts'
 const longestStop = 10_000
 /** Milliseconds that a start waits until a large database has been looked through. That goes on beside the service. */
 const longestCheck = 3000
-/** Milliseconds. */
-const hour = 60 * 60 * 1000
 
 /** Where to listen: only whoever is called by other names, and has no proxy before it here, must be heard outside. */
 function reachOf({ hosts, proxies }: Pick<Settings, 'hosts' | 'proxies'>): string {

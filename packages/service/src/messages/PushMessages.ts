@@ -1,5 +1,6 @@
 import type { ServerResponse } from 'node:http'
 import type { Values } from '@quavella/qutils/codecs'
+import { week } from '@quavella/qutils/durations'
 import type { appServiceCalls, PushMessage } from '@quavella/qv_api_client/contract/appServices'
 import type { User } from '../accounts/User.ts'
 import { ServiceError } from '../requests/ServiceError.ts'
@@ -7,7 +8,6 @@ import type { Database } from '../storage/Database.ts'
 
 type Subscription = Values<typeof appServiceCalls.createPushSubscription.fields>
 
-const fourWeeks = 28 * 24 * 60 * 60 * 1000
 /** Milliseconds. Without a word now and then nobody would notice that a phone has left. */
 const beatInterval = 20_000
 const mostStreams = 10
@@ -57,7 +57,7 @@ export class PushMessages {
 
   send(user: User, message: Omit<PushMessage, 'id'>) {
     const now = Date.now()
-    this.#database.run('DELETE FROM push_messages WHERE created < ?', now - fourWeeks)
+    this.#database.run('DELETE FROM push_messages WHERE created < ?', now - 4 * week)
     for (const { uuid } of this.#devicesOf(user)) {
       this.#database.run(
         'INSERT INTO push_messages (uuid, message, created) VALUES (?, ?, ?)',

@@ -1,12 +1,11 @@
+import { minute } from '@quavella/qutils/durations'
 import type { MixStatus } from '@quavella/qv_api_client/contract/projects'
 import type { Journal } from '../journal/Journal.ts'
 import { urgency } from '../journal/ProjectWorkers.ts'
 import type { Mix, Mixes, MixFormat } from './Mixes.ts'
 import type { MixMaker } from './MixMaker.ts'
 
-/** Milliseconds. */
-const minute = 60_000
-/** Whoever asks again within this time waits for a mix. */
+/** Whoever asks again within so many milliseconds waits for a mix. */
 const asksAgainWithin = 10_000
 
 interface Parts {

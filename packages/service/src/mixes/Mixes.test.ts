@@ -1,6 +1,7 @@
 import { mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { day } from '@quavella/qutils/durations'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Accounts } from '../accounts/Accounts.ts'
 import { Projects } from '../projects/Projects.ts'
@@ -61,7 +62,6 @@ test('a song that was deleted while it was mixed leaves nothing behind', async (
 })
 
 test('mixes that nobody has wanted for long are put aside, and those of which the files are gone', async () => {
-  const day = 24 * 60 * 60 * 1000
   const now = Date.now()
   await finish('song', 1, 'first')
   await finish('song', 2, 'second')

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, renameSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { day, hour } from '@quavella/qutils/durations'
 import { contentIds } from '../journal/nameContent.ts'
 import { copyNow } from '../storage/copyNow.ts'
 import type { Database } from '../storage/Database.ts'
@@ -32,8 +33,7 @@ interface Request {
 /** As many of the latest ones stay: somebody may be listening to the one before. */
 const newest = 2
 /** Milliseconds after which files that belong to no mix are not being written any more. */
-const hour = 60 * 60 * 1000
-const day = 24 * hour
+const longestWrite = hour
 
 /** The mixes of projects, and what was asked for. */
 export class Mixes {
@@ -209,7 +209,7 @@ export class Mixes {
       const [files = ''] = name.split('.')
       if (known.has(files)) continue
       const file = join(this.folder, name)
-      if (unneeded.includes(files) || (await isWrittenBefore(file, Date.now() - hour)))
+      if (unneeded.includes(files) || (await isWrittenBefore(file, Date.now() - longestWrite)))
         await rm(file, { force: true })
     }
   }

@@ -1,3 +1,4 @@
+import { day } from '@quavella/qutils/durations'
 // The library needs it to be there first.
 import 'reflect-metadata'
 import { createPrivateKey, randomBytes, X509Certificate } from 'node:crypto'
@@ -23,7 +24,6 @@ import {
 import type { Certificate } from '../settings/Settings.ts'
 import { writeSecret } from '../storage/keepSecret.ts'
 
-const day = 24 * 60 * 60 * 1000
 const algorithm = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' }
 
 /** In days. Phones of Apple take no certificate that is good for more than 825. */

@@ -1,5 +1,6 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { integer, only, type ReadBy, record, text } from '@quavella/qutils/codecs'
+import { hour } from '@quavella/qutils/durations'
 import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
 import { hashPassword } from '../accounts/passwords.ts'
 import { makeWebToken } from '../accounts/webTokens.ts'
@@ -14,7 +15,6 @@ export interface ProviderAccount {
   readonly name: string
 }
 
-const hour = 60 * 60 * 1000
 const columns = 'provider_accounts.id, provider, email, name'
 
 const keyOf = (token: string) => createHash('sha256').update(token).digest()

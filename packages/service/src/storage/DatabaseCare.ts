@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
+import { hour } from '@quavella/qutils/durations'
 import { SetupError } from '../settings/SetupError.ts'
 import { describeDamage } from './damage.ts'
 import { copyDates, databasePath } from './databaseCopies.ts'
@@ -9,8 +10,6 @@ import type { databaseTasks } from './databaseTasks.ts'
 
 const run = promisify(execFile)
 const script = fileURLToPath(new URL('./databaseProcess.ts', import.meta.url))
-/** Milliseconds. */
-const hour = 60 * 60 * 1000
 
 /**
  * Looks through the database of a data folder, and keeps a copy a day while it is sound. Processes of their own do

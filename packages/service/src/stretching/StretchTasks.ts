@@ -1,10 +1,9 @@
 import { existsSync } from 'node:fs'
+import { day } from '@quavella/qutils/durations'
 import type { StoredFiles } from '../content/StoredFiles.ts'
 import { isDiskFull, noSpace } from '../requests/ServiceError.ts'
 import type { SoundWorkers } from '../sound/SoundWorkers.ts'
 import type { Database } from '../storage/Database.ts'
-
-const day = 24 * 60 * 60 * 1000
 
 interface Stretching {
   /** That of the upload to be stretched. */

@@ -1,11 +1,10 @@
+import { day } from '@quavella/qutils/durations'
 import type { JsonObject } from '@quavella/qutils/json'
 import type { FlagName } from '@quavella/qv_api_client/contract/appServices'
 import type { StudioUserDetails1 } from '@quavella/qv_api_client/users/User1'
 import type { UserClient } from '../user/UserClient.ts'
 import type { FidelioSdk } from './FidelioSdk.ts'
 import type { SecretService } from './SecretService.ts'
-
-const day = 24 * 60 * 60 * 1000
 
 /** What may decide whether somebody gets a feature. */
 export function describeUser({ user, experimentSessionId }: StudioUserDetails1): JsonObject {

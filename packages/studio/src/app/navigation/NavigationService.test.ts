@@ -1,12 +1,11 @@
 import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
+import { hour } from '@quavella/qutils/durations'
 import { user1 } from '@quavella/qv_api_client/users/User1'
 import { expect, test, vi } from 'vitest'
 import { NavigationService } from './NavigationService.ts'
 import { ProjectIdPersisterService } from './ProjectIdPersisterService.ts'
 import { QuavellaWebService } from './QuavellaWebService.ts'
 import { StudioToggleService } from './StudioToggleService.ts'
-
-const hour = 60 * 60 * 1000
 
 interface Visit {
   preferences?: Record<string, string>

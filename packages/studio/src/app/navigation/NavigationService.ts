@@ -1,4 +1,5 @@
 import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
+import { day } from '@quavella/qutils/durations'
 import type { Place } from '../../ui/router/Page.ts'
 import type { Router } from '../../ui/router/Router.ts'
 import type { UserService } from '../user/UserService.ts'
@@ -22,8 +23,6 @@ interface RouteTarget {
 
 /** "true" once somebody has seen the home page on this device. */
 export const hasShownOptOutWelcome = new StorageKey('hasShownOptOutWelcome')
-
-const day = 24 * 60 * 60 * 1000
 
 /** Decides what somebody sees first after signing in. */
 export class NavigationService {

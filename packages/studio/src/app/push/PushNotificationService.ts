@@ -1,5 +1,6 @@
 import { type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
 import { dictionary, text } from '@quavella/qutils/codecs'
+import { week } from '@quavella/qutils/durations'
 import { Listeners } from '@quavella/qutils/Listeners'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { PushMessage } from '@quavella/qv_api_client/contract/appServices'
@@ -22,7 +23,6 @@ interface Needs {
 
 const installationKey = new StorageKey('INSTALLATION_UUID')
 const delayedKey = new StorageKey('PUSH_PERMISSION_DELAYED_ON')
-const week = 7 * 24 * 60 * 60 * 1000
 
 const messageData = dictionary(text)
 /** Where the service worker leaves what belongs to a notification that somebody has tapped. */

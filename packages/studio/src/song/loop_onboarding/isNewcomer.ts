@@ -1,9 +1,7 @@
 import { UserState } from '@quavella/acp/user/UserState'
 import type { RootState } from '@quavella/freedux/RootState'
+import { day, minute } from '@quavella/qutils/durations'
 import { FoldersState } from '../projects/FoldersState.ts'
-
-const minute = 60 * 1000
-const day = 24 * 60 * minute
 
 /** Somebody who has signed up lately and made nothing yet: a song that came with the account is not theirs. */
 export function isNewcomer(root: RootState): boolean {

@@ -1,7 +1,7 @@
+import { hour } from '@quavella/qutils/durations'
 import { expect, test } from 'vitest'
 import { groupProjectsByAge, inOrderOf } from './projectOrder.ts'
 
-const hour = 60 * 60 * 1000
 const now = Date.now()
 const song = (id: string, hoursAgo = 0) => ({
   id,

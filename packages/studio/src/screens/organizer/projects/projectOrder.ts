@@ -1,3 +1,4 @@
+import { day } from '@quavella/qutils/durations'
 import type { FolderSortMode } from '@quavella/qv_api_client/contract/projects'
 import type { FolderDto } from '@quavella/qv_api_client/projects/FoldersApi'
 import { t } from '../../../i18n/strings.ts'
@@ -25,8 +26,6 @@ export interface ProjectGroup {
   readonly label: string
   readonly projects: Projects
 }
-
-const day = 24 * 60 * 60 * 1000
 
 /** Neighbours of one age come together; a list that isn't ordered by age can have a heading twice. */
 export function groupProjectsByAge(projects: Projects, now = Date.now()): readonly ProjectGroup[] {
