@@ -39,13 +39,13 @@ export class MixStatuses {
   plan(projectId: string) {
     const { mixes, maker, journal } = this.#parts
     const number = journal.highestNumber(projectId)
-    mixes.request(projectId, number)
+    mixes.noteRequest(projectId, number)
     if (!mixes.find(projectId, number)?.files || mixes.isOutdated(projectId, number)) maker.plan(projectId)
   }
 
   request(projectId: string, how = urgency.awaited) {
     const { mixes, maker, journal } = this.#parts
-    mixes.request(projectId, journal.highestNumber(projectId))
+    mixes.noteRequest(projectId, journal.highestNumber(projectId))
     maker.request(this.#standInFor(projectId), how)
   }
 

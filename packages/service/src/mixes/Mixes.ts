@@ -165,7 +165,7 @@ export class Mixes {
     return this.#database.get('SELECT number, time FROM mix_requests WHERE project_id = ?', projectId)
   }
 
-  request(projectId: string, number: number, time = Date.now()) {
+  noteRequest(projectId: string, number: number, time = Date.now()) {
     this.#database.run(
       'INSERT OR REPLACE INTO mix_requests (project_id, number, time) VALUES (?, ?, ?)',
       projectId,

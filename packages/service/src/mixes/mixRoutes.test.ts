@@ -109,7 +109,7 @@ test('a mix that was broken off with the service is made again at once', async (
   const journal = new Journal(studio.database)
   journal.begin(projectId, visitor.user, '[]')
   const latest = journal.highestNumber(projectId)
-  new Mixes(studio.database, studio.folder).request(projectId, latest, beforeStart)
+  new Mixes(studio.database, studio.folder).noteRequest(projectId, latest, beforeStart)
   expect(await describe(visitor, projectId, 'mixStatus')).toMatchObject({ mixStatus: 'rendering' })
 })
 
