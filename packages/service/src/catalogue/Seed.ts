@@ -74,13 +74,11 @@ export interface SeedSong {
 
 export const seedFolder = resolve(import.meta.dirname, '../../seed')
 
-export function readSeed(folder = seedFolder): Seed {
-  return {
-    presets: readLists(join(folder, 'presets')),
-    instruments: readJson(join(folder, 'instruments.json')),
-    loops: readLists(join(folder, 'loops')),
-  }
-}
+export const readSeed = (): Seed => ({
+  presets: readLists(join(seedFolder, 'presets')),
+  instruments: readJson(join(seedFolder, 'instruments.json')),
+  loops: readLists(join(seedFolder, 'loops')),
+})
 
 export const songFolder = join(seedFolder, 'song')
 

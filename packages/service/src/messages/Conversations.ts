@@ -29,6 +29,9 @@ const selectOwn = `SELECT ${userColumns}, conversations.id AS conversationId FRO
 
 const describe = ({ conversationId: id, ...other }: Row): Conversation => ({ id, other })
 
+/** Messages of one conversation. */
+const mostShown = 200
+
 /** What people who work together write to each other, two by two. */
 export class Conversations {
   readonly #database: Database
@@ -81,13 +84,13 @@ export class Conversations {
   }
 
   /** The latest ones, oldest first. */
-  messages({ id }: Conversation, count = 200): Message[] {
+  messages({ id }: Conversation): Message[] {
     return this.#database
       .all<Message>(
         `SELECT author_id AS authorId, text, created FROM messages WHERE conversation_id = ?
           ORDER BY id DESC LIMIT ?`,
         id,
-        count,
+        mostShown,
       )
       .reverse()
   }

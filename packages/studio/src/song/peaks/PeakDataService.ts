@@ -9,13 +9,12 @@ import { PeakFinders } from './PeakFinders.ts'
 /** Finds out how the audio of a project looks, what comes first in the song first. */
 export class PeakDataService {
   private readonly store: BaseStore
-  private readonly finders: Pick<PeakFinders, 'find'>
+  private readonly finders = new PeakFinders()
   /** What is being read. */
   private readonly asked = new WeakSet<AudioBlob>()
 
-  constructor(store: BaseStore, finders: Pick<PeakFinders, 'find'> = new PeakFinders()) {
+  constructor(store: BaseStore) {
     this.store = store
-    this.finders = finders
   }
 
   generatePeakDataForProject({ audioRegions }: Project): void {

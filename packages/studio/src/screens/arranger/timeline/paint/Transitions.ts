@@ -1,4 +1,4 @@
-import { type Curve, easeOutQuad } from '../../../../ui/motion/curves.ts'
+import { easeOutQuad } from '../../../../ui/motion/curves.ts'
 
 interface Transition {
   from: number
@@ -26,24 +26,24 @@ export class Transitions {
   }
 
   /** The value that is on its way to `target`. What is new is there at once. */
-  follow(name: string, target: number, duration: number, curve: Curve = easeOutQuad): number {
+  follow(name: string, target: number, duration: number): number {
     let transition = this.transitions.get(name)
     if (!transition) {
       transition = { from: target, target, start: Number.NEGATIVE_INFINITY, frame: this.frame }
       this.transitions.set(name, transition)
     }
     if (target !== transition.target) {
-      transition.from = this.valueOf(transition, duration, curve)
+      transition.from = this.valueOf(transition, duration)
       transition.target = target
       transition.start = this.now
     }
     transition.frame = this.frame
     if (this.now - transition.start < duration) this.isMoving = true
-    return this.valueOf(transition, duration, curve)
+    return this.valueOf(transition, duration)
   }
 
-  private valueOf({ from, target, start }: Transition, duration: number, curve: Curve): number {
+  private valueOf({ from, target, start }: Transition, duration: number): number {
     const share = (this.now - start) / duration
-    return share >= 1 ? target : from + (target - from) * curve(share)
+    return share >= 1 ? target : from + (target - from) * easeOutQuad(share)
   }
 }
