@@ -21,6 +21,8 @@ const watchdogDelay = 30_000
 /** The store as services, controllers, effects and screens see it. */
 export interface BaseStore {
   readonly rootStateStream: LatestValueStream<RootState>
+  /** One part of the present state. */
+  get<State extends object>(type: SubStateType<State>): State
   /** Runs a command after all that were performed before it, and yields its value or fails with its error. */
   perform<Value>(command: Command<Value>, persistLevel?: PersistLevel, undoName?: string): Promise<Value>
   /** The same stream for every request of one type. */
@@ -88,6 +90,10 @@ export class Store implements BaseStore {
     return this.sequencer.run(() =>
       this.watch(this.execute(command, persistLevel, undoName), () => describe(command, persistLevel)),
     )
+  }
+
+  get<State extends object>(type: SubStateType<State>): State {
+    return this.state.value.get(type)
   }
 
   stateStream<State extends object>(type: SubStateType<State>): StateStream<State> {

@@ -298,7 +298,7 @@ test('without a microphone the output plays on and no routing is lost', async ()
   host.devices = host.devices.slice(0, 1)
   await api.suspend()
   await api.resume()
-  expect(studio.store.rootStateStream.value.get(TrackRoutingState).routings.size).toBe(0)
+  expect(studio.store.get(TrackRoutingState).routings.size).toBe(0)
   expect(studio.audio.liveAudioBindingsState).toMatchObject({
     active: true,
     requested: { inputDeviceUid: undefined },

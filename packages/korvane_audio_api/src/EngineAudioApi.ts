@@ -256,7 +256,7 @@ export class EngineAudioApi implements KorvaneAudioApi {
     const { id } = preview
     if (this.previews.has(id)) throw new Error('Preview is already playing')
     const { engine, audio, host } = this
-    const { tempo } = this.store.rootStateStream.value.get(ProjectState).project
+    const { tempo } = this.store.get(ProjectState).project
     const player = new PreviewPlayer(preview, { runtime: ++this.lastRuntime, tempo, engine, audio, host })
     this.previews.set(id, player)
     try {
@@ -276,7 +276,7 @@ export class EngineAudioApi implements KorvaneAudioApi {
 
   renderProjectMixdown(options: ProjectMixdownOptions): Observable<ProjectMixdownEvent> {
     if (options.tapPoint === 'preTrackInserts') return renderProjectMixdown(options, this.host)
-    const freezes = this.store.rootStateStream.value.get(TrackFreezeState)
+    const freezes = this.store.get(TrackFreezeState)
     const project = FrozenPlaybackProjector.project(options.project, freezes)
     return renderProjectMixdown({ ...options, project }, this.host)
   }
@@ -291,7 +291,7 @@ export class EngineAudioApi implements KorvaneAudioApi {
   }
 
   private get audioState(): AudioState {
-    return this.store.rootStateStream.value.get(AudioState)
+    return this.store.get(AudioState)
   }
 
   private reachFor(keys: KeysInReach | undefined): void {

@@ -10,7 +10,7 @@ const plugin = (identifier: string, name: string) => PluginFxDefinition.of({ ide
 
 test('each scan replaces the plug-ins of the one before and leaves the built-in effects', async () => {
   const store = await Store.fromSlices([new FxRegistrySlice()], {}, () => new CommittingHistory())
-  const state = () => store.stateStream(FxDefinitionsState).value
+  const state = () => store.get(FxDefinitionsState)
   const scan = (...plugins: PluginFxDefinition[]) => store.perform(new SetPluginFxDefinitionsCommand(plugins))
 
   await scan(plugin('a', 'A'), plugin('delayfx', 'My delay'), plugin('b', 'First'), plugin('b', 'Second'))

@@ -26,8 +26,8 @@ import { HistoryState } from './HistoryState.ts'
 import { Redo, SetHistoryFreeze, SetJournalEntryEnabled, Undo } from './historyCommands.ts'
 
 let store: Store
-const project = () => store.rootStateStream.value.get(ProjectState).project
-const history = () => store.rootStateStream.value.get(HistoryState)
+const project = () => store.get(ProjectState).project
+const history = () => store.get(HistoryState)
 const names = () => project().tracks.values.map(({ name }) => name)
 const addTrack = (id: string) => new AddTrack(id, Preset.empty, TrackType.loop, { trackId: id })
 const rename = (trackId: string, name: string) => new SetTrackName({ trackId, name })

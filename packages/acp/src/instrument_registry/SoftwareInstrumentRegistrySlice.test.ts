@@ -17,7 +17,7 @@ const store = await Store.fromSlices(
   {},
   () => new CommittingHistory(),
 )
-const registry = store.stateStream(SoftwareInstrumentDefinitionsState).value
+const registry = store.get(SoftwareInstrumentDefinitionsState)
 
 test('the four engines are there with their parameters at their defaults', () => {
   const sizes = registry.definitions.values.map(({ engine, defaultParams }) => [

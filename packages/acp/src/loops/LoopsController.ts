@@ -175,7 +175,7 @@ export class LoopsController implements Controller {
   }
 
   private get userId(): number | undefined {
-    return this.store.rootStateStream.value.get(UserState).user?.id
+    return this.store.get(UserState).user?.id
   }
 }
 

@@ -58,7 +58,7 @@ export class LoopsService extends CatalogueService {
   }
 
   private async findLoop(id: string): Promise<Loop1 | undefined> {
-    const known = this.store.rootStateStream.value.get(LoopsState).loops.get(id)
+    const known = this.store.get(LoopsState).loops.get(id)
     return known ?? ifFound(this.api.getLoop1(id))
   }
 }

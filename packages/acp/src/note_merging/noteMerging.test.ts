@@ -340,7 +340,7 @@ test.each([
     'persist',
     'Edit',
   )
-  const { ops = [] } = store.rootStateStream.value.get(HistoryState).entries.at(-1) ?? {}
+  const { ops = [] } = store.get(HistoryState).entries.at(-1) ?? {}
   expect(findBases(ops).map(({ data }) => data.id)).toEqual(expected)
 })
 
@@ -368,7 +368,7 @@ test('whoever follows a history step by step knows the same as who reads it once
       name,
     )
   const receive = (...entries: readonly Entry[]) => {
-    const { lastSequenceNumber } = rootStateStream.value.get(HistoryState)
+    const { lastSequenceNumber } = store.get(HistoryState)
     return store.perform(new AcknowledgeEntries('song', journal(entries, lastSequenceNumber)))
   }
   const steps = [

@@ -102,7 +102,7 @@ export class ResourceLoaderService implements Service {
   }
 
   get project(): Project {
-    return this.store.rootStateStream.value.get(ProjectState).project
+    return this.store.get(ProjectState).project
   }
 
   getStorage(projectId: string): StorageManager {
@@ -294,7 +294,7 @@ export class ResourceLoaderService implements Service {
     { type }: ResourceKind<Resource>,
     { id }: Resource,
   ): Resource | undefined {
-    return this.store.rootStateStream.value.get(ResourcesState).getResource(type, id)
+    return this.store.get(ResourcesState).getResource(type, id)
   }
 }
 

@@ -104,7 +104,7 @@ export class UnsentKeeper implements Service {
    * still far from their turn to be sent can't have been seen.
    */
   mayOthersKnow(id: string): boolean {
-    const { entries, unacknowledged } = this.store.rootStateStream.value.get(HistoryState)
+    const { entries, unacknowledged } = this.store.get(HistoryState)
     const first = entries.find(({ ops }) => ops.some((op) => names(op, id)))
     return first === undefined || unacknowledged.indexOf(first) < largestBatch
   }

@@ -31,7 +31,7 @@ export class InstrumentFiles implements Service {
 
   /** Where a file may be, in the order in which to ask. */
   addressesOf(instrumentId: string, { published, own }: Places): readonly string[] {
-    const isPublished = this.store.rootStateStream.value.get(InstrumentsState).isPublished(instrumentId)
+    const isPublished = this.store.get(InstrumentsState).isPublished(instrumentId)
     const atService = Origins.web + own
     return isPublished && !this.missingIds.has(instrumentId)
       ? [Origins.static + published, atService]

@@ -63,7 +63,7 @@ export class SampleAudioResourceService implements Service, DownloadKind<SampleA
     const projects = committedProjects(store).pipe(distinctUntilChanged(needSameSamples))
     const keysInReach = watchKeysInReach(store, this.hands.findKeysInReach)
     const silentTouches = this.hands.touches.pipe(
-      filter((touch) => isSilent(store.rootStateStream.value.get(ProjectState).project, touch)),
+      filter((touch) => isSilent(store.get(ProjectState).project, touch)),
       startWith(undefined),
     )
     const changes = combineLatest([projects, keysInReach, silentTouches])

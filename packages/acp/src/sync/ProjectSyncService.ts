@@ -82,11 +82,11 @@ export class ProjectSyncService {
   }
 
   private get history(): HistoryState {
-    return this.store.rootStateStream.value.get(HistoryState)
+    return this.store.get(HistoryState)
   }
 
   private isOpen(projectId: string): boolean {
-    return this.store.rootStateStream.value.get(ProjectState).project.id === projectId
+    return this.store.get(ProjectState).project.id === projectId
   }
 
   /** Others may undo what lies before the snapshot from which the history here began, or bring back what was undone there. */
@@ -126,7 +126,7 @@ export class ProjectSyncService {
 
   /** Once is enough: whoever reads it is not to be disturbed by each further try. */
   private async explainWait(projectId: string, error: unknown): Promise<void> {
-    if (this.store.rootStateStream.value.get(SyncState).loadFailure) return
+    if (this.store.get(SyncState).loadFailure) return
     await this.store.perform(new SetLoadFailure({ projectId, error, isWaiting: true }))
   }
 

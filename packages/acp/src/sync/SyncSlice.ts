@@ -122,7 +122,7 @@ function connect(store: BaseStore, { client, provider, storage, marshallers }: O
     provider,
     serializer,
     api: new LiveCollaborationApi(client),
-    getSenderName: () => store.rootStateStream.value.get(UserState).user?.fullName ?? '',
+    getSenderName: () => store.get(UserState).user?.fullName ?? '',
     onEntries: (projectId, entries) => void projects.receive(projectId, entries),
     onGap: (projectId) => void projects.catchUp(projectId),
     onPresence: (userIds) => void store.perform(new SetPresentUserIds(userIds)),

@@ -78,7 +78,7 @@ export class RandomEdits {
 
   /** Edits as a finger does: perhaps with a preview, even of something else. What can't be done leaves nothing behind. */
   async perform(store: BaseStore, userId: number): Promise<void> {
-    const edit = () => this.next(store.rootStateStream.value.get(ProjectState).project, userId)
+    const edit = () => this.next(store.get(ProjectState).project, userId)
     if (this.random(4) === 0) await ignored(store.perform(edit()))
     await ignored(store.perform(edit(), 'persist', 'Edit'))
   }

@@ -156,7 +156,7 @@ export class SilentAudioApi implements KorvaneAudioApi {
 
   async setTrackRouting(channel: TrackChannelId, routing: TrackRouting): Promise<void> {
     const { outputDeviceUid } = this.audio.liveAudioBindingsState.current
-    this.store.rootStateStream.value.get(TrackRoutingState).check(channel, routing, outputDeviceUid)
+    this.store.get(TrackRoutingState).check(channel, routing, outputDeviceUid)
     await this.store.perform(new SetTrackRouting({ channelId: channel, routing }))
   }
 
@@ -190,7 +190,7 @@ export class SilentAudioApi implements KorvaneAudioApi {
   }
 
   private get audio(): AudioState {
-    return this.store.rootStateStream.value.get(AudioState)
+    return this.store.get(AudioState)
   }
 
   private get playhead(): ComposedPlayheadPositionState {

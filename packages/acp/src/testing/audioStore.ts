@@ -38,5 +38,5 @@ export async function createAudioStore(
     () => new CommittingHistory(),
   )
   await store.perform(new SetProject(project), 'persist')
-  return { store, api, slice, saved, audio: () => store.stateStream(AudioState).value }
+  return { store, api, slice, saved, audio: () => store.get(AudioState) }
 }

@@ -15,4 +15,4 @@ export const createProjectStore = (...others: readonly Slice[]): Promise<Store> 
     () => new CommittingHistory(),
   )
 
-export const projectOf = (store: Store): Project => store.rootStateStream.value.get(ProjectState).project
+export const projectOf = (store: Store): Project => store.get(ProjectState).project

@@ -68,7 +68,7 @@ test('notes go to the service once, come back to others, and stay through undo a
   await ada.addRegion(data)
   await ada.addRegion(data)
   await expect.poll(() => ada.notes().map(({ serverId }) => serverId)).toEqual(['n1', 'n1'])
-  const shared = ada.store.rootStateStream.value.get(HistoryState).unacknowledged.at(-1)
+  const shared = ada.store.get(HistoryState).unacknowledged.at(-1)
   expect(shared?.ops).toHaveLength(2)
 
   const bea = await open()
@@ -103,7 +103,7 @@ test('nobody waits for the earlier notes of a song that is closed', async () => 
     [from, to].map((data) => new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: data === from }))
   const [early, late] = ['early', 'late'].map((id) => NoteData.unloaded(id, id)) as [NoteData, NoteData]
   const fields = { originator: Originator.empty, name: 'Note', locallyCreated: new Date(0) }
-  const { unacknowledged } = store.rootStateStream.value.get(HistoryState)
+  const { unacknowledged } = store.get(HistoryState)
   const others = [early, late].map(
     (to) => new JournalEntry({ ...fields, id: to.id, ops: write(data, to), sequenceNumber: 0 }),
   )

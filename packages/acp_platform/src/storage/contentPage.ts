@@ -63,7 +63,7 @@ export async function openPlatform(
 }
 
 let platform: AudioCreationPlatform
-const project = () => platform.store.rootStateStream.value.get(ProjectState).project
+const project = () => platform.store.get(ProjectState).project
 
 /** What a test asks of the app that it has opened in a browser. */
 export const contentPage = {

@@ -40,7 +40,7 @@ export async function writeLargeSong(
   await author.post(projectCalls.create.path, { id, title, opData: '[]' })
   const member = await Member.signIn(author, Number(new URL(origin).port))
   await member.open(id)
-  const presets = () => member.store.rootStateStream.value.get(PresetsState).views.getView('public').values
+  const presets = () => member.store.get(PresetsState).views.getView('public').values
   await member.until(() => presets().length > 0)
   const instruments = new Map(
     presets().flatMap((preset) =>

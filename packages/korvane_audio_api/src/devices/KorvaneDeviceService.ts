@@ -123,11 +123,11 @@ export class KorvaneDeviceService {
   }
 
   private get bindings(): LiveAudioBindingsState {
-    return this.store.rootStateStream.value.get(AudioState).liveAudioBindingsState
+    return this.store.get(AudioState).liveAudioBindingsState
   }
 
   private get routings(): TrackRoutingState {
-    return this.store.rootStateStream.value.get(TrackRoutingState)
+    return this.store.get(TrackRoutingState)
   }
 
   /** When the input can't be had, the output opens without it and no track has a routing any more. */

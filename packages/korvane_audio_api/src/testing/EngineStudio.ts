@@ -72,11 +72,11 @@ export class EngineStudio {
   }
 
   get audio(): AudioState {
-    return this.store.rootStateStream.value.get(AudioState)
+    return this.store.get(AudioState)
   }
 
   get project(): Project {
-    return this.store.rootStateStream.value.get(ProjectState).project
+    return this.store.get(ProjectState).project
   }
 
   takeCommands(): readonly FlatCommand[] {

@@ -54,8 +54,8 @@ async function open(person: Person, song: string): Promise<Member> {
   return member
 }
 
-const presetsOf = (member: Member) => member.store.rootStateStream.value.get(PresetsState)
-const loopsOf = (member: Member) => member.store.rootStateStream.value.get(LoopsState).loops.values
+const presetsOf = (member: Member) => member.store.get(PresetsState)
+const loopsOf = (member: Member) => member.store.get(LoopsState).loops.values
 
 /** Files of the samples that a track can play, and of those that it still lacks. */
 function samplesOf(member: Member, trackId: string) {

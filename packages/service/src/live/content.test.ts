@@ -336,7 +336,7 @@ test('words, videos and tracks that somebody else must render come along', async
   const freezeChecksum = FreezeChecksum.calculate(hers.project, trackId)
   const freeze = new FreezeState({ freezeChecksum, data: rendering, startPosition: 0.5 })
   await hers.store.perform(new MaterializeTrackFreeze({ trackId, freezeState: freeze }))
-  const frozen = () => his.store.rootStateStream.value.get(TrackFreezeState).getFreezeStateForTrack(trackId)
+  const frozen = () => his.store.get(TrackFreezeState).getFreezeStateForTrack(trackId)
   await his.until(() => frozen().isFrozen)
   expect(frozen()).toMatchObject({ freezeChecksum, startPosition: 0.5, data: { duration: 2 } })
   await Promise.all([hers.close(), his.close()])

@@ -99,7 +99,7 @@ function createEdits(random: Random) {
   }
 }
 
-const historyOf = ({ store }: VirtualMember) => store.rootStateStream.value.get(HistoryState)
+const historyOf = ({ store }: VirtualMember) => store.get(HistoryState)
 
 /** What was sung, and neither undone nor removed by anybody who knew it. */
 function findSung({ entries }: HistoryState): readonly string[] {

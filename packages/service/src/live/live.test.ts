@@ -37,7 +37,7 @@ test('two people edit one project, and see and undo their own work', async () =>
   await Promise.all(members.map((member) => member.open('song')))
   expect(second.project.title).toBe('Song')
 
-  const seenBy = (member: Member) => member.store.rootStateStream.value.get(SyncState).presentUserIds
+  const seenBy = (member: Member) => member.store.get(SyncState).presentUserIds
   await second.until(() => seenBy(second).has(String(ada.user.id)))
 
   await first.store.perform(addTrack('a'), 'persist', 'Add track')
@@ -100,7 +100,7 @@ test('a project that is deleted is closed at once for all who have it open, also
   const kai = await studio.signIn('kai')
   await kai.post(projectCalls.create.path, { id: 'gone', title: '', opData: '[]' })
   const members = [await Member.signIn(kai, port), await Member.signIn(kai, port)]
-  const sync = (member: Member) => member.store.rootStateStream.value.get(SyncState)
+  const sync = (member: Member) => member.store.get(SyncState)
   await Promise.all(members.map((member) => member.open('gone')))
   await Promise.all(members.map((member) => member.until(() => sync(member).presentUserIds.size > 0)))
   await kai.delete(projectCalls.delete.path, { id: 'gone' })
@@ -112,7 +112,7 @@ test('a project that is deleted is closed at once for all who have it open, also
 test('a project that cannot be opened says so, and can be tried again', async () => {
   const visitor = await studio.signIn('eve')
   const member = await Member.signIn(visitor, port)
-  const failure = () => member.store.rootStateStream.value.get(SyncState).loadFailure
+  const failure = () => member.store.get(SyncState).loadFailure
   await member.store.perform(new LoadProject('late'), 'persist')
   await member.until(() => failure() !== undefined)
   expect(failure()).toMatchObject({ projectId: 'late', error: { name: 'NotFoundException' } })
@@ -132,7 +132,7 @@ test('a project that waits for a service without an answer says so, and opens on
   const projectId = 'patient'
   await visitor.post(projectCalls.create.path, { id: projectId, title: 'Patient', opData: '[]' })
   const member = await Member.signIn(visitor, port)
-  const failure = () => member.store.rootStateStream.value.get(SyncState).loadFailure
+  const failure = () => member.store.get(SyncState).loadFailure
   const proxy = new FaultProxy(() => port)
   const { web } = Origins
   Origins.web = await proxy.listen()

@@ -66,7 +66,7 @@ const edit = (member: Member, name: string) =>
   member.store.perform(new AddTrack(name, Preset.empty, TrackType.loop, { trackId: name }), 'persist', 'Add')
 const tracks = (member: Member) => member.project.tracks.values.map(({ name }) => name)
 const removeTrack = ({ project }: Member) => removeSeenTrack(project.getTrack('a') as Track)
-const sync = (member: Member) => member.store.rootStateStream.value.get(SyncState)
+const sync = (member: Member) => member.store.get(SyncState)
 
 test('what an app could not send before it ended is sent by the next one, however much it is', async () => {
   const ada = await studio.signIn('ada')

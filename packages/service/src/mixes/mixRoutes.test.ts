@@ -153,7 +153,7 @@ test('a recording that comes after its song was mixed is in the next mix', async
   }
   const take = new AddTrack('Take', Preset.empty, TrackType.vocals, { trackId })
   await store.perform(take.andThen(new AddAudioRegion(region)), 'persist', 'Record')
-  const entries = store.rootStateStream.value.get(HistoryState).unacknowledged.map(({ id, name, ops }) => ({
+  const entries = store.get(HistoryState).unacknowledged.map(({ id, name, ops }) => ({
     clientUuid: id,
     name: name ?? '',
     opData: encodeJson(marshaller.marshal(ops)),

@@ -30,7 +30,7 @@ export class Author {
   }
 
   get history(): HistoryState {
-    return this.#app.store.rootStateStream.value.get(HistoryState)
+    return this.#app.store.get(HistoryState)
   }
 
   /** The project as it would be stored. */

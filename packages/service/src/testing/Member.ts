@@ -62,17 +62,17 @@ export class Member {
   }
 
   get project(): Project {
-    return this.store.rootStateStream.value.get(ProjectState).project
+    return this.store.get(ProjectState).project
   }
 
   /** The project without what is only previewed. */
   get committed(): Project {
-    const { states } = this.store.rootStateStream.value.get(LastCommittedUndoableState)
+    const { states } = this.store.get(LastCommittedUndoableState)
     return (states.find((state) => state instanceof ProjectState) as ProjectState).project
   }
 
   get history(): HistoryState {
-    return this.store.rootStateStream.value.get(HistoryState)
+    return this.store.get(HistoryState)
   }
 
   /** The project as it would be stored. */

@@ -41,7 +41,7 @@ export class DeviceEnumerationService implements Service {
 
   /** Those that go together with the requested output device. */
   async enumerateInputDevices(): Promise<readonly DeviceDescription[]> {
-    const { requested } = this.store.rootStateStream.value.get(AudioState).liveAudioBindingsState
+    const { requested } = this.store.get(AudioState).liveAudioBindingsState
     const devices = await this.enumerateDevices()
     const output = requested.outputDeviceUid
     return output ? devices.getCompatibleInputDevices(output) : devices.inputDevices

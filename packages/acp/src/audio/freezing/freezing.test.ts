@@ -71,7 +71,7 @@ describe('a frozen track', () => {
     ['another tempo', project.setBpm(121), false],
   ])('and %s', async (_, edited, staysFrozen) => {
     const { store } = await createAudioStore(project)
-    const state = () => store.stateStream(TrackFreezeState).value.getFreezeStateForTrack('t')
+    const state = () => store.get(TrackFreezeState).getFreezeStateForTrack('t')
     await store.perform(new MaterializeTrackFreeze({ trackId: 't', freezeState: freeze }))
     expect(state().isFrozen).toBe(true)
     await store.perform(new SetProject(edited), 'persist')
@@ -85,7 +85,7 @@ describe('a frozen track', () => {
       edit.andThen(new MaterializeTrackFreeze({ trackId: 't', freezeState: freeze })),
       'persist',
     )
-    expect(store.stateStream(TrackFreezeState).value.hasFrozenTracks).toBe(false)
+    expect(store.get(TrackFreezeState).hasFrozenTracks).toBe(false)
   })
 
   test('has the same checksum on every device', () => {

@@ -25,7 +25,7 @@ async function open(storage = new MemoryStorage()) {
   return {
     store,
     storage,
-    state: () => store.stateStream(PluginScanState).value,
+    state: () => store.get(PluginScanState),
     send: (...events: PluginScanEvent[]) => {
       for (const event of events) api.pluginScanEventStream.next(event)
     },
@@ -51,7 +51,7 @@ test('a scan fills the catalogue and offers the effects', async () => {
     { type: 'PluginScanProgress', progress: 1.7 },
     { type: 'PluginScanComplete', failedFiles: ['broken.vst3'] },
   )
-  const definitions = () => store.stateStream(FxDefinitionsState).value
+  const definitions = () => store.get(FxDefinitionsState)
   await expect.poll(() => definitions().get('a')?.name).toBe('A')
   expect(state().plugins.map(({ identifier }) => identifier)).toEqual(['b', 'c', 'a'])
   expect(state()).toMatchObject({ status: 'Idle', progress: 1, failedFiles: ['broken.vst3'] })

@@ -82,7 +82,7 @@ async function handle(event: PluginScanEvent, store: BaseStore): Promise<void> {
       return store.perform(new UpdatePluginScanProgress(event.progress))
     case 'PluginScanComplete': {
       await store.perform(new EndPluginScan(event.failedFiles))
-      const { plugins } = store.stateStream(PluginScanState).value
+      const { plugins } = store.get(PluginScanState)
       const effects = plugins.filter(({ isEffect }) => isEffect)
       await store.perform(new SetPluginFxDefinitionsCommand(effects.map(PluginFxDefinition.of)))
     }

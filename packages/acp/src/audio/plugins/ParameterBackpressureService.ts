@@ -82,7 +82,7 @@ export class ParameterBackpressureService implements Service {
 
   private isAutomated({ channelId, path }: SetParam): boolean {
     if (!(channelId instanceof TrackChannelId)) return false
-    const { project } = this.store.rootStateStream.value.get(ProjectState)
+    const { project } = this.store.get(ProjectState)
     return project.tracks.get(channelId.trackId)?.hasEnabledAutomation(path) ?? false
   }
 }

@@ -78,7 +78,7 @@ export class RecorderService implements Service {
     const trackIds = this.getNoteTracks('record')
     for (const trackId of trackIds) this.playback.stopAllNotes(trackId)
     if (position <= takeStart || trackIds.length === 0) return
-    const { tempo } = this.store.rootStateStream.value.get(ProjectState).project
+    const { tempo } = this.store.get(ProjectState).project
     this.noteResults.next(
       trackIds.map((trackId) => ({
         type: 'NoteRecordResult',

@@ -121,7 +121,7 @@ test('a refused take leaves the state idle', async () => {
 
 test('audio tracks take live input from one device', async () => {
   const { controller, store } = await open()
-  const routed = () => store.stateStream(TrackRoutingState).value.routings.keys
+  const routed = () => store.get(TrackRoutingState).routings.keys
   const input = (id: string, backend = 'Silence') =>
     new TrackRouting({ armed: true, wires: Wire.mono, inputDeviceUid: new DeviceUid({ backend, id }) })
   await controller.resume()
@@ -131,7 +131,7 @@ test('audio tracks take live input from one device', async () => {
     'Input and output devices must use the same backend.',
   )
   expect(routed()).toEqual(['v'])
-  const state = store.stateStream(TrackRoutingState).value
+  const state = store.get(TrackRoutingState)
   expect(() =>
     state.check(drums, input('microphone'), new DeviceUid({ backend: 'Silence', id: '' })),
   ).toThrow('Multiple input devices are not supported by the current audio backend.')

@@ -134,10 +134,10 @@ export class AudioController implements Controller {
   }
 
   getLiveAudioBindingsState(): LiveAudioBindingsState {
-    return this.store.rootStateStream.value.get(AudioState).liveAudioBindingsState
+    return this.store.get(AudioState).liveAudioBindingsState
   }
 
   private getTrack({ trackId }: TrackChannelId): Track | undefined {
-    return this.store.rootStateStream.value.get(ProjectState).project.getTrack(trackId)
+    return this.store.get(ProjectState).project.getTrack(trackId)
   }
 }

@@ -36,7 +36,7 @@ export class CollaborationActions {
   /** Finds out who they are, unless the studio has while it opened, and when somebody new comes in. Answers how to stop. */
   connect(): () => void {
     const { store } = this.needs
-    const known = new Set(store.rootStateStream.value.get(CollaboratorState).collaborators.map(keyOf))
+    const known = new Set(store.get(CollaboratorState).collaborators.map(keyOf))
     const present = store.stateStream(SyncState).subscribe(({ presentUserIds }) => {
       if (known.size > 0 && [...presentUserIds].every((id) => known.has(id))) return
       for (const id of ['', ...presentUserIds]) known.add(id)
@@ -72,7 +72,7 @@ export class CollaborationActions {
     })
 
   private get project() {
-    return this.needs.store.rootStateStream.value.get(ProjectState).project
+    return this.needs.store.get(ProjectState).project
   }
 
   private async refresh(): Promise<void> {

@@ -39,7 +39,7 @@ async function openBrowser(height = 700) {
   )
   const chain = () => projectOf(store).getTrack('track')?.mixerChannelState.inserts ?? []
   const names = () => chain().map(({ id, name }) => (id === 'previewing-effect-id' ? `(${name})` : name))
-  const history = () => store.rootStateStream.value.get(HistoryState).undoStack.map(({ name }) => name)
+  const history = () => store.get(HistoryState).undoStack.map(({ name }) => name)
   const item = (id: string) => screen.getByTestId(`effect_item_${id}`)
   const press = (id: string, name: string) => item(id).getByRole('button', { name }).first().click()
   /** Opens the editor of an effect that is added for it. */

@@ -41,7 +41,7 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
   const tags = useRef<HTMLDivElement>(null)
   const [keptKey, setKeptKey] = useState<string>()
   useEffect(() => {
-    const [first] = store.rootStateStream.value.get(LoopBrowserState).selectedTagNames
+    const [first] = store.get(LoopBrowserState).selectedTagNames
     if (first !== undefined) scrollToCenterByKey(tags.current, `loop-tag-${first}`)
   }, [store])
 

@@ -83,8 +83,8 @@ async function openBrowser(
       .project()
       .tracks.values.toSorted((a, b) => a.index - b.index)
       .map(({ id, name }) => (id === previewTrackId ? '(preview)' : name))
-  const audio = () => store.rootStateStream.value.get(AudioState)
-  const heard = () => store.rootStateStream.value.get(LoopBrowserState).previewingLoop?.name
+  const audio = () => store.get(AudioState)
+  const heard = () => store.get(LoopBrowserState).previewingLoop?.name
   const state = () => browser.preview.previewed.value.state
   const hear = async (loop: Loop1) => {
     void browser.preview.toggle(loop)
@@ -130,7 +130,7 @@ test('the first loop gives the song its tempo and key, and begins to play', asyn
   expect([audio().transportState.playing, state()]).toEqual([true, 'notPlaying'])
   close()
   await expect.poll(names).toEqual(['Sunrise'])
-  expect(store.rootStateStream.value.get(LoopBrowserState).previewingLoop).toBeUndefined()
+  expect(store.get(LoopBrowserState).previewingLoop).toBeUndefined()
 })
 
 test('a first loop fits the tempo and key that somebody else gives the song while it is fetched', async () => {

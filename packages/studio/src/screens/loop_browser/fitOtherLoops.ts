@@ -73,7 +73,7 @@ function holdInTempo(journalEntryId: string, { id: projectId, bpm }: Project, st
   store
     .stateStream(HistoryState)
     .pipe(
-      takeWhile(() => store.rootStateStream.value.get(ProjectState).project.id === projectId),
+      takeWhile(() => store.get(ProjectState).project.id === projectId),
       map(isInTempo),
       startWith(true),
       distinctUntilChanged(),

@@ -71,6 +71,6 @@ export class ListPlayback {
   }
 
   private get currentId(): string | undefined {
-    return this.store.rootStateStream.value.get(PlaylistState).currentItem?.project.id
+    return this.store.get(PlaylistState).currentItem?.project.id
   }
 }

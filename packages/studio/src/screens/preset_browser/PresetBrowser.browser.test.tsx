@@ -82,7 +82,7 @@ async function openBrowser(presetId: string) {
       <PresetPickerContainer trackId="track" />
     </StoreContext>,
   )
-  const history = () => store.rootStateStream.value.get(HistoryState).undoStack.map(({ name }) => name)
+  const history = () => store.get(HistoryState).undoStack.map(({ name }) => name)
   const sound = () => projectOf(store).getTrack('track')?.trackPreset.displayName
   const row = (id: string) => screen.getByTestId(`preset_${id}`)
   const selected = () => screen.getByRole('tab', { selected: true })
@@ -229,7 +229,5 @@ test('the picker steps round the kind of sound, however quickly it is pressed', 
   await expect.poll(sound).toBe('Zip')
   const name = screen.getByRole('button', { name: 'Zip' }).last().element() as HTMLElement
   for (let i = 0; i < 2; i++) name.click()
-  await expect
-    .poll(() => store.rootStateStream.value.get(StudioState).studioEditors)
-    .toEqual(['presetBrowser'])
+  await expect.poll(() => store.get(StudioState).studioEditors).toEqual(['presetBrowser'])
 })

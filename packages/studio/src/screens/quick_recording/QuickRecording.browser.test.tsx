@@ -332,7 +332,7 @@ test('an idea for which the device has no room is in its song all the same, and 
     return (await files.listKeys()).length
   }
   expect(await findIdeas()).toBeGreaterThan(0)
-  const { entries } = store.rootStateStream.value.get(HistoryState)
+  const { entries } = store.get(HistoryState)
   const numbered = entries.map((entry, index) => entry.copy({ sequenceNumber: index + 1 }))
   await store.perform(new AcknowledgeEntries('idea', numbered))
   const sent = region?.audioData.setServerId('s1') as AudioData

@@ -164,7 +164,7 @@ export class QuickRecordingSession {
     } catch {
       return false
     }
-    const { folders } = this.store.rootStateStream.value.get(FoldersState)
+    const { folders } = this.store.get(FoldersState)
     return !folders.some(({ projects }) => projects.some(({ id }) => id === projectId))
   }
 

@@ -66,7 +66,7 @@ export function StudioContainer({ projectId, playlistPlaybackService, studioServ
 
 /** What another project was left with must not lie over this one. */
 async function openProject(store: BaseStore, projectId: string): Promise<void> {
-  if (store.rootStateStream.value.get(ProjectState).project.id !== projectId) {
+  if (store.get(ProjectState).project.id !== projectId) {
     await store.perform(clearStudio.andThen(new ResetCollaboratorState()))
   }
   await store.perform(new LoadProject(projectId), 'persist')

@@ -36,7 +36,7 @@ export class CopyPasteService {
   }
 
   private get project() {
-    return this.parts.store.rootStateStream.value.get(ProjectState).project
+    return this.parts.store.get(ProjectState).project
   }
 
   async copyRegion(region: Region): Promise<void> {

@@ -70,7 +70,7 @@ export class ProjectActions {
 
   readonly toggleMetronome = (): Promise<void> => {
     const { store, audioController } = this.needs
-    const { metronomeState } = store.rootStateStream.value.get(AudioState)
+    const { metronomeState } = store.get(AudioState)
     return audioController.setMetronomeState(metronomeState.toggleEnabled())
   }
 
@@ -93,6 +93,6 @@ export class ProjectActions {
   }
 
   private get project(): Project {
-    return this.needs.store.rootStateStream.value.get(ProjectState).project
+    return this.needs.store.get(ProjectState).project
   }
 }

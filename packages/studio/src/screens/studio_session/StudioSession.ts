@@ -99,7 +99,7 @@ export class StudioSession {
 
   /** Answers how to close the studio. */
   connect(): () => void {
-    const { metronomeState } = this.store.rootStateStream.value.get(AudioState)
+    const { metronomeState } = this.store.get(AudioState)
     void this.audioController.setMetronomeState(metronomeState.copy({ volume: metronomeVolume }))
     const stops = [
       this.engineDevice.connect(),
@@ -170,7 +170,7 @@ export class StudioSession {
   }
 
   private restOnGrid(...[end, velocity, start]: Parameters<SnapTarget>): number {
-    if (!this.store.rootStateStream.value.get(StudioState).sheetSnapToGrid) return end
+    if (!this.store.get(StudioState).sheetSnapToGrid) return end
     const { viewport, shown } = this.timeline
     const interval = snapIntervalInPixels(viewport, shown.project.tempo)
     return gridSnap(interval)(end, velocity, start)

@@ -32,7 +32,7 @@ test.each([
     wakelockService: { enable() {}, disable() {} },
   })
   await transport.togglePlay()
-  const { playing, lastKnownPosition } = store.rootStateStream.value.get(AudioState).transportState
+  const { playing, lastKnownPosition } = store.get(AudioState).transportState
   expect([playing, lastKnownPosition]).toEqual([true, expected])
   await audioController.pause()
 })

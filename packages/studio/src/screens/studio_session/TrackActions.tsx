@@ -50,11 +50,11 @@ export class TrackActions {
   }
 
   private get project() {
-    return this.parts.store.rootStateStream.value.get(ProjectState).project
+    return this.parts.store.get(ProjectState).project
   }
 
   private get track(): Track | undefined {
-    return selectedTrack(this.parts.store.rootStateStream.value.get(CompositionAreaState), this.project)
+    return selectedTrack(this.parts.store.get(CompositionAreaState), this.project)
   }
 
   async open(tool: StudioSheet): Promise<void> {
@@ -129,7 +129,7 @@ export class TrackActions {
   async duplicate(): Promise<void> {
     const { track } = this
     if (!track) return
-    const presets = this.parts.store.rootStateStream.value.get(PresetsState)
+    const presets = this.parts.store.get(PresetsState)
     const command = duplicateTrack(nameOfCopy(track.name), presets, track).bind(({ id }) => selectTrack(id))
     await this.parts.store.perform(command, 'persist', t.studio.duplicateTrack)
   }

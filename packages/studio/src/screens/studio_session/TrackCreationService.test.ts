@@ -39,5 +39,5 @@ test.each([
   await new TrackCreationService(needs as ConstructorParameters<typeof TrackCreationService>[0]).openVoice()
   expect(projectOf(store).id).toBe(openSong)
   expect(projectOf(store).tracks.size).toBe(editors.length)
-  expect(store.rootStateStream.value.get(StudioState).studioEditors).toEqual(editors)
+  expect(store.get(StudioState).studioEditors).toEqual(editors)
 })

@@ -110,7 +110,7 @@ export class TrackCreationService {
   }
 
   private get projectId(): string {
-    return this.needs.store.rootStateStream.value.get(ProjectState).project.id
+    return this.needs.store.get(ProjectState).project.id
   }
 
   private prefersJam(instrument: Instrument): boolean {
@@ -170,7 +170,7 @@ export class TrackCreationService {
     const { store, audioController, transportService } = this.needs
     const { beatsPerBar } = project.timeSignature
     if (editor === 'jam') {
-      if (store.rootStateStream.value.get(AudioState).cycleState.enabled) return
+      if (store.get(AudioState).cycleState.enabled) return
       const length = barsOfJam * beatsPerBar
       const start = Math.trunc(transportService.currentBeat(project.tempo) / length) * length
       return audioController.setCycleState(cycleOver(start, length))

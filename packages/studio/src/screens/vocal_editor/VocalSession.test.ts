@@ -37,7 +37,7 @@ async function openEditor() {
   }
   const vocals = new VocalSession(parts)
   const close = vocals.connect()
-  const audio = () => store.rootStateStream.value.get(AudioState)
+  const audio = () => store.get(AudioState)
   return { ...parts, vocals, close, audio }
 }
 
@@ -104,7 +104,7 @@ test.each<[string, trackId: string, take: 'none' | 'kept' | 'undone', stays: boo
   await wait(50)
   if (take === 'undone') {
     await vocals.toggleRecording()
-    const lastEdit = () => store.rootStateStream.value.get(HistoryState).undoStack[0]
+    const lastEdit = () => store.get(HistoryState).undoStack[0]
     await expect.poll(() => lastEdit()?.name).toBe('Add recording')
     await store.perform(new Undo(), 'persist')
   }
@@ -213,7 +213,7 @@ test.each([
   await vocals.toggleRecording()
   await wait(50)
   await vocals.toggleRecording()
-  const history = () => store.rootStateStream.value.get(HistoryState)
+  const history = () => store.get(HistoryState)
   await expect.poll(() => history().unacknowledged.length).toBe(1)
   const acknowledge = async () => {
     const numbered = history().entries.map((entry, index) => entry.copy({ sequenceNumber: index + 1 }))
@@ -247,7 +247,7 @@ test('a take makes way for what others have sung there before the service had it
   await vocals.toggleRecording()
   await wait(50)
   await vocals.toggleRecording()
-  const history = () => store.rootStateStream.value.get(HistoryState)
+  const history = () => store.get(HistoryState)
   await expect.poll(() => history().unacknowledged.length).toBe(1)
   const [own] = history().unacknowledged as [JournalEntry]
   const theirs = new AddAudioRegion({
@@ -277,7 +277,7 @@ test('a take that ends since its microphone is gone says so, and lies where it w
     return store.perform(new UpdateLiveAudioBindingsState(state.copy({ current, latency })))
   }
   vocals.arm('voice')
-  const routing = () => store.rootStateStream.value.get(TrackRoutingState)
+  const routing = () => store.get(TrackRoutingState)
   await expect.poll(() => routing().getArmedTracks('record').length).toBe(1)
   const microphone = new DeviceUid({ backend: 'Silence', id: 'microphone' })
   await tell(microphone, 0)

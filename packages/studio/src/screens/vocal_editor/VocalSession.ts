@@ -160,11 +160,11 @@ export class VocalSession {
   }
 
   private get project() {
-    return this.parts.store.rootStateStream.value.get(ProjectState).project
+    return this.parts.store.get(ProjectState).project
   }
 
   private get audio() {
-    return this.parts.store.rootStateStream.value.get(AudioState)
+    return this.parts.store.get(AudioState)
   }
 
   private async startRecording(): Promise<void> {
@@ -281,7 +281,7 @@ export class VocalSession {
     )
     if (now.recordingState.status !== 'recording' || !lost || equals(lost, next)) return
     // Without a track that wants it, the app itself has let the microphone go.
-    if (store.rootStateStream.value.get(TrackRoutingState).getArmedTracks('record').length === 0) return
+    if (store.get(TrackRoutingState).getArmedTracks('record').length === 0) return
     void snackBarService.showSnackBar(t.studio.microphoneLost, { duration: 5000 })
   }
 

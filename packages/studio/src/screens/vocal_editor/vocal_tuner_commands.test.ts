@@ -20,7 +20,7 @@ test.each([
   await edit(new AddTrack('Riff', Preset.empty, TrackType.guitar, { trackId: 'guitar' }))
   await edit(addRegionByExample(recording({ startBeat: 8 }), 'guitar', 'riff'))
   await store.perform(setSelectedTrackAndRegion('guitar', 'riff'))
-  const presets = store.rootStateStream.value.get(PresetsState)
+  const presets = store.get(PresetsState)
   const musicKey = MusicKey.getByShortName(key) as MusicKey
   const enable = enableVocalTuner(musicKey, presets, project().getTrack('guitar') as Track)
   await store.perform(enable, 'persist', 'Enable vocal tuner')
@@ -28,7 +28,7 @@ test.each([
   const [track, ...others] = project().tracks.values
   expect([track?.name, track?.type, others]).toEqual(['Riff', TrackType.vocals, []])
   expect(track?.regions.map(({ startBeat }) => startBeat)).toEqual([8])
-  expect(store.rootStateStream.value.get(CompositionAreaState).selectedTrackId).toBe(track?.id)
+  expect(store.get(CompositionAreaState).selectedTrackId).toBe(track?.id)
   const tuner = findVocalTuner(track as Track)
   expect(track?.mixerChannelState.inserts[0]).toBe(tuner)
   const controls = ['on', 'strength', 'notemask', 'prefermajor'].map((name) => tuner?.params.get(name))

@@ -17,8 +17,7 @@ test('an answer for one song is not shown in another that was opened meanwhile',
   const collaboratorService = new CollaboratorService({ audioEngineService: { store }, httpClient })
   const id = await new ProjectClient(httpClient).createLiveCollaborationProject1('Duet')
   const song = Project.empty.copy({ id, version: 1 })
-  const names = () =>
-    store.rootStateStream.value.get(CollaboratorState).collaborators.map(({ user }) => user?.username)
+  const names = () => store.get(CollaboratorState).collaborators.map(({ user }) => user?.username)
 
   const late = collaboratorService.refreshCollaborators(song)
   await store.perform(new SetProject(Project.empty.copy({ id: 'other', version: 1 })))

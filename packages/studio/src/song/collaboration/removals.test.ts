@@ -84,8 +84,7 @@ async function openSong() {
     if (removal) removals.push(removal)
   })
   const told = () => removals.map(({ message, parts }) => [message, parts.map(({ id }) => id)])
-  const isUndone = () =>
-    removals.map((removal) => isBack(removal, store.stateStream(ProjectState).value.project))
+  const isUndone = () => removals.map((removal) => isBack(removal, store.get(ProjectState).project))
   return { store, hear, hearEdit, send, told, isUndone }
 }
 

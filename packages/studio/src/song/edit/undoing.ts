@@ -20,7 +20,7 @@ export async function undoLastEdit(store: BaseStore): Promise<string | undefined
   if (!edit) return undefined
   const name = edit.name ?? ''
   if (await changesSong(store, new Undo(), t.studio.undoName({ name }))) return t.studio.undoAction({ name })
-  const isUndone = findDisabled(store.rootStateStream.value.get(HistoryState).entries).has(edit.id)
+  const isUndone = findDisabled(store.get(HistoryState).entries).has(edit.id)
   return isUndone ? t.studio.withoutEffect({ name }) : t.studio.undoKept({ name })
 }
 

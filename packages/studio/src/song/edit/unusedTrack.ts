@@ -18,7 +18,7 @@ export function isUnusedTrack(root: RootState, trackId: string): boolean {
 
 /** As if it had never been made. */
 export async function takeBackLastEdit(store: BaseStore): Promise<void> {
-  const [lastEdit] = store.rootStateStream.value.get(HistoryState).undoStack
+  const [lastEdit] = store.get(HistoryState).undoStack
   await store.perform(new Undo(), 'persist', t.studio.undoName({ name: lastEdit?.name ?? '' }))
   await store.perform(new ForgetUndone())
 }

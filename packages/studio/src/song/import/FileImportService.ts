@@ -112,7 +112,7 @@ export class FileImportService {
   }
 
   private get projectId(): string {
-    return this.store.rootStateStream.value.get(ProjectState).project.id
+    return this.store.get(ProjectState).project.id
   }
 
   private async tell(message: string): Promise<void> {
@@ -153,7 +153,7 @@ export class FileImportService {
     const isWanted = () => !signal.aborted && this.projectId === projectId
     if (!isWanted()) throw new Error('Nobody waits for the file any more')
     const audio = await this.files.importAudioFile(file, format)
-    const { tempo } = this.store.rootStateStream.value.get(ProjectState).project
+    const { tempo } = this.store.get(ProjectState).project
     const isLongEnough = audio.duration * tempo.beatsPerSecond >= minLength
     if (isWanted() && isLongEnough) return audio
     await this.files.discard(audio, format, projectId)
@@ -167,7 +167,7 @@ export class FileImportService {
   ): Promise<Track | undefined> {
     const color = newTrackColor(type)
     const regionId = createUuid()
-    const preset = this.store.rootStateStream.value.get(PresetsState).getDefaultOrEmpty(type)
+    const preset = this.store.get(PresetsState).getDefaultOrEmpty(type)
     const edit = program(function* () {
       const { tempo, tracks } = yield* new GetProject()
       const startBeat = tempo.positionToBeat(position)

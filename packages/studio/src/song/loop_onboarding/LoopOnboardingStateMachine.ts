@@ -59,7 +59,7 @@ export class LoopOnboardingStateMachine {
   }
 
   private get userId(): number | undefined {
-    return this.needs.audioEngineService.store.rootStateStream.value.get(UserState).user?.id
+    return this.needs.audioEngineService.store.get(UserState).user?.id
   }
 
   private get flowStartedKey(): StorageKey {

@@ -28,13 +28,12 @@ export class LoopRecommendationService {
   /** A few that also fit the selected tags, the best first. None for a song without loops. */
   async getLoopRecommendations(): Promise<readonly Loop1[]> {
     const { audioEngineService, loopRecommendationClient } = this.needs
-    const { rootStateStream } = audioEngineService.store
-    const used = loopIdsIn(rootStateStream.value.get(ProjectState).project)
+    const { store } = audioEngineService
+    const used = loopIdsIn(store.get(ProjectState).project)
     if (used.length === 0) return []
     const ids = await loopRecommendationClient.getRecommendations1(used)
-    const root = rootStateStream.value
-    const { loops } = root.get(LoopsState)
-    const { selectedTagNames } = root.get(LoopBrowserState)
+    const { loops } = store.get(LoopsState)
+    const { selectedTagNames } = store.get(LoopBrowserState)
     const fitting = collect(ids, (id) => loops.get(id)).filter(({ tags }) =>
       selectedTagNames.every((name) => tags.includes(name)),
     )

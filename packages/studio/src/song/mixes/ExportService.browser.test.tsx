@@ -31,7 +31,7 @@ async function exportSong(answers: {
   const screen = await render(<ModalHost />)
   void new ExportService(needs).showExportSheet('song')
   await screen.getByRole('button', { name: /MP3/ }).click()
-  const isExporting = () => store.rootStateStream.value.get(ExportState).isExporting
+  const isExporting = () => store.get(ExportState).isExporting
   await expect.poll(isExporting).toBe(true)
   return { isExporting, shareXFiles, showSnackBarAndReportError }
 }

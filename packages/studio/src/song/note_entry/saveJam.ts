@@ -55,7 +55,7 @@ export function findJam(root: RootState, track: Track): NoteRegion | undefined {
 export async function keepJam(store: BaseStore, jam: NoteRegion, track: Track): Promise<void> {
   const noteData = jam.noteData.copy({ serverId: undefined })
   const region = jam.copy({ noteData, muted: false })
-  const edit = addTrackByExample(store.rootStateStream.value.get(PresetsState), track).bind(({ id }) =>
+  const edit = addTrackByExample(store.get(PresetsState), track).bind(({ id }) =>
     addRegionByExample(region, id, createUuid()),
   )
   await store.perform(edit, 'persist', t.contributor.saveJam)

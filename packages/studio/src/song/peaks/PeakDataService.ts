@@ -18,7 +18,7 @@ export class PeakDataService {
   }
 
   generatePeakDataForProject({ audioRegions }: Project): void {
-    const known = this.store.rootStateStream.value.get(PeakDataState)
+    const known = this.store.get(PeakDataState)
     const missing = audioRegions.filter(
       ({ audioData: { id, blob, isLoaded } }) => isLoaded && !this.asked.has(blob) && !known.getByDataId(id),
     )

@@ -38,7 +38,7 @@ async function openPlaylist() {
     streamClient: { download2: async (_format, projectId) => `${silence}#${projectId}` },
   })
   await playlist.syncPlaylist(songs)
-  const state = () => store.rootStateStream.value.get(PlaylistState)
+  const state = () => store.get(PlaylistState)
   const heard = () => ({
     song: state().currentItem?.project.id,
     isPlaying: player.isPlaying,

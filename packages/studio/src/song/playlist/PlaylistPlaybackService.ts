@@ -128,7 +128,7 @@ export class PlaylistPlaybackService {
   }
 
   private get repeatMode() {
-    return this.needs.audioEngineService.store.rootStateStream.value.get(PlaylistState).repeatMode
+    return this.needs.audioEngineService.store.get(PlaylistState).repeatMode
   }
 
   /** After the last song: from the first one again, or resting there. */

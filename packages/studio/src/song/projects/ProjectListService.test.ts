@@ -36,8 +36,7 @@ async function openList(takeKeeper: Pick<TakeKeeper, 'recover'> = { recover: asy
   const rename = (name: string) => {
     title = name
   }
-  const titles = () =>
-    store.rootStateStream.value.get(FoldersState).defaultFolder?.projects.map((each) => each.title)
+  const titles = () => store.get(FoldersState).defaultFolder?.projects.map((each) => each.title)
   return { list, rename, titles, slow, project, keepFilesOf }
 }
 

@@ -89,7 +89,7 @@ export class ProjectListService {
   /** Done when there is a list to show, or when it takes long. The service may have been asked for it already. */
   async awaitList(asked?: Folders): Promise<void> {
     const { store } = this.needs.audioEngineService
-    if (store.rootStateStream.value.get(FoldersState).isLoaded) return
+    if (store.get(FoldersState).isLoaded) return
     const isLate = new Promise((resolve) => setTimeout(resolve, firstListTimeout))
     await Promise.race([ignored(this.refreshFolderSearchSkeletons(asked)), isLate])
   }
@@ -119,7 +119,7 @@ export class ProjectListService {
   async deleteProject(projectId: string): Promise<void> {
     const { audioEngineService, projectClient, takeKeeper } = this.needs
     const { store } = audioEngineService
-    if (store.rootStateStream.value.get(ProjectState).project.id === projectId) {
+    if (store.get(ProjectState).project.id === projectId) {
       await store.perform(new LoadProject(''), 'persist')
     }
     await audioEngineService.getController(SyncController).settle(projectId)

@@ -63,7 +63,7 @@ export class TakeKeeper {
   /** Others may share the device. */
   private get ideasId(): string {
     const { store } = this.needs.audioEngineService
-    return `ideas-${store.rootStateStream.value.get(UserState).user?.id}`
+    return `ideas-${store.get(UserState).user?.id}`
   }
 
   private filesOf(projectId: string): FileStorage {

@@ -182,7 +182,7 @@ test('a take whose singer has opened another song waits for its own, whole', asy
   ])
   const [{ audioData } = {}] = project().audioRegions.filter(({ startBeat }) => startBeat === 2)
   expect(audioData).toMatchObject({ id: writer.id, blob: { frames: 72_000, memorySize: 0 } })
-  expect(store.rootStateStream.value.get(PeakDataState).getByDataId(writer.id)).toBeDefined()
+  expect(store.get(PeakDataState).getByDataId(writer.id)).toBeDefined()
 })
 
 test.each([
@@ -209,7 +209,7 @@ test.each([
     const found = project().audioRegions.filter(({ audioData }) => audioData.id === writer.id)
     expect(found).toHaveLength(count)
 
-    const { entries, lastSequenceNumber: last } = store.rootStateStream.value.get(HistoryState)
+    const { entries, lastSequenceNumber: last } = store.get(HistoryState)
     const numbered = entries.map((entry, index) => entry.copy({ sequenceNumber: last + index + 1 }))
     await store.perform(new AcknowledgeEntries('sung', numbered))
     for (const { id: regionId } of found) {
@@ -259,11 +259,10 @@ async function singApart(first: number, second: number, firstId = 'his') {
     return () => expect.poll(() => kept.stage).toBe('known')
   }
   await sing(ben, firstId, first)
-  const his = ben.store.rootStateStream.value.get(HistoryState).entries.at(-1) as JournalEntry
+  const his = ben.store.get(HistoryState).entries.at(-1) as JournalEntry
   const settle = await sing(ada, 'hers', second)
   const hear = async (...entries: readonly JournalEntry[]) => {
-    const { lastSequenceNumber: last, unacknowledged: own } =
-      ada.store.rootStateStream.value.get(HistoryState)
+    const { lastSequenceNumber: last, unacknowledged: own } = ada.store.get(HistoryState)
     const numbered = [...own.slice(0, -1), ...entries, ...own.slice(-1)]
     const arrived = numbered.map((entry, index) => entry.copy({ sequenceNumber: last + index + 1 }))
     await ada.store.perform(new AcknowledgeEntries('', arrived))

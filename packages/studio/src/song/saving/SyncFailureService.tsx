@@ -107,7 +107,7 @@ export class SyncFailureService {
   }
 
   private hasOthers(userIds: ReadonlySet<string>): boolean {
-    const own = String(this.needs.store.stateStream(UserState).value.user?.id)
+    const own = String(this.needs.store.get(UserState).user?.id)
     return [...userIds].some((id) => id !== own)
   }
 
@@ -145,7 +145,7 @@ export class SyncFailureService {
     if (lifecycleService.isAnythingAtRisk) this.mention(changesAtRisk)
     else if (userId === undefined)
       this.mention(changesLoggedOut, { duration: 10_000, trailing: this.logInButton() })
-    else if (userId !== `${store.stateStream(UserState).value.user?.id}`) this.mention(changesOfOther)
+    else if (userId !== `${store.get(UserState).user?.id}`) this.mention(changesOfOther)
     else this.mention(changesWaiting)
   }
 

@@ -96,7 +96,7 @@ export class TimestretchService {
   }
 
   private get project(): Project {
-    return this.store.rootStateStream.value.get(ProjectState).project
+    return this.store.get(ProjectState).project
   }
 
   private async perform(edit: () => Promise<Command>, { cancelToken }: StretchOptions, name: string) {
@@ -137,7 +137,7 @@ export class TimestretchService {
   private async waitForContent(project: Project, audio: readonly AudioData[], cancelToken: AbortSignal) {
     const unsaved = audio.filter(({ ancestor, isDirty }) => isDirty && !ancestor)
     const isReady = () => {
-      const { resources } = this.store.rootStateStream.value.get(ResourcesState)
+      const { resources } = this.store.get(ResourcesState)
       return (
         unsaved.every(({ id }) => resources.get(id)?.isDirty === false) && !isWaitingForNotes(this.project)
       )
@@ -152,7 +152,7 @@ export class TimestretchService {
   private async adjust(data: AudioData, change: Change): Promise<AudioData> {
     const { target, ratios } = change
     if (data.ancestor?.shouldNotStretch && ratios.timeRatio !== 1) return data
-    const { loops } = this.store.rootStateStream.value.get(LoopsState)
+    const { loops } = this.store.get(LoopsState)
     const loop = data.ancestor && loops.get(data.ancestor.loopId)
     if (!loop) return this.stretch(data, change)
     const adjusted = await this.loops.getAudioLoopData(loop, target)

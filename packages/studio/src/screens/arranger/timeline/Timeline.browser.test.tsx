@@ -52,7 +52,7 @@ async function openTimeline(tracks = twoTracks) {
   await audioController.resume()
   const timeline = new Timeline(contentOf(store.rootStateStream.value))
   const ended: string[] = []
-  const endTool = async () => void ended.push(store.rootStateStream.value.get(StudioState).studioSheet ?? '')
+  const endTool = async () => void ended.push(store.get(StudioState).studioSheet ?? '')
   const actions = new TimelineActions({ store, audioController, endTool })
   let renders = 0
   const screen = await render(
@@ -158,7 +158,7 @@ test('the ends of the cycle open their tools, also while the song plays inside i
   await handle.click()
   await expect.poll(selection).toEqual([undefined, undefined, 'cycleEndTool'])
   expect(seconds()).toBe(2)
-  expect(store.rootStateStream.value.get(AudioState).transportState.playing).toBe(false)
+  expect(store.get(AudioState).transportState.playing).toBe(false)
 })
 
 test('scrolls both ways and zooms around the playhead without a render', async () => {

@@ -41,15 +41,15 @@ export class TimelineActions {
   }
 
   private get studio(): StudioState {
-    return this.store.rootStateStream.value.get(StudioState)
+    return this.store.get(StudioState)
   }
 
   private get area(): CompositionAreaState {
-    return this.store.rootStateStream.value.get(CompositionAreaState)
+    return this.store.get(CompositionAreaState)
   }
 
   private get project() {
-    return this.store.rootStateStream.value.get(ProjectState).project
+    return this.store.get(ProjectState).project
   }
 
   /** The first touch on a track selects it, the next one the region that it meets. */
@@ -94,7 +94,7 @@ export class TimelineActions {
     const tool = edge === 'start' ? 'cycleStartTool' : 'cycleEndTool'
     if (this.studio.studioSheet === tool || this.studio.studioEditors.length > 0) return
     await this.endTool()
-    const { rangeBeats } = this.store.rootStateStream.value.get(AudioState).cycleState
+    const { rangeBeats } = this.store.get(AudioState).cycleState
     await this.moveTo(rangeBeats[edge])
     await this.store.perform(setStudioSheetIfNoEditor(tool))
   }

@@ -38,7 +38,7 @@ export class CycleScrollTool implements SheetTool {
   }
 
   private get cycle(): CycleState {
-    return this.parts.store.rootStateStream.value.get(AudioState).cycleState
+    return this.parts.store.get(AudioState).cycleState
   }
 
   private async moveTo(beat: number): Promise<void> {

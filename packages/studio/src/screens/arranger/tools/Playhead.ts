@@ -17,20 +17,20 @@ export class Playhead {
   }
 
   get snaps(): boolean {
-    return this.store.rootStateStream.value.get(StudioState).sheetSnapToGrid
+    return this.store.get(StudioState).sheetSnapToGrid
   }
 
   get tempo(): ITempo {
-    return this.store.rootStateStream.value.get(ProjectState).project.tempo
+    return this.store.get(ProjectState).project.tempo
   }
 
   /** The steps in which it moves, in beats. */
   get step(): number {
-    return toolSnapResolution(this.store.rootStateStream.value.get(CompositionAreaState), this.tempo)
+    return toolSnapResolution(this.store.get(CompositionAreaState), this.tempo)
   }
 
   get beat(): number {
-    const area = this.store.rootStateStream.value.get(CompositionAreaState)
+    const area = this.store.get(CompositionAreaState)
     const beat = this.tempo.positionToBeat(Math.max(0, this.timeline.seconds))
     return this.snaps ? snapBeatToGrid(area, this.tempo, beat) : beat
   }

@@ -126,7 +126,7 @@ export class RegionScrollTool implements SheetTool {
   }
 
   private get shownRegion(): Region | undefined {
-    const { project } = this.parts.store.rootStateStream.value.get(ProjectState)
+    const { project } = this.parts.store.get(ProjectState)
     return project.getTrack(this.place.trackId)?.getRegion(this.place.regionId)
   }
 

@@ -44,7 +44,7 @@ async function openTools() {
   const committed = vi.spyOn(store, 'perform')
   /** The names of the edits that stay. */
   const edits = () => committed.mock.calls.flatMap(([, level, name]) => (level === 'persist' ? name : []))
-  const sheet = () => store.rootStateStream.value.get(StudioState).studioSheet
+  const sheet = () => store.get(StudioState).studioSheet
   const open = async (tool: StudioSheet, trackId: string, regionId: string, beat: number) => {
     timeline.horizontal.jumpTo(beat * 20)
     await store.perform(setSelectedTrackAndRegion(trackId, regionId).andThen(new SetStudioSheet(tool)))
@@ -154,14 +154,14 @@ test.each([
   const { tools, open, scrollTo, store, region, told } = await openTools()
   await store.perform(new RemoveTrack({ trackId: 'voice' }), 'persist', 'Delete track')
   await store.perform(new Undo(), 'persist', 'Undo')
-  const { undoStack, redoStack } = store.rootStateStream.value.get(HistoryState)
+  const { undoStack, redoStack } = store.get(HistoryState)
   expect(redoStack).toHaveLength(1)
   await open(tool, 'keys', 'a', beat)
   scrollTo(beat + 3)
   scrollTo(beat)
   await tools.confirm()
   await store.perform(new GetProject())
-  expect(store.rootStateStream.value.get(HistoryState)).toMatchObject({ undoStack, redoStack })
+  expect(store.get(HistoryState)).toMatchObject({ undoStack, redoStack })
   expect(region('a')).toMatchObject({ startBeat: 0, length: 4 })
   expect(told).toEqual([])
 })
@@ -182,9 +182,7 @@ test.each([false, true])(
     )
     if (isPlaying) await audioController.play()
     await open('repeatTool', 'keys', 'a', 0)
-    await expect
-      .poll(() => store.rootStateStream.value.get(AudioState).transportState.lastKnownPosition)
-      .toBe(4)
+    await expect.poll(() => store.get(AudioState).transportState.lastKnownPosition).toBe(4)
     // The studio scrolls with the transport.
     scrollTo(8)
     await expect.poll(() => region('a')).toMatchObject({ length: 8, dataEndBeat: 4 })
@@ -230,7 +228,7 @@ test.each(['changeVolumeTool', 'renameTrackTool', 'fadeInTool', 'moveTool'] as c
 test('the ends of the cycle move at once, and go back when cancelled', async () => {
   const { store, tools, scrollTo, audioController, edits } = await openTools()
   const range = () => {
-    const { start, end } = store.rootStateStream.value.get(AudioState).cycleState.rangeBeats
+    const { start, end } = store.get(AudioState).cycleState.rangeBeats
     return [start, end]
   }
   await audioController.setCycleState(new CycleState({ enabled: true, rangeBeats: new INumRange(4, 8) }))

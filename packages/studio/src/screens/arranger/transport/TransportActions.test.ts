@@ -18,7 +18,7 @@ async function openTransport() {
   const song = await openSong({ keys: { far: notes({ startBeat: 400 }) } })
   const { store, audioController } = song
   await audioController.resume()
-  const audio = () => store.rootStateStream.value.get(AudioState)
+  const audio = () => store.get(AudioState)
   const messages: string[] = []
   const actions = new TransportActions({
     store,
@@ -87,7 +87,7 @@ test('who undoes a region into which others have written since is told why it st
   const data = NoteData.create('theirs')
   const place = { trackId: 'keys', regionId: 'riff' }
   await store.perform(addRegionByExample(notes(), 'keys', 'riff'), 'persist', 'Add region')
-  const { unacknowledged } = store.rootStateStream.value.get(HistoryState)
+  const { unacknowledged } = store.get(HistoryState)
   const [mine] = unacknowledged.slice(-1) as [JournalEntry]
   const write = new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: false })
   const entries = [...unacknowledged, mine.copy({ id: 'theirs', ops: [write] })]

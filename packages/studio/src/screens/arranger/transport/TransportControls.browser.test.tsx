@@ -19,7 +19,7 @@ test('the focus goes to the way back when there is nothing more to undo, or to r
   )
   const [undo, redo] = [screen.getByTestId('undo-button'), screen.getByTestId('redo-button')]
   ;(undo.element() as HTMLElement).focus()
-  const steps = () => store.stateStream(HistoryState).value
+  const steps = () => store.get(HistoryState)
   const press = async (stack: 'undoStack' | 'redoStack') => {
     for (let left = steps()[stack].length - 1; left >= 0; left--) {
       await userEvent.keyboard('{Enter}')

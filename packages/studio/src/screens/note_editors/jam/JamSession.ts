@@ -249,7 +249,7 @@ export class JamSession {
     const { store } = this.parts
     const track = selectedTrack(this.area, this.project)
     if (this.stage !== 'saved' || !track) return
-    const presets = store.rootStateStream.value.get(PresetsState)
+    const presets = store.get(PresetsState)
     const add = addTrackByExample(presets, track).bind(({ id }) => selectTrack(id))
     await store.perform(add, 'persist', t.contributor.confirmJam)
     this.passes.begin()

@@ -84,7 +84,7 @@ async function openSequencer() {
     const region = song.region('r') as NoteRegion
     return region.noteData.notes.map(({ pitch, beat, length }) => `${pitch} ${beat} ${length}`)
   }
-  const undoNames = () => store.rootStateStream.value.get(HistoryState).undoStack.map(({ name }) => name)
+  const undoNames = () => store.get(HistoryState).undoStack.map(({ name }) => name)
   return {
     ...song,
     screen,

@@ -109,7 +109,7 @@ test('notes that are still on their way are not replaced', async () => {
 
 test('there is nothing to undo where a region has no room to grow', async () => {
   const { store, place, edit } = await openNotes(notes(), notes({ startBeat: 4 }))
-  const steps = () => store.rootStateStream.value.get(HistoryState).entries.length
+  const steps = () => store.get(HistoryState).entries.length
   const before = steps()
   await edit(extendRegion(place))
   expect(steps()).toBe(before)

@@ -41,10 +41,7 @@ async function openList(folderId?: number) {
   onTestFinished(session.connect())
   /** The names of the folders, and the songs below their headings. */
   const read = () => {
-    const { folders, groups } = session.find(
-      store.rootStateStream.value.get(FoldersState),
-      session.list.value,
-    )
+    const { folders, groups } = session.find(store.get(FoldersState), session.list.value)
     const songs = groups.map(({ label, projects }) => `${label}: ${projects.map(({ id }) => id).join()}`)
     return [folders.map(({ name }) => name).join(), ...songs]
   }

@@ -86,7 +86,7 @@ export class ProjectListSession {
     } catch (failure) {
       this.change({ failure })
       // Where there is no list yet, the page that stands for it tells.
-      if (audioEngineService.store.rootStateStream.value.get(FoldersState).isLoaded) {
+      if (audioEngineService.store.get(FoldersState).isLoaded) {
         errorReportingService.reportException(failure, "Couldn't fetch projects")
         const message = { bottomMargin: aboveButtons, duration: 3000 }
         void snackBarService.showSnackBar(t.organizer.fetchProjectsError, message)

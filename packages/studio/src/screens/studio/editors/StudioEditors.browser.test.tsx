@@ -20,8 +20,7 @@ async function setUp() {
       <StudioEditors session={session} />
     </StoreContext>,
   )
-  const controller = () =>
-    new StudioEditorController(editors, store.rootStateStream.value.get(StudioState).studioEditors)
+  const controller = () => new StudioEditorController(editors, store.get(StudioState).studioEditors)
   return { store, editors, controller }
 }
 
@@ -30,7 +29,7 @@ test('an editor has the focus as soon as it is asked for, and can be closed befo
   await store.perform(new PushStudioEditor('loopBrowser'))
   await expect.poll(() => document.activeElement?.getAttribute('aria-label')).toBe('Loops')
   await controller().collapseEditorView()
-  await expect.poll(() => store.rootStateStream.value.get(StudioState).studioEditors).toEqual([])
+  await expect.poll(() => store.get(StudioState).studioEditors).toEqual([])
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(editors.splitView.value).toBe(0)
 })
@@ -68,6 +67,6 @@ test.each(['loopBrowser', 'jam'] as const)(
     await store.perform(new PushStudioEditor(next))
     expect(await closed).toBe(false)
     await expect.poll(() => editors.splitView.value).toBe(1)
-    expect(store.rootStateStream.value.get(StudioState).studioEditors).toEqual([next])
+    expect(store.get(StudioState).studioEditors).toEqual([next])
   },
 )

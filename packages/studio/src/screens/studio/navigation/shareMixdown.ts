@@ -12,7 +12,7 @@ const tail = 5
 /** Mixes the open song on this device, as it is once its content is here, and hands it to other apps. */
 export async function shareMixdown({ needs, store }: Pick<StudioSession, 'needs' | 'store'>): Promise<void> {
   const projects = store.stateStream(ProjectState).pipe(map((state) => state.project))
-  const { id } = store.rootStateStream.value.get(ProjectState).project
+  const { id } = store.get(ProjectState).project
   const open = await firstValueFrom(
     projects.pipe(filter((project) => project.id !== id || project.finishedLoadingBlobs)),
   )

@@ -42,7 +42,7 @@ export function StudioSheets({ audioController, trackingService, children }: Pro
 
   /** Whoever pulls it down has done with what is selected. */
   async function forgetSelection() {
-    const isEditing = store.rootStateStream.value.get(StudioState).studioEditors.length > 0
+    const isEditing = store.get(StudioState).studioEditors.length > 0
     const close = new SetStudioSheet(undefined)
     await store.perform(isEditing ? close : selectTrack().andThen(close))
   }
