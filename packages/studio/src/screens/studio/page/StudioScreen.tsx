@@ -42,7 +42,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
   )
   const presets = useSubState(PresetsState)
   const { studioEditors, studioSheet } = useSubState(StudioState)
-  const isPlaying = useStream(transport.isPlaying, (playing) => playing)
+  const isPlaying = useStream(transport.isPlaying)
   const isExporting = useSubState(ExportState, (state) => state.isExporting)
   const isMetronomeOn = useSubState(AudioState, ({ metronomeState }) => metronomeState.enabled)
   const isRecording = useSubState(AudioState, ({ recordingState }) => recordingState.status === 'recording')
@@ -54,15 +54,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
   const isImporting = useStream(imports.stream, (running) => running.length > 0)
   const editorController = new StudioEditorController(editors, studioEditors)
   useBackButton(studioEditors.length > 0 ? () => void editorController.collapseEditorView() : undefined)
-
-  // Phones end a page that is out of sight without a word.
-  useEffect(() => {
-    const keep = () => {
-      if (document.hidden) keepSketch(projectId, sketchSong(session.store.rootStateStream.value))
-    }
-    document.addEventListener('visibilitychange', keep)
-    return () => document.removeEventListener('visibilitychange', keep)
-  }, [projectId, session])
+  useKeptSketch(projectId, session)
 
   return (
     <main className={styles.page}>
@@ -127,4 +119,15 @@ export function StudioScreen({ session }: { session: StudioSession }) {
       <OnboardingOverlay session={session} />
     </main>
   )
+}
+
+/** Phones end a page that is out of sight without a word. */
+function useKeptSketch(projectId: string, { store }: StudioSession): void {
+  useEffect(() => {
+    const keep = () => {
+      if (document.hidden) keepSketch(projectId, sketchSong(store.rootStateStream.value))
+    }
+    document.addEventListener('visibilitychange', keep)
+    return () => document.removeEventListener('visibilitychange', keep)
+  }, [projectId, store])
 }
