@@ -76,12 +76,8 @@ export class SongPictureService {
     const { project, version, mixDuration } = item
     const kept = this.kept.get(project.id)
     const plain = drawSong(project, PeakDataState.empty, mixDuration)
-    const isKnown = version === undefined || kept?.version === version
-    const isFromHere = kept?.version === undefined && kept && areAlike(kept.picture, plain)
-    if (kept && kept.version !== unheard && (isKnown || isFromHere)) {
-      const duration = mixDuration ?? kept.picture.duration
-      if ((version ?? kept.version) === kept.version && duration === kept.picture.duration) return
-      this.keep(project.id, { version: version ?? kept.version, picture: { ...kept.picture, duration } })
+    if (kept && shows(kept, version, plain)) {
+      this.update(item, kept)
       return
     }
     // An earlier picture says more than one without any sound.
@@ -91,6 +87,16 @@ export class SongPictureService {
       const content = await this.needs.songContentService.load(project, { signal, isFrugal: true })
       if (!signal.aborted) this.keepSeen(item, content)
     })
+  }
+
+  /** The song looks as before, but it may have a new mix, or a version by now. */
+  private update({ project, version, mixDuration }: ProjectListItemData, kept: KeptPicture): void {
+    const next = {
+      version: version ?? kept.version,
+      picture: { ...kept.picture, duration: mixDuration ?? kept.picture.duration },
+    }
+    const isNew = next.version !== kept.version || next.picture.duration !== kept.picture.duration
+    if (isNew) this.keep(project.id, next)
   }
 
   /** Somebody has seen all of the song. */
@@ -138,6 +144,13 @@ export class SongPictureService {
       }),
     ]
   }
+}
+
+/** Whether a picture is that of the listed song, and has its sound. `plain` only tells where the regions lie. */
+function shows({ version, picture }: KeptPicture, listed: number | undefined, plain: SongPicture): boolean {
+  if (version === unheard) return false
+  const isFromHere = version === undefined && areAlike(picture, plain)
+  return listed === undefined || version === listed || isFromHere
 }
 
 /** Whether the same regions lie on the same tracks. */
