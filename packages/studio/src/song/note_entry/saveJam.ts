@@ -14,6 +14,10 @@ import { clearTrackSpace } from '../edit/track_util.ts'
 import { CompositionAreaState } from '../workspace/CompositionAreaState.ts'
 import { cleanupJamGhostRegion, setSelectedTrackAndRegion } from '../workspace/composition_area_commands.ts'
 
+/** As the song takes it: it sounds, and its notes are sent. */
+const audible = (jam: NoteRegion): NoteRegion =>
+  jam.copy({ noteData: jam.noteData.copy({ serverId: undefined }), muted: false })
+
 /** Yields the id of the region, none when nothing was played. */
 const addPlayed = (jamRegionId: string, keepsEmpty: boolean): Command<string | undefined> =>
   program(function* () {
@@ -23,8 +27,7 @@ const addPlayed = (jamRegionId: string, keepsEmpty: boolean): Command<string | u
     if (!track || !(jam instanceof NoteRegion) || (jam.noteData.isEmpty && !keepsEmpty)) return undefined
     const regionId = createUuid()
     yield* clearTrackSpace(new Set([jamRegionId]), track.id, jam.endBeat, jam.startBeat)
-    const noteData = jam.noteData.copy({ serverId: undefined })
-    yield* addRegionByExample(jam.copy({ noteData, muted: false }), track.id, regionId)
+    yield* addRegionByExample(audible(jam), track.id, regionId)
     yield* setSelectedTrackAndRegion(track.id, regionId)
     return regionId
   })
@@ -53,10 +56,8 @@ export function findJam(root: RootState, track: Track): NoteRegion | undefined {
 
 /** Gives what was being played a track of its own, like the one that it has lost. */
 export async function keepJam(store: BaseStore, jam: NoteRegion, track: Track): Promise<void> {
-  const noteData = jam.noteData.copy({ serverId: undefined })
-  const region = jam.copy({ noteData, muted: false })
   const edit = addTrackByExample(store.get(PresetsState), track).bind(({ id }) =>
-    addRegionByExample(region, id, createUuid()),
+    addRegionByExample(audible(jam), id, createUuid()),
   )
   await store.perform(edit, 'persist', t.contributor.saveJam)
   await store.perform(cleanupJamGhostRegion(jam.id), 'local')
