@@ -62,6 +62,8 @@ export class FaultProxy {
   }
 
   private async pass(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    // A request meets what holds when it begins, however long it takes.
+    const fault = this.faults.shift()
     const body = await buffer(request)
     const forward = () => {
       const { promise, resolve, reject } = Promise.withResolvers<IncomingMessage>()
@@ -69,7 +71,6 @@ export class FaultProxy {
       send({ port: this.getServicePort(), method, path: url, headers }, resolve).on('error', reject).end(body)
       return promise
     }
-    const fault = this.faults.shift()
     return fault ? fault(forward, response) : passOn(await forward(), response)
   }
 }
