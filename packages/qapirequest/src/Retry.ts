@@ -1,5 +1,5 @@
 import { Log } from '@quavella/qlogger/Log'
-import { simpleBackoff } from '@quavella/qutils/TaskRetry'
+import { persistence, simpleBackoff } from '@quavella/qutils/TaskRetry'
 import { NotYetAvailableException, RemoteLimboException } from './RemoteException.ts'
 
 /** Says whether and when a failed request is sent again. */
@@ -33,7 +33,8 @@ export class ForeverRetry implements Retry {
   readonly delay: number
   readonly maxDelay: number
 
-  constructor({ delay = 500, maxDelay = 30_000 } = {}) {
+  constructor(delays: Partial<typeof persistence> = {}) {
+    const { delay, maxDelay } = { ...persistence, ...delays }
     this.delay = delay
     this.maxDelay = maxDelay
   }

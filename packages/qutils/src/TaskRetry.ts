@@ -9,6 +9,9 @@ export interface TaskRetry {
   retryFor(result: TaskResult<unknown>): TaskRetry | undefined
 }
 
+/** For whatever goes on until it succeeds. */
+export const persistence = { delay: 500, maxDelay: 30_000 }
+
 /** Retries a failed task a number of times, each time after a longer delay. */
 export class DefaultTaskRetry implements TaskRetry {
   readonly delay: number

@@ -1,4 +1,4 @@
-import { simpleBackoff } from './TaskRetry.ts'
+import { persistence, simpleBackoff } from './TaskRetry.ts'
 
 /** Timers that are set further ahead go off at once. */
 const longestPause = 2 ** 31 - 1
@@ -17,17 +17,17 @@ export const pause = (delay: number, signal?: AbortSignal): Promise<void> =>
   })
 
 /**
- * Tries until `attempt` says true, each time after a longer wait: half a second at first, at most 30. When the
- * signal ends it, an attempt that is under way is left to itself.
+ * Tries until `attempt` says true, each time after a longer wait. When the signal ends it, an attempt that is under way is
+ * left to itself.
  */
 export async function persevere(signal: AbortSignal, attempt: () => Promise<boolean>): Promise<void> {
   const { promise: isEnded, resolve } = Promise.withResolvers<true>()
   const end = () => resolve(true)
   signal.addEventListener('abort', end)
-  let delay = 500
+  let { delay } = persistence
   while (!signal.aborted && !(await Promise.race([attempt(), isEnded]))) {
     await pause(delay, signal)
-    delay = simpleBackoff(delay, 30_000)
+    delay = simpleBackoff(delay, persistence.maxDelay)
   }
   signal.removeEventListener('abort', end)
 }

@@ -86,7 +86,9 @@ export const snapshotCalls = {
   makeLatest: post('/api/projectsnapshots/:projectId/latest', { projectId: id }),
 }
 
-const mixFormat = oneOf('wav', 'ogg', 'mp3')
+export const mixFormats = ['wav', 'ogg', 'mp3'] as const
+export type MixFormat = (typeof mixFormats)[number]
+const mixFormat = oneOf(...mixFormats)
 
 export const mixCalls = {
   trigger: postForm('/api/project/triggerMix/', { id }),

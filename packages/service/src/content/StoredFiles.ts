@@ -6,9 +6,6 @@ import { day, week } from '@quavella/qutils/durations'
 import { copyNow } from '../storage/copyNow.ts'
 import { isWrittenBefore } from '../storage/isWrittenBefore.ts'
 
-/** Milliseconds, longer than copies of the database stay. */
-const unneededLife = week
-
 /** How files begin, by which their kind is told; what users call them may be a lie. */
 const beginnings: readonly (readonly [type: string, beginning: RegExp])[] = [
   ['audio/ogg', /^OggS/],
@@ -71,17 +68,18 @@ export class StoredFiles {
   }
 
   /**
-   * Puts aside what nobody needs, and deletes it a week later. When an earlier copy of the database has been put in its
-   * place, what that names comes back. A young file may belong to something that is still being made.
+   * Puts aside what nobody needs, and deletes it after a week, or later if there are still copies of the database from
+   * before. When one of these has been put in its place, what that names comes back. A young file may belong to something
+   * that is still being made.
    */
-  async clean(isNeeded: (id: string) => boolean) {
+  async clean(isNeeded: (id: string) => boolean, oldestCopy = Number.POSITIVE_INFINITY) {
     const now = Date.now()
     const unneeded = `${this.folder}-unneeded`
     await mkdir(unneeded, { recursive: true, mode: 0o700 })
     for await (const { name } of await opendir(unneeded)) {
       const file = join(unneeded, name)
       if (isNeeded(name)) await rename(file, this.path(name))
-      else if (await isWrittenBefore(file, now - unneededLife)) await rm(file, { force: true })
+      else if (await isWrittenBefore(file, Math.min(now - week, oldestCopy))) await rm(file, { force: true })
     }
     for await (const { name } of await opendir(this.folder)) {
       const file = this.path(name)

@@ -5,6 +5,7 @@ import { Readable } from 'node:stream'
 import { Origins } from '@quavella/qapirequest/Origins'
 import { ForeverRetry, NoRetry } from '@quavella/qapirequest/Retry'
 import { uploadBlob } from '@quavella/qapirequest/uploadBlob'
+import { day } from '@quavella/qutils/durations'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { AssetsApi } from '@quavella/qv_api_client/content/AssetsApi'
 import { csrfHeader } from '@quavella/qv_api_client/contract/account'
@@ -327,7 +328,7 @@ test('what nobody has registered for a day is put away', async () => {
   const headers = { 'content-type': `${request.headers.get('content-type')}` }
   const saved = await bob.request({ method: 'POST', url: contentCalls.saveAudio.path, headers, payload })
   expect(readdirSync(folder)).toHaveLength(2)
-  await vi.advanceTimersByTimeAsync(2 * 24 * 60 * 60 * 1000)
+  await vi.advanceTimersByTimeAsync(2 * day)
   vi.useRealTimers()
   await expect.poll(() => readdirSync(folder)).toEqual([saved.json().blob_id])
   await other.close()
@@ -364,8 +365,16 @@ test('the recordings of a deleted song are there again for whoever goes back to 
 
   write()
   await stored.clean(nobody)
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 8 * 24 * 60 * 60 * 1000 })
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 8 * day })
+  // On a machine that seldom runs, there are still copies that name it.
+  await stored.clean(nobody, Date.now() - 9 * day)
+  await stored.clean(song)
+  expect(readdirSync(stored.folder)).toEqual(['take'])
+
+  utimesSync(stored.path('take'), 0, 0)
   await stored.clean(nobody)
+  vi.setSystemTime(Date.now() + 8 * day)
+  await stored.clean(nobody, Date.now() - day)
   vi.useRealTimers()
   await stored.clean(song)
   expect(readdirSync(stored.folder)).toEqual([])

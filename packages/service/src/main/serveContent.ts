@@ -24,6 +24,7 @@ import { readStreams } from '../requests/readStreams.ts'
 import { SoundCache } from '../sound/SoundCache.ts'
 import { SoundWorkers } from '../sound/SoundWorkers.ts'
 import type { Database } from '../storage/Database.ts'
+import { oldestCopyTime } from '../storage/databaseCopies.ts'
 import { StretchTasks } from '../stretching/StretchTasks.ts'
 import { stretchRoutes } from '../stretching/stretchRoutes.ts'
 import { loopPages } from '../website/loopPages.ts'
@@ -64,7 +65,8 @@ export async function serveContent(service: FastifyInstance, options: Options) {
   cleanDaily(service, isSound, () => {
     uploads.forgetOld()
     stretchTasks.forgetOld()
-    return files.clean((id) => [uploads, contents, loops, stretchTasks].some((users) => users.has(id)))
+    const isNeeded = (id: string) => [uploads, contents, loops, stretchTasks].some((users) => users.has(id))
+    return files.clean(isNeeded, oldestCopyTime(dataFolder))
   })
 
   service.register(async (service) => {

@@ -1,8 +1,9 @@
 import { minute } from '@quavella/qutils/durations'
+import type { MixFormat } from '@quavella/qv_api_client/contract/journal'
 import type { MixStatus } from '@quavella/qv_api_client/contract/projects'
 import type { Journal } from '../journal/Journal.ts'
 import { urgency } from '../journal/ProjectWorkers.ts'
-import type { Mix, Mixes, MixFormat } from './Mixes.ts'
+import type { Mix, Mixes } from './Mixes.ts'
 import type { MixMaker } from './MixMaker.ts'
 
 /** Whoever asks again within so many milliseconds waits for a mix. */

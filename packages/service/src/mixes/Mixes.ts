@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, renameSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { day, hour } from '@quavella/qutils/durations'
+import type { MixFormat } from '@quavella/qv_api_client/contract/journal'
 import { contentIds } from '../journal/nameContent.ts'
 import { copyNow } from '../storage/copyNow.ts'
 import type { Database } from '../storage/Database.ts'
@@ -21,8 +22,6 @@ interface NewMix extends Mix {
   /** The ids in the journal of content that is silent in it, since it was still on its way. */
   readonly lacking?: readonly string[]
 }
-
-export type MixFormat = 'wav' | 'ogg' | 'mp3'
 
 interface Request {
   /** The journal's highest number when a mix was asked for. */

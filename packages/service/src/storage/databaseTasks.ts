@@ -5,8 +5,8 @@ import { checkSpace } from './checkSpace.ts'
 import { isDamage } from './damage.ts'
 import { copyDates, copyPath, databasePath } from './databaseCopies.ts'
 
-/** As many of the latest copies stay. */
-const newest = 3
+/** The latest ones stay. */
+const keptCopies = 3
 /** Milliseconds for which others may have the database locked. */
 const timeout = 5000
 
@@ -48,7 +48,7 @@ export const databaseTasks = {
       rmSync(draft, { force: true })
     }
     const others = copyDates(folder).filter((other) => other !== date)
-    for (const old of others.slice(newest - 1)) rmSync(copyPath(folder, old))
+    for (const old of others.slice(keptCopies - 1)) rmSync(copyPath(folder, old))
     return []
   },
 }

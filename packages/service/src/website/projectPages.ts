@@ -1,5 +1,6 @@
 import { oneOf } from '@quavella/qutils/codecs'
 import { id as idField, line } from '@quavella/qv_api_client/contract/fields'
+import type { MixFormat } from '@quavella/qv_api_client/contract/journal'
 import type { ProjectSearchSkeleton1 } from '@quavella/qv_api_client/contract/projects'
 import type { FastifyRequest } from 'fastify'
 import type { Invites } from '../collaboration/Invites.ts'
@@ -31,7 +32,7 @@ const colours = [
 const colourOf = (id: string) =>
   colours[[...id].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % colours.length]
 
-const formats = ['mp3', 'wav', 'ogg']
+const formats: readonly MixFormat[] = ['mp3', 'wav', 'ogg']
 
 /** Plays the song's mix, for the script of the pages. */
 const playButton = (id: string, title: string): Html => html`

@@ -11,6 +11,7 @@ export class MetronomeState extends valueData<{
   /** Set: the metronome runs by itself at this tempo, over one bar, whatever the transport does. */
   freeRunningBpm?: number | undefined
 }>() {
+  /** The studio sets a volume of its own. */
   static readonly empty = new MetronomeState({ enabled: false, volume: -10, preRollBars: 2, style: 0 })
 
   toggleEnabled(): MetronomeState {

@@ -58,7 +58,7 @@ const previewRegionId = 'preview-recording-region-id'
 const peakDataId = 'recording-peak-data-id'
 const longestTake = 10_800
 /** In milliseconds: who taps again so soon means it once. */
-const doubleTap = 300
+const nervousTap = 300
 /** In milliseconds, for the end of a take to come from the engine. */
 const takeEndTimeout = 5000
 /** It only has a shape: its waveform grows under its id. */
@@ -134,7 +134,7 @@ export class VocalSession {
 
   /** A finger on the button, at this millisecond of the page: a slow device hears of it later. */
   async press(time: number): Promise<void> {
-    const isSecondTap = time - this.pressedAt < doubleTap
+    const isSecondTap = time - this.pressedAt < nervousTap
     this.pressedAt = time
     if (!isSecondTap) await this.toggleRecording()
   }

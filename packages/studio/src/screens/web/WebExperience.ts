@@ -1,8 +1,8 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import { ignored } from '@quavella/qutils/promises'
+import { mixFormats } from '@quavella/qv_api_client/contract/journal'
 import { shouldForceUpdate } from '../../app/device/app_update.ts'
 import type { Named } from '../../services/Services.ts'
-import { mixFormats } from '../../song/mixes/StreamClient.ts'
 import type { Navigator } from '../../ui/router/useRouter.ts'
 import type { WebViewEvents } from './WebView.ts'
 

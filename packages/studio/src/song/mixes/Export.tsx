@@ -1,9 +1,9 @@
+import type { MixFormat } from '@quavella/qv_api_client/contract/journal'
 import { t } from '../../i18n/strings.ts'
 import { SheetWithHeader } from '../../ui/controls/SheetWithHeader.tsx'
 import { IconTile } from '../../ui/lists/IconTile.tsx'
 import { ListRow } from '../../ui/lists/ListRow.tsx'
 import styles from './Export.module.css'
-import type { MixFormat } from './StreamClient.ts'
 
 interface Props {
   onClose: () => void

@@ -3,6 +3,7 @@ import { isRefusal } from '@quavella/qapirequest/ApiException'
 import { CanceledError } from '@quavella/qapirequest/RemoteException'
 import { Logger } from '@quavella/qlogger/Logger'
 import { pause } from '@quavella/qutils/pause'
+import type { MixFormat } from '@quavella/qv_api_client/contract/journal'
 import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import type { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import type { ShareService } from '../../app/device/ShareService.ts'
@@ -17,7 +18,7 @@ import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
 import styles from './Export.module.css'
 import { Export } from './Export.tsx'
 import { SetIsExporting } from './ExportState.ts'
-import type { MixFormat, StreamClient } from './StreamClient.ts'
+import type { StreamClient } from './StreamClient.ts'
 
 interface Needs {
   readonly audioEngineService: Pick<AudioEngineService, 'store' | 'getController'>

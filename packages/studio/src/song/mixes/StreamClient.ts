@@ -1,9 +1,6 @@
 import { record, text } from '@quavella/qutils/codecs'
-import { mixCalls } from '@quavella/qv_api_client/contract/journal'
+import { type MixFormat, mixCalls } from '@quavella/qv_api_client/contract/journal'
 import { ServiceApi } from '@quavella/qv_api_client/ServiceApi'
-
-export const mixFormats = ['wav', 'ogg', 'mp3'] as const
-export type MixFormat = (typeof mixFormats)[number]
 
 const mixDownload = record({ url: text })
 

@@ -9,7 +9,7 @@ const leastGridInPixels = 32
 export const pixelsPerBeat = ({ viewportInSeconds, viewportInPixels }: Viewport, tempo: ITempo): number =>
   viewportInPixels / (viewportInSeconds * tempo.beatsPerSecond)
 
-/** The least power of two of beats that is at least 32 pixels wide. */
+/** The least power of two of beats that is at least 32 pixels wide. There are grid lines halfway, too. */
 export const gridIntervalInBeats = (viewport: Viewport, tempo: ITempo): number =>
   2 ** Math.ceil(Math.log2(leastGridInPixels / pixelsPerBeat(viewport, tempo)))
 
