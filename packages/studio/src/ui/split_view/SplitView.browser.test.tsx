@@ -15,7 +15,7 @@ test.each([
 async function setUp(value: number) {
   const animation = new AnimationValue({ value })
   let renders = 0
-  const Body = () => <p>{++renders}</p>
+  const Body = () => <p data-testid="body">{++renders}</p>
   const screen = await render(
     <div style={{ position: 'fixed', inset: 0, height: 538, width: 300 }}>
       <SplitView
@@ -40,7 +40,8 @@ async function setUp(value: number) {
   await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
   const header = screen.getByText('Loops').element()
   const top = screen.getByTestId('top').element()
-  return { animation, header, top, countRenders: () => renders }
+  const body = screen.getByTestId('body').element()
+  return { animation, header, top, body, countRenders: () => renders }
 }
 
 test('the panel slides without a render, and the top half is laid out at rest only', async () => {
@@ -53,6 +54,15 @@ test('the panel slides without a render, and the top half is laid out at rest on
   animation.set(0.9)
   expect(top.clientHeight).toBe(538)
   expect(countRenders()).toBe(1)
+})
+
+test('a panel on its way takes no taps but those on its header', async () => {
+  const { animation, header, body } = await setUp(1)
+  const isUnder = (element: Element) => element.contains(document.elementFromPoint(...middleOf(element)))
+  for (const value of [1, 0.9, 1]) {
+    animation.set(value)
+    expect([isUnder(header), isUnder(body)]).toEqual([true, value === 1])
+  }
 })
 
 test('whoever asks to see a part of the top leaves both halves in their places', async () => {

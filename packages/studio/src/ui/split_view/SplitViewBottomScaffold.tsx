@@ -21,11 +21,16 @@ interface Props<Editor> {
 export function SplitViewBottomScaffold<Editor>({ header, body, editorController, editor }: Props<Editor>) {
   const panel = useRef<HTMLDivElement>(null)
   const handle = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
   const animation = editorController.resizeAnimationController
   const isTop = editorController.isTop(editor)
 
   useLayoutEffect(() => {
-    const show = () => handle.current?.style.setProperty('opacity', String(isTop ? 1 : 1 - animation.value))
+    const show = () => {
+      handle.current?.style.setProperty('opacity', String(isTop ? 1 : 1 - animation.value))
+      // A finger that meets a panel on its way was meant for what stood there before, or comes there next.
+      content.current?.style.setProperty('pointer-events', animation.value < 1 ? 'none' : '')
+    }
     show()
     return animation.onTick(show)
   }, [animation, isTop])
@@ -37,7 +42,9 @@ export function SplitViewBottomScaffold<Editor>({ header, body, editorController
         <div ref={handle} className={styles.handle} />
         {header}
       </div>
-      <div className={styles.body}>{body}</div>
+      <div ref={content} className={styles.body}>
+        {body}
+      </div>
     </div>
   )
 }
