@@ -68,8 +68,8 @@ export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutsi
       <div ref={frame} className={styles.timeline} data-testid={`CompositionAreaScrollView_${isEditorOpen}`}>
         <TimelineCanvas timeline={timeline} />
         <JamLight timeline={timeline} />
-        <TrackHeaders timeline={timeline} iconOf={iconOf} actions={actions} />
         <RegionHandles timeline={timeline} actions={actions} />
+        <TrackHeaders timeline={timeline} iconOf={iconOf} actions={actions} />
         <Ruler timeline={timeline} actions={actions} />
         <TimelineSlider timeline={timeline} actions={actions} />
         {children}
