@@ -6,7 +6,7 @@ import { ResourcesState } from '@quavella/acp/resources/ResourcesState'
 import { fileExtension, preferredAudioFormat } from '@quavella/acp/storage/AudioFileFormat'
 import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
 import { keyOf } from '@quavella/acp/user_audio/audioFiles'
-import { type Command, empty, program } from '@quavella/freedux/Command'
+import { type Command, empty, program, pure } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { CompositeProgress } from '@quavella/qapirequest/CompositeProgress'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
@@ -65,10 +65,9 @@ export class TimestretchService {
   }
 
   async setBpm(newBpm: number, options: StretchOptions): Promise<void> {
-    const { project } = this
-    if (newBpm === project.bpm) return
     const setBpm = new SetBpm({ newBpm })
-    const edit = async () => {
+    const edit = async (project: Project) => {
+      if (newBpm === project.bpm) return undefined
       if (!options.adjustsAudio) return setBpm.andThen(keepDurations(project, newBpm))
       const target = Project.empty.copy({ id: project.id, ownBpm: newBpm, key: project.key })
       const ratios = { timeRatio: project.bpm / newBpm, frequencyRatio: 1 }
@@ -81,10 +80,9 @@ export class TimestretchService {
   }
 
   async setKey(newKey: MusicKey, options: StretchOptions): Promise<void> {
-    const { project } = this
-    if (newKey === project.key) return
     const setKey = new SetKey({ newKey })
-    const edit = async () => {
+    const edit = async (project: Project) => {
+      if (newKey === project.key) return undefined
       if (!options.adjustsAudio) return setKey
       const transpose = new TransposeByChord(project.key, newKey)
       const target = Project.empty.copy({ id: project.id, ownBpm: project.bpm, key: newKey })
@@ -99,12 +97,22 @@ export class TimestretchService {
     return this.store.get(ProjectState).project
   }
 
-  private async perform(edit: () => Promise<Command>, { cancelToken }: StretchOptions, name: string) {
-    const { project } = this
+  /** `edit` makes it for the song as it is, and nothing when there is nothing to do. */
+  private async perform(
+    edit: (project: Project) => Promise<Command | undefined>,
+    { cancelToken }: StretchOptions,
+    name: string,
+  ) {
+    const { id } = this.project
     try {
-      const command = await edit()
-      if (cancelToken.aborted) return
-      await this.store.perform(onlyIn(project.id, unlessRetuned(project, command)), 'persist', name)
+      let isOutdated = true
+      while (isOutdated && this.project.id === id) {
+        const { project } = this
+        const command = await edit(project)
+        if (!command || cancelToken.aborted) return
+        const hasFitted = await this.store.perform(onlyIn(id, ifItFits(project, command)), 'persist', name)
+        isOutdated = hasFitted === false
+      }
     } catch (error) {
       if (!(error instanceof CanceledError)) throw error
     }
@@ -177,12 +185,11 @@ export class TimestretchService {
   }
 }
 
-/** What was made for one tempo and key fits no others. */
-const unlessRetuned = ({ bpm, key }: Project, edit: Command): Command =>
-  new GetProject().bind((present) => {
-    if (present.bpm === bpm && present.key === key) return edit
-    throw new Error('Somebody else has changed the tempo or the key meanwhile')
-  })
+/** What was made for one tempo and key fits no others, which somebody else may have chosen meanwhile. */
+const ifItFits = ({ bpm, key }: Project, edit: Command): Command<boolean> =>
+  new GetProject().bind((present) =>
+    present.bpm === bpm && present.key === key ? edit.replace(true) : pure(false),
+  )
 
 const isWaitingForNotes = ({ tracks }: Project): boolean =>
   tracks.values.some(({ regions }) =>

@@ -1,5 +1,5 @@
 import { LoopsState } from '@quavella/acp/loops/LoopsState'
-import { SetBpm, SetProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { SetBpm, SetKey, SetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ResourcesState } from '@quavella/acp/resources/ResourcesState'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import { projectOf } from '@quavella/acp/testing/projectStore'
@@ -12,6 +12,7 @@ import { answerFrom, bodyOf } from '@quavella/qapirequest/testing/answerFrom'
 import { Chord } from '@quavella/qpitch/Chord'
 import { MusicKey } from '@quavella/qpitch/MusicKey'
 import { Ancestor } from '@quavella/qproject/content/Ancestor'
+import type { Project } from '@quavella/qproject/project/Project'
 import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { expect, test } from 'vitest'
 import { loopNamed } from '../../testing/loops.ts'
@@ -86,17 +87,16 @@ async function changeTempoSlowly(meanwhile: (store: Store) => Promise<unknown>) 
   const { project } = await openSong({ loops: { riff: loopRegion() } })
   await store.perform(new SetProject(project()), 'local')
 
-  let isFirst = true
-  const getAudioLoopData = async () => {
-    if (isFirst) await meanwhile(store)
-    isFirst = false
+  const targets: (readonly [bpm: number, key: MusicKey | undefined])[] = []
+  const getAudioLoopData = async (_: unknown, { bpm, key }: Project) => {
+    if (targets.push([bpm, key]) === 1) await meanwhile(store)
     return madeForLoop
   }
   const audioEngineService = { store, getController: () => ({ getAudioLoopData }) }
   const service = new TimestretchService({ audioEngineService } as never)
   const { signal: cancelToken } = new AbortController()
   const changed = service.setBpm(90, { adjustsAudio: true, progress: new CompositeProgress(), cancelToken })
-  return { changed, project: () => projectOf(store) }
+  return { changed, project: () => projectOf(store), targets }
 }
 
 const riff = new Ancestor({ loopId: 'riff', shouldNotStretch: false })
@@ -126,12 +126,16 @@ test('a loop that somebody adds while the tempo changes follows it too', async (
   ])
 })
 
-test('of two who change the tempo at once, only one does', async () => {
-  const { changed, project } = await changeTempoSlowly((store) =>
-    store.perform(new SetBpm({ newBpm: 140 }), 'local'),
-  )
-  await expect(changed).rejects.toThrow('tempo')
-  expect(project().bpm).toBe(140)
+test('a tempo comes to a song whose tempo and key somebody else changes meanwhile', async () => {
+  const newKey = keyOf('D') as MusicKey
+  const retune = new SetBpm({ newBpm: 140 }).andThen(new SetKey({ newKey }))
+  const { changed, project, targets } = await changeTempoSlowly((store) => store.perform(retune, 'local'))
+  await changed
+  expect(project()).toMatchObject({ bpm: 90, key: newKey })
+  expect(targets).toEqual([
+    [90, undefined],
+    [90, newKey],
+  ])
 })
 
 test('the service is asked with ratios that show a fraction', async () => {
