@@ -3,6 +3,9 @@ import { crc32, deflateSync } from 'node:zlib'
 const width = 320
 const height = 110
 
+/** Left and right of the text, and between its letters. */
+const [margin, smallestGap] = [15, 12]
+
 type Point = readonly [x: number, y: number]
 
 /**
@@ -51,22 +54,38 @@ function fill(line: readonly Point[], spacing: number): Point[] {
   })
 }
 
-/** Turns, leans and stretches a letter by chance and puts it at its place. */
-function place(letter: string, centre: number): Point[][] {
+/** Turns, leans and stretches a letter by chance. It stands around the height's middle, from 0 to the right. */
+function shape(letter: string): Point[][] {
   const angle = between(-0.35, 0.35)
-  const lean = between(-0.3, 0.3)
+  // It never leans the way that it is turned: an A would become an N.
+  const lean = Math.sign(angle) * between(0, 0.3)
   const size = between(9, 12)
   const top = height / 2 + between(-8, 8)
-  return linesOf(letter).map((line) =>
-    fill(line, 0.15).map(([column, row]) => {
+  const lines = linesOf(letter).map((line) =>
+    fill(line, 0.15).map(([column, row]): Point => {
       const x = (column - 2 + lean * (row - 3)) * size
       const y = (row - 3) * size
-      return [
-        centre + x * Math.cos(angle) - y * Math.sin(angle),
-        top + x * Math.sin(angle) + y * Math.cos(angle),
-      ]
+      return [x * Math.cos(angle) - y * Math.sin(angle), top + x * Math.sin(angle) + y * Math.cos(angle)]
     }),
   )
+  const left = Math.min(...lines.flat().map(([x]) => x))
+  return lines.map((line) => line.map(([x, y]): Point => [x - left, y]))
+}
+
+/** Letters that touch each other read as others. */
+export function placeLetters(text: string): Point[][][] {
+  const letters = [...text].map(shape)
+  const widths = letters.map((lines) => Math.max(...lines.flat().map(([x]) => x)))
+  const taken = widths.reduce((sum, letterWidth) => sum + letterWidth, 0)
+  const room = width - 2 * margin
+  const squeeze = Math.min(1, (room - smallestGap * (text.length - 1)) / taken)
+  const gap = (room - taken * squeeze) / (text.length - 1)
+  let left = margin
+  return letters.map((lines, index) => {
+    const start = left
+    left += (widths[index] as number) * squeeze + gap
+    return lines.map((line) => line.map(([x, y]): Point => [start + x * squeeze, y]))
+  })
 }
 
 function strokeAcross(): Point[] {
@@ -128,9 +147,7 @@ export function drawCaptcha(text: string): Buffer {
     x + depth * Math.sin(y * waves + phase),
     y + depth * Math.sin(x * waves + phase),
   ]
-  const distance = (width - 30) / text.length
-  const letters = [...text].flatMap((letter, index) => place(letter, 15 + distance * (index + 0.5)))
-  for (const line of letters) for (const point of line) dab(pixels, bend(point), 2.6)
+  for (const line of placeLetters(text).flat()) for (const point of line) dab(pixels, bend(point), 2.6)
   for (const line of [strokeAcross(), strokeAcross()]) for (const point of line) dab(pixels, bend(point), 1)
   for (let speck = 0; speck < 250; speck++) {
     dab(pixels, [between(0, width), between(0, height)], between(0, 1))
