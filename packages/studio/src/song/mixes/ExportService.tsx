@@ -91,7 +91,7 @@ export class ExportService {
       bottomMargin: 12,
       leading: (
         <span className={styles.spinner}>
-          <LoadIndicator />
+          <LoadIndicator backgroundColor="transparent" />
         </span>
       ),
       trailing: (
