@@ -114,9 +114,10 @@ function paintNotes(
       const from = start + offset
       if (offset < 0 || offset >= dataLength || from >= endBeat) continue
       // Behind the region is a gap.
-      const width = Math.min((from + length) * scale, box.width - 1) - from * scale
+      const x = Math.max(0, Math.min(from * scale, box.width - 2))
+      const width = Math.min((from + length) * scale, box.width - 1) - x
       const y = box.y + box.height - lineHeight * (lineOf(pitch.midiPitch, lines) + 0.5)
-      context.fillRect(box.x + from * scale, y - 1, Math.max(width, 1), 2)
+      context.fillRect(box.x + x, y - 1, Math.max(width, 1), 2)
     }
   }
 }
@@ -135,14 +136,16 @@ function paintWave(
   const middle = box.y + box.height / 2
   const end = Math.min(box.x + box.width - 1, right)
   for (let x = box.x; x < end; x += passWidth) {
+    const passEnd = Math.min(x + passWidth, end)
     const first = Math.max(0, Math.floor((left - x) / columnWidth))
-    const last = Math.ceil((Math.min(x + passWidth, end) - x) / columnWidth)
+    const last = Math.ceil((passEnd - x) / columnWidth)
     if (last <= first) continue
     const columns = peaks.maxSamplesInRange(last - first, step, region.dataStart + first * step)
     for (const [column, peak] of columns.entries()) {
       if (peak === 0) continue
       const half = Math.max((box.height / 2) * Math.min(1, 0.7 * peak), 0.5)
-      context.fillRect(x + (first + column) * columnWidth, middle - half, 2, half * 2)
+      const start = x + (first + column) * columnWidth
+      context.fillRect(start, middle - half, Math.min(2, passEnd - start), half * 2)
     }
   }
 }
