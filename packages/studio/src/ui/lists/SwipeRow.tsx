@@ -16,6 +16,8 @@ interface SwipeAction {
 
 interface Props {
   actions: readonly SwipeAction[]
+  /** The menu has them also when not. */
+  canSwipe?: boolean
   /** Of the button that opens them in a menu. */
   menuLabel: string
   children: ReactNode
@@ -25,7 +27,7 @@ interface Props {
  * A row that a finger pushes aside to find what else it can do. A long press offers the same in a menu, and so does a
  * button that shows once the keyboard or a screen reader reaches it.
  */
-export function SwipeRow({ actions, menuLabel, children }: Props) {
+export function SwipeRow({ actions, canSwipe = true, menuLabel, children }: Props) {
   const row = useRef<HTMLDivElement>(null)
   const close = () => row.current?.scrollTo({ left: 0, behavior: 'smooth' })
   // A touch elsewhere closes it.
@@ -53,7 +55,7 @@ export function SwipeRow({ actions, menuLabel, children }: Props) {
             </MenuButton>
           )}
         </div>
-        <div className={styles.actions} hidden={isEmpty} aria-hidden="true">
+        <div className={styles.actions} hidden={isEmpty || !canSwipe} aria-hidden="true">
           {actions.map(({ label, themeSet, onPress }) => (
             <AsyncButton
               key={label}

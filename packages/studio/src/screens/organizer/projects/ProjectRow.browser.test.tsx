@@ -1,9 +1,10 @@
 import { Project } from '@quavella/qproject/project/Project'
 import { Listeners } from '@quavella/qutils/Listeners'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { ProjectListItemData } from '../../../song/projects/ProjectListService.ts'
 import type { SongPicture } from '../../../song/projects/SongPicture.ts'
+import { fingers, middleOf } from '../../../testing/fingers.ts'
 import { ProjectRow } from './ProjectRow.tsx'
 
 const pictures = { changes: new Listeners(), get: () => undefined, draw: async () => {} }
@@ -67,6 +68,28 @@ test('only rows in view ask for what they show', async () => {
   expect(asked).toEqual(new Set(['0', '1', '2']))
   screen.getByText('Song 99').element().scrollIntoView()
   await expect.poll(() => asked).toEqual(new Set(['0', '1', '2', '97', '98', '99']))
+})
+
+test('a long press on a row that has only just come opens its menu, not the song', async () => {
+  const open = vi.fn(async () => {})
+  const screen = await render(
+    <ProjectRow
+      project={{ id: 'song', title: 'Song', lastUpdated: new Date() }}
+      refreshes={0}
+      isPlaying={false}
+      actions={{ ...actions, open }}
+      onTogglePlay={() => {}}
+      projectListService={{
+        getKnownItemData: () => undefined,
+        fetchProjectListItemData: () => new Promise(() => {}),
+      }}
+      pictures={pictures}
+    />,
+  )
+  await fingers(middleOf(screen.getByText('Song').element()))
+  await expect.element(screen.getByRole('menuitem', { name: 'Rename' })).toBeInTheDocument()
+  await fingers()
+  expect(open).not.toHaveBeenCalled()
 })
 
 test('a song that was seen on this device can be heard at once, and one that is being mixed says so', async () => {

@@ -117,7 +117,11 @@ export function ProjectRow({
     },
   ] as const
   return (
-    <SwipeRow actions={item ? swipeActions : []} menuLabel={`${t.studio.projectMenu}, ${project.title}`}>
+    <SwipeRow
+      actions={swipeActions}
+      canSwipe={item !== undefined}
+      menuLabel={`${t.studio.projectMenu}, ${project.title}`}
+    >
       <ListRow
         className={`${styles.row}`}
         data-testid={`project_${project.id}`}
