@@ -5,7 +5,9 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { useEffect } from 'react'
 import { ExportState } from '../../../song/mixes/ExportState.ts'
 import { trackIcon } from '../../../song/presets/trackIcon.ts'
+import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
 import { PushStudioEditor, StudioState } from '../../../song/workspace/StudioState.ts'
+import { inspectorForSelection } from '../../../song/workspace/selection.ts'
 import { traitsOf } from '../../../song/workspace/sheets.ts'
 import { useBackButton, useRouter } from '../../../ui/router/useRouter.ts'
 import { useStream } from '../../../ui/store/useStream.ts'
@@ -42,6 +44,7 @@ export function StudioScreen({ session }: { session: StudioSession }) {
   )
   const presets = useSubState(PresetsState)
   const { studioEditors, studioSheet } = useSubState(StudioState)
+  const inspector = useSubState(CompositionAreaState, inspectorForSelection)
   const isPlaying = useStream(transport.isPlaying)
   const isExporting = useSubState(ExportState, (state) => state.isExporting)
   const isMetronomeOn = useSubState(AudioState, ({ metronomeState }) => metronomeState.enabled)
@@ -111,7 +114,8 @@ export function StudioScreen({ session }: { session: StudioSession }) {
         }
         isEmpty={!hasTracks && !hasHistory && studioEditors.length === 0}
         isRecording={isRecording}
-        openSheet={studioEditors.length === 0 ? studioSheet : undefined}
+        // Already while the editors are leaving: the items below it are not what one reaches for.
+        openSheet={studioEditors.length === 0 ? studioSheet : inspector}
       />
       <StudioSheets audioController={audioController} trackingService={trackingService}>
         {(sheet) => sheetScreens[sheet](session, sheet)}
