@@ -32,6 +32,7 @@ export const pitchesToNoteMask = (pitches: Iterable<number>): number =>
 
 const allNotes = 0b1111_1111_1111
 
+/** The pitch correction that one switches on while recording a voice. */
 export const VocalTunerFxDefinition = fx('vocaltunerfx', 'Vocal Tuner', 'hidden', {
   notemask: { max: allNotes, value: allNotes },
   strength: share(0.8),

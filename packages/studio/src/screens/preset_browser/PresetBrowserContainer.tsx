@@ -67,11 +67,10 @@ function LoadedPresets({ session, editorController, trackId }: EditorProps) {
   /** A search is always for what suits the track, whatever was looked at before. */
   const showOwnCategory = () => setTopCategory(topCategoryFromTrack(presets, track))
   const list = useRef<HTMLDivElement>(null)
-  /** What fits best comes first. */
-  const showBest = () => list.current?.scrollTo(0, 0)
+  const scrollToTop = () => list.current?.scrollTo(0, 0)
   function search(isOn: boolean) {
     setSearching(isOn)
-    if (isOn && storedQuery !== '') showBest()
+    if (isOn && storedQuery !== '') scrollToTop()
     showOwnCategory()
   }
 
@@ -89,7 +88,7 @@ function LoadedPresets({ session, editorController, trackId }: EditorProps) {
           onQuery={(text) => {
             // The last letters may come when the search is over.
             showOwnCategory()
-            showBest()
+            scrollToTop()
             void store.perform(new SetPresetSearchQuery(trackId, text))
           }}
           onSearch={() => search(true)}

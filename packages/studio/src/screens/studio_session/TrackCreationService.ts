@@ -54,6 +54,8 @@ const soundsTimeout = 5_000
 
 /** The bars that are played again and again where there is no cycle yet. */
 const [barsOfFirstSong, barsOfJam] = [2, 4]
+/** Of one that somebody begins in the sequencer. */
+const barsOfPattern = 1
 
 /** Adds tracks with a sound that one can play at once, each in the editor that suits it. */
 export class TrackCreationService {
@@ -139,9 +141,10 @@ export class TrackCreationService {
     return new AddTrack(name, preset, type, { trackId, color, autogenerateName: true })
   }
 
-  /** One bar at the playhead: empty, or a beat to begin with. */
+  /** At the playhead: empty, or a beat to begin with. */
   private openPattern(project: Project, trackId: string, type: TrackType): Command {
     const { beatsPerBar } = project.timeSignature
+    const length = barsOfPattern * beatsPerBar
     const isFirstBeat =
       type === TrackType.drums && !project.tracks.values.some((track) => track.type === type)
     const notes = isFirstBeat ? firstBeat(beatsPerBar) : []
@@ -152,9 +155,9 @@ export class TrackCreationService {
       regionId,
       noteData: NoteData.create(createUuid(), undefined, notes),
       dataStartBeat: 0,
-      dataEndBeat: beatsPerBar,
+      dataEndBeat: length,
       startBeat: this.needs.transportService.currentWholeBarInBeats(project.tempo),
-      length: beatsPerBar,
+      length,
     })
       .andThen(setSelectedTrackAndRegion(trackId, regionId))
       .andThen(new PushStudioEditor('sequencer'))

@@ -11,7 +11,7 @@ interface InstrumentKind {
 
 const keys = TrackType.keyboard
 
-/** The instruments that one can add, with the sound that each begins with. */
+/** The instruments that one can add, with the sound that each begins with: `seeding/src/presets/` has its name. */
 export const instruments = {
   drums: {
     baseName: 'Drums ',

@@ -17,6 +17,7 @@ const ink = 'rgb(0 0 0 / 50%)'
 const minContentWidth = 8
 /** How far a tool lifts the selected region. */
 const lift = 4
+const playheadWidth = 3
 
 /** Paints one frame: lanes, grid, regions and playhead. */
 export class TimelinePainter {
@@ -91,7 +92,7 @@ export class TimelinePainter {
   private paintPlayhead(rows: readonly TrackRow[]): void {
     const { from, height } = this.extent(rows)
     this.context.fillStyle = this.colors.base.essentialBase
-    this.context.fillRect(this.timeline.width / 2 - 1.5, from, 3, height)
+    this.context.fillRect((this.timeline.width - playheadWidth) / 2, from, playheadWidth, height)
   }
 
   /** Those that lie above others come last. */
