@@ -11,11 +11,12 @@ import {
   type ReadBy,
   record,
   text,
+  textUpTo,
 } from '@quavella/qutils/codecs'
 import type { JsonObject } from '@quavella/qutils/json'
 import type { UserDto } from './account.ts'
 import { answers, type Content, get, post, postForm } from './call.ts'
-import { id, line } from './fields.ts'
+import { id, line, longestLine } from './fields.ts'
 
 /** The service takes and gives no more entries at once. */
 export const entriesAtOnce = 1000
@@ -35,7 +36,8 @@ const newEntry = record({
   sequenceNo: or(integer, 0),
   opData: commands,
   clientUuid: id,
-  name: line,
+  /** Says what was done, and to what: the name of that alone may fill a line. */
+  name: textUpTo(2 * longestLine),
   /** Must be the session's user. */
   externalUserId: integer,
 })

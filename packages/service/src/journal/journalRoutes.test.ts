@@ -1,3 +1,4 @@
+import { longestLine } from '@quavella/qv_api_client/contract/fields'
 import { journalCalls, snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
@@ -81,6 +82,12 @@ test('keeps long entries', async () => {
   const { entry, save } = await makeProject('long')
   const opData = JSON.stringify([{ type: 'Step', text: 'ä'.repeat(3_000_000) }])
   expect((await save(entry('long', { opData }))).json()[0].opData).toBe(opData)
+})
+
+test('keeps an edit that is called after the longest name', async () => {
+  const { entry, save } = await makeProject('renamed')
+  const name = `Undo Rename track to ${'ä'.repeat(longestLine)}`
+  expect((await save(entry('renaming', { name }))).json()).toMatchObject([{ name }])
 })
 
 test('answers snapshots once there are some', async () => {
