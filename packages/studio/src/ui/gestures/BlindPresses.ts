@@ -14,7 +14,7 @@ interface Press {
 type ControlAt = (target: EventTarget | null) => HTMLElement | undefined
 
 /**
- * Of two quick taps, the second one is meant for what the first one has taken away. It must not press what has come
+ * Of quick taps, all are meant for what the first one has taken away. The others must not press what has come
  * in its place: a control that lies where another press ended a moment ago. Nor may a tap on something else: its click
  * looks for a target only after the finger has lifted, and may find one that the tap has brought there, or that slides by.
  */
@@ -55,8 +55,11 @@ export class BlindPresses {
   }
 
   private end({ pointerId, pointerType, clientX: x, clientY: y }: PointerEvent): void {
-    this.last = { pointerType, control: this.fingers.get(pointerId), x, y }
+    const control = this.fingers.get(pointerId)
     this.fingers.delete(pointerId)
+    // Who taps on and on has still not seen what the first tap brought.
+    if (control && this.has(control)) return
+    this.last = { pointerType, control, x, y }
     this.frames.wait(reaction, () => {
       this.last = undefined
     })

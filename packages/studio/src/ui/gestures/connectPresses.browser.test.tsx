@@ -69,7 +69,7 @@ const hang = (milliseconds: number) => {
 }
 
 test.each([0, 500, 1500])(
-  'of two quick taps the second one presses nothing new, though the page hangs for %i ms',
+  'of three quick taps only the first one presses something, though the page hangs for %i ms',
   async (slowness) => {
     const presses: string[] = []
     const Changing = () => {
@@ -99,7 +99,7 @@ test.each([0, 500, 1500])(
     }
     await tap('Delete')
     await expect.element(screen.getByText('Volume')).toBeVisible()
-    await tap('Volume')
+    for (let times = 0; times < 2; times++) await tap('Volume')
     expect(presses).toEqual(['Delete'])
     // What lay there before is pressed as quickly as fingers are.
     for (let times = 0; times < 3; times++) await tap('Duplicate')
