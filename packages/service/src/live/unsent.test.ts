@@ -286,7 +286,7 @@ test('an edit that is refused for good is taken back, put aside and holds up no 
   await member.open('strict')
   goOffline()
   await edit(member, 'a')
-  const tooLong = 'x'.repeat(2000)
+  const tooLong = 'x'.repeat(2001)
   const odd = new AddTrack('b', Preset.empty, TrackType.loop, { trackId: 'b' })
   await member.store.perform(odd, 'persist', tooLong)
   await edit(member, 'c')
