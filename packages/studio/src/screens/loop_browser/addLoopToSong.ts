@@ -6,7 +6,6 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { type Command, program } from '@quavella/freedux/Command'
 import { INumRange } from '@quavella/qparam/INumRange'
 import type { Project } from '@quavella/qproject/project/Project'
-import { ignored } from '@quavella/qutils/promises'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
 import { t } from '../../i18n/strings.ts'
@@ -65,7 +64,7 @@ export async function addLoopToSong(loop: Loop1, needs: Needs): Promise<void> {
   await Promise.all([added, stopped])
   needs.timeline.showTrack(place.trackId)
   if (!fitted.isFirst || song().id !== project.id) return
-  void ignored(fitOtherLoops(place.trackId, needs))
+  fitOtherLoops(place.trackId, needs)
   const { cycleState } = state().get(AudioState)
   if (!cycleState.enabled) {
     const rangeBeats = new INumRange(span.startBeat, span.startBeat + loop.lengthInBeats)

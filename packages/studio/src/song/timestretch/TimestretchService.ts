@@ -1,12 +1,14 @@
 import { LoopsController } from '@quavella/acp/loops/LoopsController'
 import { LoopsState } from '@quavella/acp/loops/LoopsState'
 import { GetProject, SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
+import { SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { ResourcesState } from '@quavella/acp/resources/ResourcesState'
 import { fileExtension, preferredAudioFormat } from '@quavella/acp/storage/AudioFileFormat'
 import type { StorageManagerFactory } from '@quavella/acp/storage/StorageManager'
 import { keyOf } from '@quavella/acp/user_audio/audioFiles'
 import { type Command, empty, program, pure } from '@quavella/freedux/Command'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { CompositeProgress } from '@quavella/qapirequest/CompositeProgress'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
@@ -23,6 +25,7 @@ import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
 import { onlyIn } from '../edit/onlyIn.ts'
 import { buildModifyRegionsCommand } from '../edit/region_util.ts'
 import { audioRegionsOf } from './audioRegionsOf.ts'
+import { haveSameTune, keepFitting } from './keepFitting.ts'
 import { ProcessClient, type Ratios } from './ProcessClient.ts'
 import { timestretchAllRegions } from './project_util.ts'
 import { TransposeByChord } from './TransposeByChord.ts'
@@ -43,9 +46,22 @@ export interface StretchOptions {
 
 interface Change extends StretchOptions {
   readonly project: Project
-  /** An empty project with the new tempo and key. */
+  /** A project with the new tempo and key. */
   readonly target: Project
-  readonly ratios: Ratios
+}
+
+/** What takes the place of audio, by the ids of the old. */
+type MadeAudio = ReadonlyMap<string, AudioData>
+
+interface Adjustment {
+  readonly audio: MadeAudio
+  /** Has the tempo and key that it was made for. */
+  readonly target: Project
+}
+
+interface Edit {
+  readonly command: Command
+  readonly adjustment?: Adjustment
 }
 
 /** Changes the tempo or the key of the open project, in one edit. */
@@ -68,13 +84,13 @@ export class TimestretchService {
     const setBpm = new SetBpm({ newBpm })
     const edit = async (project: Project) => {
       if (newBpm === project.bpm) return undefined
-      if (!options.adjustsAudio) return setBpm.andThen(keepDurations(project, newBpm))
+      if (!options.adjustsAudio) return { command: setBpm.andThen(keepDurations(project, newBpm)) }
       const target = Project.empty.copy({ id: project.id, ownBpm: newBpm, key: project.key })
-      const ratios = { timeRatio: project.bpm / newBpm, frequencyRatio: 1 }
-      const audio = await this.makeAudio({ ...options, project, target, ratios })
+      const audio = await this.makeAudio({ ...options, project, target })
       const stretch = timestretchAllRegions({ audio, tempoRatio: newBpm / project.bpm })
       // In the other order, the limits of regions would cut audio that is too short for a while.
-      return newBpm > project.bpm ? stretch.andThen(setBpm) : setBpm.andThen(stretch)
+      const command = newBpm > project.bpm ? stretch.andThen(setBpm) : setBpm.andThen(stretch)
+      return { command, adjustment: { audio, target } }
     }
     await this.perform(edit, options, t.studio.changeTempo)
   }
@@ -83,12 +99,12 @@ export class TimestretchService {
     const setKey = new SetKey({ newKey })
     const edit = async (project: Project) => {
       if (newKey === project.key) return undefined
-      if (!options.adjustsAudio) return setKey
+      if (!options.adjustsAudio) return { command: setKey }
       const transpose = new TransposeByChord(project.key, newKey)
       const target = Project.empty.copy({ id: project.id, ownBpm: project.bpm, key: newKey })
-      const ratios = { timeRatio: 1, frequencyRatio: 2 ** (transpose.semiDiff() / 12) }
-      const audio = await this.makeAudio({ ...options, project, target, ratios })
-      return setKey.andThen(timestretchAllRegions({ audio, tempoRatio: 1, transpose }))
+      const audio = await this.makeAudio({ ...options, project, target })
+      const command = setKey.andThen(timestretchAllRegions({ audio, tempoRatio: 1, transpose }))
+      return { command, adjustment: { audio, target } }
     }
     await this.perform(edit, options, t.studio.changeKey)
   }
@@ -97,10 +113,10 @@ export class TimestretchService {
     return this.store.get(ProjectState).project
   }
 
-  /** `edit` makes it for the song as it is, and nothing when there is nothing to do. */
+  /** `makeEdit` makes it for the song as it is, and nothing when there is nothing to do. */
   private async perform(
-    edit: (project: Project) => Promise<Command | undefined>,
-    { cancelToken }: StretchOptions,
+    makeEdit: (project: Project) => Promise<Edit | undefined>,
+    options: StretchOptions,
     name: string,
   ) {
     const { id } = this.project
@@ -108,19 +124,39 @@ export class TimestretchService {
       let isOutdated = true
       while (isOutdated && this.project.id === id) {
         const { project } = this
-        const command = await edit(project)
-        if (!command || cancelToken.aborted) return
-        const hasFitted = await this.store.perform(onlyIn(id, ifItFits(project, command)), 'persist', name)
+        const edit = await makeEdit(project)
+        if (!edit || options.cancelToken.aborted) return
+        const command = onlyIn(id, ifItFits(project, edit.command))
+        const hasFitted = await this.store.perform(command, 'persist', name)
         isOutdated = hasFitted === false
+        if (hasFitted && edit.adjustment) this.keepFitting(edit.adjustment, options)
       }
     } catch (error) {
       if (!(error instanceof CanceledError)) throw error
     }
   }
 
-  /** Gives what takes the place of all audio in the project, by the ids of the old. */
-  private async makeAudio(change: Change): Promise<ReadonlyMap<string, AudioData>> {
-    const { project, cancelToken, progress } = change
+  /** What was made of audio that somebody else has adjusted, or had adjusted until they undid it, is adjusted too. */
+  private keepFitting({ audio, target: project }: Adjustment, options: StretchOptions): void {
+    const made = new Map(Array.from(audio.values(), (data) => [data.id, data]))
+    const isEdit = ({ ops }: JournalEntry) =>
+      ops.some((op) => op instanceof SetRegionData && made.has(op.data.id))
+    keepFitting(this.store, isEdit, async (before, target) => {
+      if (haveSameTune(project, target)) return []
+      const outdated = audioRegionsOf(target).flatMap(({ trackId, region: { id: regionId, data } }) => {
+        const isOutdated = !audio.has(before.maybeGetRegion(regionId)?.data.id ?? '')
+        const own = made.get(data.id)
+        return own && isOutdated ? { trackId, regionId, own } : []
+      })
+      const old = new Map(outdated.map(({ own }) => [own.id, own]))
+      const adjusted = await this.adjustAll(old, { ...options, project, target })
+      return outdated.map(({ own, ...place }) => ({ ...place, data: adjusted.get(own.id) as AudioData }))
+    })
+  }
+
+  /** Gives what takes the place of all audio in the project. */
+  private async makeAudio(change: Change): Promise<MadeAudio> {
+    const { project, cancelToken } = change
     const made = new Map<string, AudioData>()
     const findOld = () => {
       const all = audioRegionsOf(this.project).map(({ region: { data } }) => [data.id, data] as const)
@@ -129,16 +165,22 @@ export class TimestretchService {
     let old = findOld()
     do {
       await this.waitForContent(project, [...old.values()], cancelToken)
-      const adjusting = Array.from(old, async ([id, data]) => {
-        const part = progress.addComposite()
-        made.set(id, await this.adjust(data, { ...change, progress: part }))
-        part.finish()
-      })
-      await Promise.all(adjusting)
+      for (const [id, data] of await this.adjustAll(old, change)) made.set(id, data)
       // Others may have added some, since it takes long.
       old = findOld()
     } while (old.size > 0 || isWaitingForNotes(this.project))
     return made
+  }
+
+  /** Gives what takes the place of each, by the same ids. */
+  private async adjustAll(old: ReadonlyMap<string, AudioData>, change: Change): Promise<MadeAudio> {
+    const adjusting = Array.from(old, async ([id, data]) => {
+      const progress = change.progress.addComposite()
+      const adjusted = await this.adjust(data, { ...change, progress })
+      progress.finish()
+      return [id, adjusted] as const
+    })
+    return new Map(await Promise.all(adjusting))
   }
 
   /** Recordings have to be on the service, and notes here, before they can be made anew. */
@@ -158,8 +200,8 @@ export class TimestretchService {
   }
 
   private async adjust(data: AudioData, change: Change): Promise<AudioData> {
-    const { target, ratios } = change
-    if (data.ancestor?.shouldNotStretch && ratios.timeRatio !== 1) return data
+    const { project, target } = change
+    if (data.ancestor?.shouldNotStretch && target.bpm !== project.bpm) return data
     const { loops } = this.store.get(LoopsState)
     const loop = data.ancestor && loops.get(data.ancestor.loopId)
     if (!loop) return this.stretch(data, change)
@@ -169,7 +211,7 @@ export class TimestretchService {
   }
 
   private async stretch(data: AudioData, change: Change): Promise<AudioData> {
-    const { project, ratios, progress, cancelToken } = change
+    const { project, target, progress, cancelToken } = change
     const storage = this.storages.getProjectStorageManager(project.id)
     const file = await storage.readAudioBytes(data.blob, preferredAudioFormat, keyOf(data), 'project')
     if (!file) throw new Error(`Could not read audio bytes for audio data ${data.id}`)
@@ -177,6 +219,7 @@ export class TimestretchService {
     const name = `${createUuid()}.${fileExtension(file.type) ?? preferredAudioFormat}`
     const onProgress = upload.progressRatio
     const source = await this.uploads.upload(name, file, { cancelToken, onProgress })
+    const ratios = ratiosBetween(project, target)
     const bytes = await this.processes.timestretch2AndWait(source, ratios, job, cancelToken)
     const stretched = data.derive(data.blob)
     return stretched.copy({
@@ -185,11 +228,14 @@ export class TimestretchService {
   }
 }
 
+const ratiosBetween = (from: Project, to: Project): Ratios => ({
+  timeRatio: from.bpm / to.bpm,
+  frequencyRatio: to.key ? 2 ** (new TransposeByChord(from.key, to.key).semiDiff() / 12) : 1,
+})
+
 /** What was made for one tempo and key fits no others, which somebody else may have chosen meanwhile. */
-const ifItFits = ({ bpm, key }: Project, edit: Command): Command<boolean> =>
-  new GetProject().bind((present) =>
-    present.bpm === bpm && present.key === key ? edit.replace(true) : pure(false),
-  )
+const ifItFits = (project: Project, edit: Command): Command<boolean> =>
+  new GetProject().bind((present) => (haveSameTune(present, project) ? edit.replace(true) : pure(false)))
 
 const isWaitingForNotes = ({ tracks }: Project): boolean =>
   tracks.values.some(({ regions }) =>

@@ -1,0 +1,159 @@
+import { Redo, Undo } from '@quavella/acp/history/historyCommands'
+import { LoopsController } from '@quavella/acp/loops/LoopsController'
+import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { SetKey } from '@quavella/acp/project_management/commands/projectCommands'
+import { AddAudioRegion } from '@quavella/acp/project_management/commands/regionCommands'
+import { MemoryStorage } from '@quavella/acp/testing/MemoryStorage'
+import { keyOf } from '@quavella/acp/user_audio/audioFiles'
+import { decodeAudio } from '@quavella/acp_platform/codecs/decodeAudio'
+import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
+import { CompositeProgress } from '@quavella/qapirequest/CompositeProgress'
+import { Origins } from '@quavella/qapirequest/Origins'
+import { MusicKey } from '@quavella/qpitch/MusicKey'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { AudioData } from '@quavella/qproject/content/AudioData'
+import { Preset } from '@quavella/qproject/presets/Preset'
+import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
+import { plainRegion } from '@quavella/qproject/regions/regionFields'
+import { TrackType } from '@quavella/qproject/TrackType'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { collect } from '@quavella/service/sound/soundFiles'
+import { type Fault, FaultProxy, passOn } from '@quavella/service/testing/FaultProxy'
+import { Member } from '@quavella/service/testing/Member'
+import { TestProcess } from '@quavella/service/testing/TestProcess'
+import { clientOf } from '@quavella/service/testing/TestStudio'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { TimestretchService } from './TimestretchService.ts'
+
+const service = new TestProcess()
+const proxy = new FaultProxy(() => service.port)
+beforeAll(async () => {
+  await service.start()
+  Origins.web = Origins.storage = await proxy.listen()
+})
+afterAll(async () => {
+  proxy.close()
+  await service.close()
+})
+
+interface Tune {
+  readonly bpm: number
+  readonly key: string
+}
+
+const rate = 48000
+const keyNamed = (name: string) => MusicKey.getByShortName(name) as MusicKey
+
+/** Somebody with the song open. */
+async function join(song: string) {
+  const person = await service.signIn(createUuid())
+  service.projects.join(song, person.user.id, '')
+  const storageManagerFactory = new MemoryFiles()
+  const member = await Member.signIn(person, service.port, new MemoryStorage(), storageManagerFactory)
+  await member.open(song)
+  const { store, platform } = member
+  const audioEngineService = { store, getController: () => platform.getController(LoopsController) }
+  const needs = { audioEngineService, httpClient: clientOf(person), storageManagerFactory }
+  const stretching = new TimestretchService(needs as never)
+
+  const change = async ({ bpm, key }: Partial<Tune>) => {
+    const { signal: cancelToken } = new AbortController()
+    const options = { adjustsAudio: true, progress: new CompositeProgress(), cancelToken }
+    if (bpm) await stretching.setBpm(bpm, options)
+    if (key) await stretching.setKey(keyNamed(key), options)
+  }
+  /** The song's tempo and key, and how many beats and semitones its recording has. */
+  const hear = async () => {
+    const { bpm, key } = member.committed
+    const { data, dataLength } = member.committed.getRegion('take') as AudioRegion
+    const storage = storageManagerFactory.getProjectStorageManager(song)
+    const file = await storage.readAudioBytes(data.blob, 'ogg', keyOf(data), 'project')
+    if (!file) return undefined
+    const { channels, frames } = await collect(await decodeAudio(file, rate))
+    const middle = channels[0]?.subarray(rate / 2, rate) ?? []
+    const rises = middle.filter((sample, frame) => sample >= 0 && (middle[frame - 1] ?? 0) < 0).length
+    const beats = Math.round((frames / rate / 60) * bpm * 100) / 100
+    const semitones = Math.round(12 * Math.log2((2 * rises) / 440))
+    return { bpm, key: key?.shortName, dataLength, beats, semitones }
+  }
+  return { member, userId: person.user.id, change, hear }
+}
+
+/** Two people with a song of one recording: four beats of one tone. */
+async function openSong() {
+  const song = createUuid()
+  service.projects.create(song, 'Song', (await service.signIn(createUuid())).user)
+  const [ada, ben] = [await join(song), await join(song)]
+  const tone = Float32Array.from({ length: 2 * rate }, (_, frame) => Math.sin((frame * 880 * Math.PI) / rate))
+  const take = new AddAudioRegion({
+    ...plainRegion,
+    trackId: 'voice',
+    regionId: 'take',
+    startBeat: 0,
+    length: 4,
+    data: new AudioData({ id: createUuid(), blob: new BufferAudioBlob([tone], rate) }),
+    dataStart: 0,
+    dataEnd: 2,
+    transcript: undefined,
+  })
+  const record = new SetKey({ newKey: keyNamed('C') })
+    .andThen(new AddTrack('Voice', Preset.empty, TrackType.vocals, { trackId: 'voice' }))
+    .andThen(take)
+  await ada.member.store.perform(record, 'persist', 'Record')
+  for (const { member } of [ada, ben]) {
+    const data = () => member.committed.maybeGetRegion('take')?.data as AudioData | undefined
+    await member.until(() => data()?.isLoaded === true && data()?.serverId !== undefined)
+    await member.until(() => member.history.unacknowledged.length === 0)
+  }
+  return [ada, ben] as const
+}
+
+type People = Awaited<ReturnType<typeof openSong>>
+
+/** Neither hears of the other before both have done it; the service numbers that of the first one first. */
+async function changeAtOnce([ada, ben]: People, first: Partial<Tune>, second: Partial<Tune>) {
+  const [done, numbered] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()]
+  const hold: Fault = async (forward, response) => {
+    const { url, headers } = response.req
+    const isOfAda = headers.cookie?.includes(`userId=${ada.userId}&`)
+    if (url?.endsWith('wrappedEntries')) await (isOfAda ? done : numbered).promise
+    await passOn(await forward(), response)
+  }
+  proxy.faults = Array(100_000).fill(hold)
+  await Promise.all([ada.change(first), ben.change(second)])
+  done.resolve()
+  await ada.member.until(() => ada.member.history.unacknowledged.length === 0)
+  numbered.resolve()
+  proxy.faults = []
+}
+
+async function changeInTurn([ada, ben]: People, first: Partial<Tune>, second: Partial<Tune>) {
+  await ada.change(first)
+  await expect.poll(ben.hear).toMatchObject(first)
+  await ben.change(second)
+}
+
+test.each([
+  ['at the same moment', changeAtOnce, { bpm: 90 }, { key: 'D' }],
+  ['at the same moment', changeAtOnce, { key: 'D' }, { bpm: 90 }],
+  ['at the same moment', changeAtOnce, { bpm: 90 }, { bpm: 140 }],
+  ['one after the other', changeInTurn, { bpm: 90 }, { key: 'D' }],
+])('a recording fits what two people change %s, and what is left when either undoes it', async (...row) => {
+  const [, change, first, second] = row
+  const people = await openSong()
+  const allHear = async (...changes: readonly Partial<Tune>[]) => {
+    const tune: Tune = Object.assign({ bpm: 120, key: 'C' }, ...changes)
+    const heard = { ...tune, dataLength: 4, beats: 4, semitones: tune.key === 'D' ? 2 : 0 }
+    for (const { hear } of people) await expect.poll(hear).toEqual(heard)
+  }
+  const [ada, ben] = people
+  await change(people, first, second)
+  await allHear(first, second)
+  await ada.member.store.perform(new Undo(), 'persist', 'Undo')
+  await allHear(second)
+  await ada.member.store.perform(new Redo(), 'persist', 'Redo')
+  await allHear(first, second)
+  await ben.member.store.perform(new Undo(), 'persist', 'Undo')
+  await allHear(first)
+  await Promise.all(people.map(({ member }) => member.close()))
+})
