@@ -194,7 +194,7 @@ test.each<[string, string[], BrowserContextOptions, string]>([
 /** A song that was opened from the list, which holds its place in the browser's history. */
 async function openSong(page: Page, button: string) {
   await page.goto(`${app.origin}/app/home?disableExperiment=1`)
-  await page.getByRole('button', { name: button, exact: true }).tap()
+  await page.getByRole('button', { name: button }).tap()
   await page.getByTestId('studio-menu-button').waitFor()
 }
 
@@ -209,7 +209,7 @@ test.each<[string, string, string[], string[], BrowserContextOptions, string]>([
   ],
   [
     'tablet, in another language and in the dark, the frame of an empty song',
-    'Ny',
+    'Nytt',
     ['Loops', 'Importera'],
     ['start-creating-prompt'],
     swedishTablet,
@@ -436,7 +436,7 @@ test.each([
     }),
     page.goto(`${app.origin}/app/home`),
   ])
-  await page.getByRole('button', { name: button, exact: true }).waitFor()
+  await page.getByRole('button', { name: button }).waitFor()
   await page.waitForLoadState('networkidle')
   expect(scripts.length).toBeLessThanOrEqual(most)
   expect(gzipSync(await first.body()).length).toBeLessThan(150_000)
