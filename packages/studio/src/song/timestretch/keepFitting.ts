@@ -25,7 +25,7 @@ import { onlyIn } from '../edit/onlyIn.ts'
 import { setMeasures } from '../edit/region_editing.ts'
 
 /** Other audio for a region, and the window in it where that is another one. */
-export interface Exchange extends RegionRef {
+interface Exchange extends RegionRef {
   readonly data: AudioData
   readonly dataStart?: number
   readonly dataEnd?: number
