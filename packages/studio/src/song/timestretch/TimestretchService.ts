@@ -1,3 +1,4 @@
+import { committedProject } from '@quavella/acp/history/projectsOfHistory'
 import { LoopsController } from '@quavella/acp/loops/LoopsController'
 import { LoopsState } from '@quavella/acp/loops/LoopsState'
 import { GetProject, SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
@@ -143,14 +144,19 @@ export class TimestretchService {
       ops.some((op) => op instanceof SetRegionData && made.has(op.data.id))
     keepFitting(this.store, isEdit, async (before, target) => {
       if (haveSameTune(project, target)) return []
-      const outdated = audioRegionsOf(target).flatMap(({ trackId, region: { id: regionId, data } }) => {
-        const isOutdated = !audio.has(before.maybeGetRegion(regionId)?.data.id ?? '')
+      const outdated = audioRegionsOf(target).flatMap(({ region: { id, data } }) => {
         const own = made.get(data.id)
-        return own && isOutdated ? { trackId, regionId, own } : []
+        return own && !audio.has(before.maybeGetRegion(id)?.data.id ?? '') ? [[own.id, own] as const] : []
       })
-      const old = new Map(outdated.map(({ own }) => [own.id, own]))
-      const adjusted = await this.adjustAll(old, { ...options, project, target })
-      return outdated.map(({ own, ...place }) => ({ ...place, data: adjusted.get(own.id) as AudioData }))
+      const adjusted = await this.adjustAll(new Map(outdated), { ...options, project, target })
+      // Somebody may have split, copied or moved regions since the edit.
+      const present = committedProject(this.store.rootStateStream.value)
+      const exchanges = [target, present].flatMap(audioRegionsOf).flatMap(({ trackId, region }) => {
+        const data = adjusted.get(region.data.id)
+        const exchange = data && { trackId, regionId: region.id, data }
+        return exchange ? [[`${trackId} ${region.id}`, exchange] as const] : []
+      })
+      return [...new Map(exchanges).values()]
     })
   }
 

@@ -23,6 +23,7 @@ import { Member } from '@quavella/service/testing/Member'
 import { TestProcess } from '@quavella/service/testing/TestProcess'
 import { clientOf } from '@quavella/service/testing/TestStudio'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { addRegionByExample } from '../edit/region_editing.ts'
 import { TimestretchService } from './TimestretchService.ts'
 
 const service = new TestProcess()
@@ -62,10 +63,10 @@ async function join(song: string) {
     if (bpm) await stretching.setBpm(bpm, options)
     if (key) await stretching.setKey(keyNamed(key), options)
   }
-  /** The song's tempo and key, and how many beats and semitones its recording has. */
-  const hear = async () => {
+  /** The song's tempo and key, and how many beats and semitones a recording has. */
+  const hear = async (regionId = 'take') => {
     const { bpm, key } = member.committed
-    const { data, dataLength } = member.committed.getRegion('take') as AudioRegion
+    const { data, dataLength } = member.committed.getRegion(regionId) as AudioRegion
     const storage = storageManagerFactory.getProjectStorageManager(song)
     const file = await storage.readAudioBytes(data.blob, 'ogg', keyOf(data), 'project')
     if (!file) return undefined
@@ -129,7 +130,7 @@ async function changeAtOnce([ada, ben]: People, first: Partial<Tune>, second: Pa
 
 async function changeInTurn([ada, ben]: People, first: Partial<Tune>, second: Partial<Tune>) {
   await ada.change(first)
-  await expect.poll(ben.hear).toMatchObject(first)
+  await expect.poll(() => ben.hear()).toMatchObject(first)
   await ben.change(second)
 }
 
@@ -144,7 +145,7 @@ test.each([
   const allHear = async (...changes: readonly Partial<Tune>[]) => {
     const tune: Tune = Object.assign({ bpm: 120, key: 'C' }, ...changes)
     const heard = { ...tune, dataLength: 4, beats: 4, semitones: tune.key === 'D' ? 2 : 0 }
-    for (const { hear } of people) await expect.poll(hear).toEqual(heard)
+    for (const { hear } of people) await expect.poll(() => hear()).toEqual(heard)
   }
   const [ada, ben] = people
   await change(people, first, second)
@@ -155,5 +156,19 @@ test.each([
   await allHear(first, second)
   await ben.member.store.perform(new Undo(), 'persist', 'Undo')
   await allHear(first)
+  await Promise.all(people.map(({ member }) => member.close()))
+})
+
+test('a recording that was copied meanwhile fits everywhere when somebody undoes an earlier key', async () => {
+  const people = await openSong()
+  const [ada, ben] = people
+  await changeInTurn(people, { key: 'D' }, { bpm: 90 })
+  const { store, committed } = ben.member
+  const take = committed.getRegion('take') as AudioRegion
+  await store.perform(addRegionByExample(take.copy({ startBeat: 8 }), 'voice', 'copy'), 'persist', 'Copy')
+  await ada.member.until(() => ada.member.committed.maybeGetRegion('copy') !== undefined)
+  await ada.member.store.perform(new Undo(), 'persist', 'Undo')
+  const heard = { bpm: 90, key: 'C', dataLength: 4, beats: 4, semitones: 0 }
+  for (const id of ['take', 'copy']) await expect.poll(() => ada.hear(id)).toEqual(heard)
   await Promise.all(people.map(({ member }) => member.close()))
 })
