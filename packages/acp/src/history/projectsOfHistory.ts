@@ -19,6 +19,14 @@ export function projectBefore(root: RootState, index: number): Project {
   return state?.project ?? committedProject(root)
 }
 
+/** What the region has held since the song was opened, one after the other, as the history has it by now. */
+export function contentIdsOf(root: RootState, regionId: string): readonly string[] {
+  const { entries } = root.get(HistoryState)
+  const projects = [...entries.map((_, index) => projectBefore(root, index)), committedProject(root)]
+  const ids = projects.flatMap((project) => project.maybeGetRegion(regionId)?.data.id ?? [])
+  return ids.filter((id, index) => id !== ids[index - 1])
+}
+
 const made = new WeakMap<readonly JournalEntry[], ReadonlySet<string>>()
 
 /** Whether the song has had a region with this id since it was opened: somebody may undo that it went. */

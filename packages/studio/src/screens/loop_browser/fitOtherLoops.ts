@@ -21,7 +21,7 @@ export const fitOtherLoops = (trackId: string, { store, loopsController }: Needs
   keepFitting(
     store,
     (entry) => concernsTrack(entry, trackId),
-    async (_, song) => {
+    async (song) => {
       const { loops } = store.get(LoopsState)
       const fetching = findUnfitting(store.get(HistoryState), song).map(async (addition) => {
         const { trackId, regionId, dataStart, dataEnd, data: old } = addition

@@ -1,4 +1,4 @@
-import { committedProject } from '@quavella/acp/history/projectsOfHistory'
+import { committedProject, contentIdsOf } from '@quavella/acp/history/projectsOfHistory'
 import { LoopsController } from '@quavella/acp/loops/LoopsController'
 import { LoopsState } from '@quavella/acp/loops/LoopsState'
 import { GetProject, SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
@@ -17,6 +17,7 @@ import { CanceledError } from '@quavella/qapirequest/RemoteException'
 import type { MusicKey } from '@quavella/qpitch/MusicKey'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { Project } from '@quavella/qproject/project/Project'
+import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { GStorageUploadClient } from '@quavella/qv_api_client/content/GStorageUploadClient'
@@ -72,6 +73,8 @@ export class TimestretchService {
   private readonly storages: StorageManagerFactory
   private readonly uploads: GStorageUploadClient
   private readonly processes: ProcessClient
+  /** What the user's own audio was made from, by ids. */
+  private readonly sources = new Map<string, string>()
 
   constructor({ audioEngineService, httpClient, storageManagerFactory }: Needs) {
     this.store = audioEngineService.store
@@ -140,13 +143,14 @@ export class TimestretchService {
   /** What was made of audio that somebody else has adjusted, or had adjusted until they undid it, is adjusted too. */
   private keepFitting({ audio, target: project }: Adjustment, options: StretchOptions): void {
     const made = new Map(Array.from(audio.values(), (data) => [data.id, data]))
+    for (const [source, { id }] of audio) if (id !== source) this.sources.set(id, source)
     const isEdit = ({ ops }: JournalEntry) =>
       ops.some((op) => op instanceof SetRegionData && made.has(op.data.id))
-    keepFitting(this.store, isEdit, async (before, target) => {
+    keepFitting(this.store, isEdit, async (target) => {
       if (haveSameTune(project, target)) return []
-      const outdated = audioRegionsOf(target).flatMap(({ region: { id, data } }) => {
-        const own = made.get(data.id)
-        return own && !audio.has(before.maybeGetRegion(id)?.data.id ?? '') ? [[own.id, own] as const] : []
+      const outdated = audioRegionsOf(target).flatMap(({ region }) => {
+        const own = made.get(region.data.id)
+        return own && this.isOutdated(region) ? [[own.id, own] as const] : []
       })
       const adjusted = await this.adjustAll(new Map(outdated), { ...options, project, target })
       // Somebody may have split, copied or moved regions since the edit.
@@ -158,6 +162,16 @@ export class TimestretchService {
       })
       return [...new Map(exchanges).values()]
     })
+  }
+
+  /** Whether it, or what it was made from, was made from other audio than the region has had before by now. */
+  private isOutdated({ id, data }: AudioRegion): boolean {
+    const known = contentIdsOf(this.store.rootStateStream.value, id)
+    for (let place = known.lastIndexOf(data.id); place > 0; place--) {
+      const source = this.sources.get(known[place] as string)
+      if (source !== known[place - 1]) return source !== undefined
+    }
+    return false
   }
 
   /** Gives what takes the place of all audio in the project. */

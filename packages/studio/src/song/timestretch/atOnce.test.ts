@@ -159,16 +159,17 @@ test.each([
   await Promise.all(people.map(({ member }) => member.close()))
 })
 
-test('a recording that was copied meanwhile fits everywhere when somebody undoes an earlier key', async () => {
+test('a recording that was adjusted twice and copied fits when somebody undoes an earlier key', async () => {
   const people = await openSong()
   const [ada, ben] = people
   await changeInTurn(people, { key: 'D' }, { bpm: 90 })
+  await ben.change({ bpm: 140 })
   const { store, committed } = ben.member
   const take = committed.getRegion('take') as AudioRegion
   await store.perform(addRegionByExample(take.copy({ startBeat: 8 }), 'voice', 'copy'), 'persist', 'Copy')
   await ada.member.until(() => ada.member.committed.maybeGetRegion('copy') !== undefined)
   await ada.member.store.perform(new Undo(), 'persist', 'Undo')
-  const heard = { bpm: 90, key: 'C', dataLength: 4, beats: 4, semitones: 0 }
+  const heard = { bpm: 140, key: 'C', dataLength: 4, beats: 4, semitones: 0 }
   for (const id of ['take', 'copy']) await expect.poll(() => ada.hear(id)).toEqual(heard)
   await Promise.all(people.map(({ member }) => member.close()))
 })

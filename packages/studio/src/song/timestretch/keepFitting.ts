@@ -31,8 +31,8 @@ interface Exchange extends RegionRef {
   readonly dataEnd?: number
 }
 
-/** Gives other audio for what doesn't fit, from the song as it is right before and after the edit by now. */
-type FindExchanges = (before: Project, after: Project) => Promise<readonly Exchange[]>
+/** Gives other audio for what doesn't fit, from the song as it is right after the edit by now. */
+type FindExchanges = (song: Project) => Promise<readonly Exchange[]>
 
 export const haveSameTune = (one: Project, other: Project): boolean =>
   one.bpm === other.bpm && one.key === other.key
@@ -53,13 +53,10 @@ export function keepFitting(
     .pipe(
       // Before that, others may still come before it.
       filter(({ entries, unacknowledged }) => entries.some(isEntry) && !unacknowledged.some(isEntry)),
-      map(({ entries }) => {
-        const [root, index] = [store.rootStateStream.value, entries.findIndex(isEntry)]
-        return { before: projectBefore(root, index), after: projectBefore(root, index + 1) }
-      }),
-      distinct(({ after }) => `${after.bpm} ${after.key?.shortName}`),
+      map(({ entries }) => projectBefore(store.rootStateStream.value, entries.findIndex(isEntry) + 1)),
+      distinct(({ bpm, key }) => `${bpm} ${key?.shortName}`),
     )
-    .subscribe(({ before, after }) => void ignored(exchange(store, after, findExchanges(before, after))))
+    .subscribe((song) => void ignored(exchange(store, song, findExchanges(song))))
 }
 
 const whileOpen = (store: BaseStore): Observable<HistoryState> => {
