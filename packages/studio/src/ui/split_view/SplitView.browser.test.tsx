@@ -15,7 +15,11 @@ test.each([
 async function setUp(value: number) {
   const animation = new AnimationValue({ value })
   let renders = 0
-  const Body = () => <p data-testid="body">{++renders}</p>
+  const Body = () => (
+    <p data-testid="body" style={{ pointerEvents: 'auto' }}>
+      {++renders}
+    </p>
+  )
   const screen = await render(
     <div style={{ position: 'fixed', inset: 0, height: 538, width: 300 }}>
       <SplitView

@@ -29,7 +29,7 @@ export function SplitViewBottomScaffold<Editor>({ header, body, editorController
     const show = () => {
       handle.current?.style.setProperty('opacity', String(isTop ? 1 : 1 - animation.value))
       // A finger that meets a panel on its way was meant for what stood there before, or comes there next.
-      content.current?.style.setProperty('pointer-events', animation.value < 1 ? 'none' : '')
+      content.current?.toggleAttribute('data-moving', animation.value < 1)
     }
     show()
     return animation.onTick(show)
