@@ -47,7 +47,11 @@ export function DetailedPlayer({ services, item: first, onSkip, onClose, ...acti
   const picture = useRef<HTMLDivElement>(null)
   useEffect(() => session.connect(), [session])
   useEffect(
-    () => connectTimeline(picture.current as HTMLElement, session.timeline, { onTap() {}, onLongPress() {} }),
+    () =>
+      connectTimeline(picture.current as HTMLElement, session.timeline, {
+        onTap() {},
+        onLongPress: () => false,
+      }),
     [session],
   )
 

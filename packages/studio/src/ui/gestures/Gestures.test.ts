@@ -4,7 +4,7 @@ import { type DragAxis, Gestures } from './Gestures.ts'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-function setUp(axis: DragAxis = 'both') {
+function setUp(axis: DragAxis = 'both', { takesLongPress = true } = {}) {
   const events: string[] = []
   const log = (name: string) => () => void events.push(name)
   const gestures = new Gestures(
@@ -12,7 +12,7 @@ function setUp(axis: DragAxis = 'both') {
       onNothing: log('nothing'),
       onTap: log('tap'),
       onDoubleTap: log('double tap'),
-      onLongPress: log('long press'),
+      onLongPress: () => events.push('long press') > 0 && takesLongPress,
       onDragStart: log('start'),
       onDrag: ({ x, y }) => events.push(`drag ${x} ${y}`),
       onDragEnd: ({ x, y }) => events.push(`end ${x} ${y}`),
@@ -36,6 +36,17 @@ test('tells taps, double taps and long presses apart', () => {
   vi.advanceTimersByTime(500)
   gestures.up(at(2600))
   expect(events).toEqual(['long press', 'nothing'])
+})
+
+test('a finger of whose long press nothing has come taps and drags', () => {
+  const { events, gestures, at } = setUp('both', { takesLongPress: false })
+  for (const x of [0, 20]) {
+    gestures.down(at(0))
+    vi.advanceTimersByTime(500)
+    gestures.move(at(600, x))
+    gestures.up(at(800, x))
+  }
+  expect(events).toEqual(['long press', 'tap', 'long press', 'start', 'drag 12 0', 'end 0 0'])
 })
 
 test('drags from where the finger has decided itself, and flings at its speed', () => {

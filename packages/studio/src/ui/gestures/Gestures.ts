@@ -19,7 +19,8 @@ export interface GestureHandlers {
   onTap?: ((point: Point) => void) | undefined
   /** The second of two quick taps, in place of `onTap`. */
   onDoubleTap?: ((point: Point) => void) | undefined
-  onLongPress?: ((point: Point) => void) | undefined
+  /** Answers whether anything has come of it: else the finger may still tap or drag. */
+  onLongPress?: ((point: Point) => boolean) | undefined
   onDragStart?: ((point: Point) => void) | undefined
   /** What the finger has moved since the last call. */
   onDrag?: ((movement: Point, point: Point) => void) | undefined
@@ -138,8 +139,7 @@ export class Gestures {
   }
 
   private pressLong(): void {
-    this.phase = 'pressedLong'
-    this.handlers.onLongPress?.(this.start)
+    if (this.handlers.onLongPress?.(this.start)) this.phase = 'pressedLong'
   }
 
   /** Forgets the finger without a word to the handlers. */

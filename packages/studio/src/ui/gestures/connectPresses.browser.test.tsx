@@ -267,7 +267,7 @@ test.each<[string, (button: ReactElement) => ReactNode, Movement]>([
   ],
   [
     'presses long what the button lies on',
-    (button) => <Draggable onLongPress={ignore}>{button}</Draggable>,
+    (button) => <Draggable onLongPress={() => true}>{button}</Draggable>,
     rest600,
   ],
   ['asks what a button is for', (button) => <Tooltip text="Help">{button}</Tooltip>, rest600],

@@ -47,10 +47,12 @@ export function CompositionAreaContainer({ timeline, actions, iconOf, onTapOutsi
     else onTapOutside()
   })
   const pressLong = useEffectEvent(({ x, y }: Point) => {
-    if (timeline.tracks.isOnRuler(y)) return
+    if (timeline.tracks.isOnRuler(y)) return false
     const row = timeline.tracks.rowAt(y)
     const region = row && timeline.regionAt(x, row)
-    if (region) void actions.openRegionTool('moveTool', row.track.id, region.id)
+    if (!region || !actions.mayOpenRegionTool('moveTool', region.id)) return false
+    void actions.openRegionTool('moveTool', row.track.id, region.id)
+    return true
   })
   useEffect(
     () => connectTimeline(frame.current as HTMLElement, timeline, { onTap: tap, onLongPress: pressLong }),

@@ -135,6 +135,14 @@ test('the move tool goes over to another region that is pressed long', async () 
     await fingers()
   }
   expect(ended).toEqual(['', 'moveTool'])
+
+  // A finger that rests first moves the region all the same.
+  const place = [timeline.xOf(3), rowOf('b')] as const
+  await fingers(place)
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  await fingers([place[0] - 60, place[1]])
+  expect(timeline.horizontal.offset).toBeGreaterThan(40)
+  await fingers()
 })
 
 test('a touch on the ruler meets no track that has scrolled below it', async () => {

@@ -76,10 +76,15 @@ export class TimelineActions {
     )
   }
 
+  /** Not below an editor, nor when it is open for this region. */
+  mayOpenRegionTool(tool: RegionTool, regionId: string): boolean {
+    const isOpen = this.studio.studioSheet === tool && this.area.selectedRegionId === regionId
+    return !isOpen && this.studio.studioEditors.length === 0
+  }
+
   /** A tool that trims begins with the playhead at the edge that it moves. */
   async openRegionTool(tool: RegionTool, trackId: string, regionId: string): Promise<void> {
-    const isOpen = this.studio.studioSheet === tool && this.area.selectedRegionId === regionId
-    if (isOpen || this.studio.studioEditors.length > 0) return
+    if (!this.mayOpenRegionTool(tool, regionId)) return
     await this.endTool()
     const region = this.project.getTrack(trackId)?.getRegion(regionId)
     if (!region) return

@@ -6,7 +6,8 @@ import type { Timeline } from './Timeline.ts'
 
 interface TimelineInput {
   readonly onTap: (point: Point) => void
-  readonly onLongPress: (point: Point) => void
+  /** Answers whether anything has come of it: else the finger may still scroll. */
+  readonly onLongPress: (point: Point) => boolean
 }
 
 /** How far a finger that scrolls one way goes the other way before that scrolls too. */
@@ -128,8 +129,9 @@ function createGestures(
       else if (!isOnControl) input.onTap(toFrame(point))
     },
     onLongPress(point) {
-      letGo()
-      if (!isOnControl) input.onLongPress(toFrame(point))
+      const isTaken = !isOnControl && input.onLongPress(toFrame(point))
+      if (isTaken) letGo()
+      return isTaken
     },
     onDragStart(point) {
       const isThroughTime = Math.abs(point.x - down.x) >= Math.abs(point.y - down.y)
