@@ -8,6 +8,8 @@ export class EditorAnimations {
   readonly stack = new AnimationValue()
   /** Where they are on screen. */
   readonly frame: { current: HTMLDivElement | null } = { current: null }
+  /** What stands above them, and moves with them. */
+  readonly transportBar: { current: HTMLDivElement | null } = { current: null }
 
   /** Calls back whenever an editor is out of sight. Answers how to stop. */
   onCollapsed(listener: () => void): () => void {

@@ -34,8 +34,9 @@ export function closeWithSelection(store: BaseStore, editors: EditorAnimations):
         return
       }
       const gone = editors.collapseAll()
-      if (removal && editors.frame.current)
-        void coverPlace(editors.frame.current.getBoundingClientRect(), gone)
+      // Whoever takes back one step after the other goes on pressing where the button was.
+      const touched = removal ? [editors.transportBar, editors.frame] : [editors.transportBar]
+      for (const { current } of touched) if (current) void coverPlace(current.getBoundingClientRect(), gone)
       await gone
       // An undo can bring it back meanwhile.
       if (hasLostSelection(store.rootStateStream.value)) await store.perform(clearStudio)

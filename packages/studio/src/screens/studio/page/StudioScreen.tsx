@@ -93,11 +93,13 @@ export function StudioScreen({ session }: { session: StudioSession }) {
           )
         }
         transportBar={
-          <TransportControlsContainer
-            actions={session.transportActions}
-            isPlaying={isPlaying}
-            togglePlay={() => void transport.togglePlay()}
-          />
+          <div ref={editors.transportBar}>
+            <TransportControlsContainer
+              actions={session.transportActions}
+              isPlaying={isPlaying}
+              togglePlay={() => void transport.togglePlay()}
+            />
+          </div>
         }
         editors={<StudioEditors session={session} />}
         bottomNavigation={
