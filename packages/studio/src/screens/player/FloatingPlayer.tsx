@@ -45,13 +45,15 @@ export function FloatingPlayer({ player, pictures, onStop, onSkip, onOpen }: Pro
       <Swipeable onSkip={onSkip} onDown={() => onStop(project.id)} onUp={() => onOpen(item)}>
         <RoundIconButton icon="stop" tooltip={t.studio.pause} onPress={() => onStop(project.id)} />
         <Pressable className={styles.song} onPress={() => onOpen(item)}>
-          <span className={styles.title}>{project.title}</span>
-          <TransportPosition positions={player.positionStream} duration={Math.round(mixDuration)} />
+          <span className={styles.words}>
+            <span className={styles.title}>{project.title}</span>
+            <TransportPosition positions={player.positionStream} duration={Math.round(mixDuration)} />
+          </span>
+          <span className={styles.lanes} aria-hidden="true">
+            {picture && <TrackLanes picture={picture} />}
+            <Playhead player={player} duration={mixDuration} />
+          </span>
         </Pressable>
-        <div className={styles.lanes} aria-hidden="true">
-          {picture && <TrackLanes picture={picture} />}
-          <Playhead player={player} duration={mixDuration} />
-        </div>
       </Swipeable>
     </div>
   )
