@@ -17,6 +17,17 @@ const isShown = (page: Page, text: string) => expect.poll(() => page.getByText(t
 
 const sitePath = (page: Page) => new URL(page.frames()[1]?.url() ?? 'about:blank').pathname
 
+test('a form leads to what it refuses, wherever one has scrolled', async () => {
+  const page = await app.takePhone('/signup', { viewport: { width: 390, height: 400 } })
+  const fields = { email: 'zoe@example.org', password: 'short', captchaCode: 'ABCDE' }
+  for (const [name, value] of Object.entries(fields)) await page.locator(`[name=${name}]`).fill(value)
+  await press(page, 'Sign up')
+  const words = page.getByText('At least eight characters.', { exact: true })
+  await words.waitFor()
+  await expect.poll(() => page.locator('[name=password]:focus').count()).toBe(1)
+  expect((await words.boundingBox())?.y).toBeGreaterThan(0)
+})
+
 describe('a launch from a learning platform', () => {
   const launchData = (loginType: string, token: string) =>
     `launch?${new URLSearchParams({ sessionData: JSON.stringify({ loginType, token }) })}`

@@ -35,7 +35,10 @@ function connectForm(form: HTMLFormElement) {
     const button = event.submitter as HTMLButtonElement | null
     if (button) button.disabled = true
     await sendForm(form).catch(sayUnreachable)
-    if (button) button.disabled = false
+    if (!button) return
+    button.disabled = false
+    // It has lost the focus with that.
+    if (document.activeElement === document.body) button.focus()
   })
 }
 
@@ -53,6 +56,8 @@ async function sendForm(form: HTMLFormElement) {
   }
   const problem = form.querySelector('.problem')
   if (problem) problem.textContent = Object.keys(errors).length > 0 ? '' : message
+  // What is said there may be out of sight.
+  form.querySelector<HTMLElement>('.field:has(.error:not(:empty)) :is(input, select, textarea)')?.focus()
 }
 
 /** Most people live in the country that their device's first language names. */
