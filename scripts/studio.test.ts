@@ -190,6 +190,32 @@ const countPieces = (page: Page, userId: number) =>
     encodeURIComponent(`projects/ideas-${userId}`),
   )
 
+test('a song has the title that it was given last, in the song or in the list', async () => {
+  const singer = await app.studio.signIn('gail')
+  const { page } = await openFirstSong(singer)
+  const rename = async (title: string) => {
+    await page.getByRole('textbox').fill(title)
+    await press(page, 'Done')
+  }
+  const titleIn = (where: Page, title: string) => where.getByRole('heading', { name: title }).waitFor()
+  const listed = (where: Page, title: string) => where.getByRole('button', { name: `Project: ${title}` })
+  await page.getByTestId('studio-menu-button').tap()
+  await press(page, 'Rename project')
+  await rename('Inside')
+  await titleIn(page, 'Inside')
+  const other = await app.enter(singer)
+  await listed(other, 'Inside').tap()
+  await titleIn(other, 'Inside')
+
+  await page.getByRole('button', { name: 'Go back' }).tap()
+  await listed(page, 'Inside').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Rename' }).tap()
+  await rename('Outside')
+  await titleIn(other, 'Outside')
+  await listed(page, 'Outside').tap()
+  await titleIn(page, 'Outside')
+})
+
 test('what is sung lands where it was sung, and outlives a page that dies', async () => {
   const singer = await app.studio.signIn('carla')
   const page = await app.enter(singer)

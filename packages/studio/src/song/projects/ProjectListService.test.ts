@@ -18,8 +18,11 @@ async function openList(takeKeeper: Pick<TakeKeeper, 'recover'> = { recover: asy
   const keepFilesOf = vi.fn(async () => {})
   const list = new ProjectListService({
     audioEngineService: { store, getController: () => ({ keepFilesOf, settle: async () => {} }) as never },
-    defaultJournalApi: { getMaxSequenceNumber: async () => 1 },
-    defaultSnapshotApi: { getLatestSnapshotData: async () => undefined },
+    defaultJournalApi: { getMaxSequenceNumber: async () => 1, saveJournalEntries: async () => [] },
+    defaultSnapshotApi: {
+      getLatestSnapshotData: async () => undefined,
+      saveSnapshotInfoForLatestVersion() {},
+    },
     foldersApi: {
       getFolderSearchSkeleton1() {
         const folder = { id: 1, name: '', projects: [{ id: 'p', title, lastUpdated: new Date() }] }

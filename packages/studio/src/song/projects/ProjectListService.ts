@@ -1,11 +1,14 @@
-import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
+import { LoadProject, SetProjectTitle } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
 import { SyncController } from '@quavella/acp/sync/SyncSlice'
+import { UserState } from '@quavella/acp/user/UserState'
+import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
 import { Project } from '@quavella/qproject/project/Project'
-import type { JsonObject } from '@quavella/qutils/json'
+import { encodeJson, type JsonObject } from '@quavella/qutils/json'
 import { ignored } from '@quavella/qutils/promises'
 import { Sequencer } from '@quavella/qutils/Sequencer'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import type { FoldersApi } from '@quavella/qv_api_client/projects/FoldersApi'
@@ -35,13 +38,18 @@ export interface ProjectListItemData {
 export const isMixed = ({ mixStatus, isMixOutdated = false }: ProjectListItemData): boolean =>
   !isMixOutdated && (mixStatus === 'ready' || mixStatus === 'archived')
 
+const titleForms = new CombinedMarshaller([SetProjectTitle.marshaller])
+
 /** In milliseconds, for the first list. */
 const firstListTimeout = 500
 
 interface Needs {
   readonly audioEngineService: Pick<AudioEngineService, 'store' | 'getController'>
-  readonly defaultJournalApi: Pick<DefaultJournalApi, 'getMaxSequenceNumber'>
-  readonly defaultSnapshotApi: Pick<DefaultSnapshotApi, 'getLatestSnapshotData'>
+  readonly defaultJournalApi: Pick<DefaultJournalApi, 'getMaxSequenceNumber' | 'saveJournalEntries'>
+  readonly defaultSnapshotApi: Pick<
+    DefaultSnapshotApi,
+    'getLatestSnapshotData' | 'saveSnapshotInfoForLatestVersion'
+  >
   readonly foldersApi: Pick<FoldersApi, 'getFolderSearchSkeleton1'>
   readonly projectApi: Pick<ProjectApi, 'getProject1'>
   readonly projectClient: ProjectClient
@@ -113,6 +121,24 @@ export class ProjectListService {
 
   renameProject(projectId: string, title: string): Promise<void> {
     return this.needs.projectClient.renameProject1(projectId, title)
+  }
+
+  /** For a song that isn't open here. Others may have it open, and it keeps the title that it was given there last. */
+  async renameFromOutside(projectId: string, title: string): Promise<void> {
+    const { audioEngineService, defaultJournalApi, defaultSnapshotApi } = this.needs
+    await this.renameProject(projectId, title)
+    const { user } = audioEngineService.store.get(UserState)
+    if (!user) return
+    const entry = {
+      projectId,
+      sequenceNo: 0,
+      clientUuid: createUuid(),
+      name: '',
+      externalUserId: user.id,
+      opData: encodeJson(titleForms.marshal([new SetProjectTitle({ title })])),
+    }
+    await defaultJournalApi.saveJournalEntries(projectId, '', [entry], true)
+    defaultSnapshotApi.saveSnapshotInfoForLatestVersion(projectId)
   }
 
   /** The song that was open last still listens to its service, and would take its end for the deed of others. */

@@ -26,7 +26,7 @@ test('whoever renames a project without a network is told, keeps what was typed,
   const showSnackBarAndReportError = vi.fn()
   const services = {
     deviceService: { isTablet: false },
-    projectListService: { renameProject },
+    projectListService: { renameFromOutside: renameProject },
     snackBarService: { showSnackBarAndReportError },
   } as unknown as ProjectListActionNeeds
   const refresh = vi.fn()

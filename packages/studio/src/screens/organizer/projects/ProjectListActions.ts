@@ -72,7 +72,7 @@ export class ProjectListActions {
 
   readonly rename = ({ id, title }: ProjectSearchSkeleton): void =>
     void renameProject(title, this.isTablet, (name) =>
-      this.change(() => this.services.projectListService.renameProject(id, name)),
+      this.change(() => this.services.projectListService.renameFromOutside(id, name)),
     )
 
   readonly delete = ({ id, title }: ProjectSearchSkeleton): void =>
