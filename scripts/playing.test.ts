@@ -107,14 +107,15 @@ test('keys sound long before the recordings of the song have come that they are 
     if (instrument !== bass) await new Promise<void>((resolve) => waiting.push(resolve))
     await route.continue().catch(() => {})
   })
-  const answers = setInterval(() => waiting.shift()?.(), 1000)
-  onTestFinished(() => clearInterval(answers))
   await page.getByRole('button', { name: 'Project: Large' }).tap()
   await selectTrack(page, async () => {
     const box = await page.locator('[data-track]').first().boundingBox()
     return { x: 30 + (box?.x ?? 0), y: (box?.y ?? 0) + (box?.height ?? 0) / 2 }
   })
   await page.getByTestId('jam-button').tap()
+  // Nothing comes before that, however long it has taken.
+  const answers = setInterval(() => waiting.shift()?.(), 1000)
+  onTestFinished(() => clearInterval(answers))
   const press = async () => {
     await page.getByTestId('A1').hover()
     await page.mouse.down()
