@@ -4,13 +4,15 @@ import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
 import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import { UserState } from '@quavella/acp/user/UserState'
 import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
+import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import { Project } from '@quavella/qproject/project/Project'
-import { encodeJson, type JsonObject } from '@quavella/qutils/json'
+import type { JsonObject } from '@quavella/qutils/json'
 import { ignored } from '@quavella/qutils/promises'
 import { Sequencer } from '@quavella/qutils/Sequencer'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
+import { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
 import type { FoldersApi } from '@quavella/qv_api_client/projects/FoldersApi'
 import type { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import { t } from '../../i18n/strings.ts'
@@ -38,7 +40,7 @@ export interface ProjectListItemData {
 export const isMixed = ({ mixStatus, isMixOutdated = false }: ProjectListItemData): boolean =>
   !isMixOutdated && (mixStatus === 'ready' || mixStatus === 'archived')
 
-const titleForms = new CombinedMarshaller([SetProjectTitle.marshaller])
+const titles = new JournalEntrySerializer(new CombinedMarshaller([SetProjectTitle.marshaller]))
 
 /** In milliseconds, for the first list. */
 const firstListTimeout = 500
@@ -127,17 +129,18 @@ export class ProjectListService {
   async renameFromOutside(projectId: string, title: string): Promise<void> {
     const { audioEngineService, defaultJournalApi, defaultSnapshotApi } = this.needs
     await this.renameProject(projectId, title)
-    const { user } = audioEngineService.store.get(UserState)
-    if (!user) return
-    const entry = {
-      projectId,
-      sequenceNo: 0,
-      clientUuid: createUuid(),
-      name: '',
-      externalUserId: user.id,
-      opData: encodeJson(titleForms.marshal([new SetProjectTitle({ title })])),
-    }
-    await defaultJournalApi.saveJournalEntries(projectId, '', [entry], true)
+    const entry = new JournalEntry({
+      id: createUuid(),
+      originator: new Originator({
+        userId: audioEngineService.store.get(UserState).user?.id,
+        name: undefined,
+      }),
+      name: undefined,
+      ops: [new SetProjectTitle({ title })],
+      sequenceNumber: undefined,
+      locallyCreated: new Date(),
+    })
+    await defaultJournalApi.saveJournalEntries(projectId, '', [titles.toDto(projectId, entry)], true)
     defaultSnapshotApi.saveSnapshotInfoForLatestVersion(projectId)
   }
 
