@@ -87,6 +87,7 @@ export class StudioSession {
       ...parts,
       showMessage: (message) => void needs.snackBarService.showSnackBar(message),
       position: () => needs.transportService.transportPositionStream.value,
+      moveTo: (seconds) => this.transport.moveTo(seconds),
     })
     this.projectActions = new ProjectActions(parts)
     this.collaboration = new CollaborationActions(parts)

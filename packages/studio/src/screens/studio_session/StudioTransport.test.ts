@@ -70,3 +70,33 @@ test.each([
   disconnect()
   await audioController.pause()
 })
+
+test.each([false, true])(
+  'a timeline that still moves goes where it is sent (playing: %s)',
+  async (playing) => {
+    const { store, audioController } = await openSong(take)
+    await audioController.resume()
+    const timeline = new Timeline(contentOf(store.rootStateStream.value))
+    timeline.resize(400, 400)
+    const transport = new StudioTransport({
+      store,
+      audioController,
+      timeline,
+      transportService: new TransportService(),
+      wakelockService: { enable() {}, disable() {} },
+      clock: new ManualClock(),
+    })
+    const disconnect = transport.connect()
+    await audioController.setTimelinePosition(3)
+    if (playing) await audioController.play()
+    timeline.horizontal.beginDrag()
+    timeline.horizontal.dragBy(40)
+    await transport.moveTo(0)
+    timeline.horizontal.endDrag(0)
+    const transportState = () => store.get(AudioState).transportState
+    await expect.poll(() => transportState().playing).toBe(playing)
+    expect([transportState().lastKnownPosition, timeline.horizontal.isScrolling]).toEqual([0, false])
+    await audioController.pause()
+    disconnect()
+  },
+)

@@ -85,6 +85,13 @@ export class StudioTransport {
     }
   }
 
+  /** A timeline that still glides comes to rest there, and leads the song to where it does. */
+  async moveTo(seconds: number): Promise<void> {
+    await this.pausing
+    this.parts.timeline.showTime(seconds)
+    await this.parts.audioController.setTimelinePosition(seconds, { ignoreIfOutsideCycle: false })
+  }
+
   /** Where the song starts over, in seconds: in a cycle always, and where nothing sounds any more. Else it plays on. */
   private get start(): number | undefined {
     const root = this.parts.store.rootStateStream.value

@@ -25,6 +25,7 @@ async function openTransport() {
     audioController,
     showMessage: (message) => messages.push(message),
     position: () => audio().transportState.lastKnownPosition,
+    moveTo: (seconds) => audioController.setTimelinePosition(seconds, { ignoreIfOutsideCycle: false }),
   })
   const goTo = (beat: number) =>
     audioController.setTimelinePosition(song.project().tempo.beatToPosition(beat))

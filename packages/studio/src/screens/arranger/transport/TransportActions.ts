@@ -12,10 +12,11 @@ import { visibleBeats } from '../../../song/workspace/viewport.ts'
 
 interface Parts {
   readonly store: BaseStore
-  readonly audioController: Pick<AudioController, 'setCycleState' | 'setTimelinePosition'>
+  readonly audioController: Pick<AudioController, 'setCycleState'>
   readonly showMessage: (message: string) => void
   /** Where the playhead is, in seconds. */
   readonly position: () => number
+  readonly moveTo: (seconds: number) => Promise<void>
 }
 
 /** Positions are rounded on their way through the engine. */
@@ -40,8 +41,7 @@ export class TransportActions {
     const { cycleState } = this.root.get(AudioState)
     const cycleStart = this.tempo.beatToPosition(cycleState.rangeBeats.start)
     const isBehind = this.parts.position() > cycleStart + tolerance
-    const target = cycleState.enabled && isBehind ? cycleStart : 0
-    await this.parts.audioController.setTimelinePosition(target, { ignoreIfOutsideCycle: false })
+    await this.parts.moveTo(cycleState.enabled && isBehind ? cycleStart : 0)
   }
 
   /** A new cycle lies where one can see it: the one before, the selected region, or the next four bars. */

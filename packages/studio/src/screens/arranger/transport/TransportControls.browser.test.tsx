@@ -11,7 +11,13 @@ import { TransportControlsContainer } from './TransportControls.tsx'
 test('the focus goes to the way back when there is nothing more to undo, or to redo', async () => {
   const { store, audioController } = await openSong({ keys: {} })
   await store.perform(new SetTrackName({ trackId: 'keys', name: 'Organ' }), 'persist', 'Rename track')
-  const actions = new TransportActions({ store, audioController, showMessage: () => {}, position: () => 0 })
+  const actions = new TransportActions({
+    store,
+    audioController,
+    showMessage: () => {},
+    position: () => 0,
+    moveTo: async () => {},
+  })
   const screen = await render(
     <StoreContext value={store}>
       <TransportControlsContainer actions={actions} isPlaying={false} togglePlay={() => {}} />
