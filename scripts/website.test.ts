@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { LearningPlatforms } from '@quavella/service/signin/LearningPlatforms'
+import { LinkedAccounts } from '@quavella/service/signin/LinkedAccounts'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
@@ -22,7 +23,7 @@ test('a form leads to what it refuses, wherever one has scrolled', async () => {
   const fields = { email: 'zoe@example.org', password: 'short', captchaCode: 'ABCDE' }
   for (const [name, value] of Object.entries(fields)) await page.locator(`[name=${name}]`).fill(value)
   await press(page, 'Sign up')
-  const words = page.getByText('At least eight characters.', { exact: true })
+  const words = page.getByText('At least 8 characters.', { exact: true })
   await words.waitFor()
   await expect.poll(() => page.locator('[name=password]:focus').count()).toBe(1)
   expect((await words.boundingBox())?.y).toBeGreaterThan(0)
@@ -55,6 +56,26 @@ describe('a launch from a learning platform', () => {
     expect(refused).toEqual([])
   })
 
+  test('leads into the song that it names, or to the list when that is not the student’s', async () => {
+    const { database, folder } = app.studio
+    const platforms = new LearningPlatforms(database, folder)
+    const launched = async (owner: string) => {
+      const token = platforms.launch('school', { user: 'lily', name: 'Lily', path: `/studio/${owner}song` })
+      return app.takePhone(launchData('school', token))
+    }
+    for (const name of ['lily', 'siri']) {
+      const visitor = await app.studio.signIn(name)
+      await visitor.post(projectCalls.create.path, { id: `${name}song`, title: name, opData: '[]' })
+      if (name === 'lily') new LinkedAccounts(database).link('lms/school', name, visitor.user)
+    }
+    const song = await launched('lily')
+    await song.getByText('Start creating').waitFor()
+    expect(song.url()).toMatch(/app\/studio$/)
+    const list = await launched('siri')
+    await list.getByRole('button', { name: 'New' }).waitFor()
+    expect(list.url()).toMatch(/app\/home$/)
+  })
+
   test.each([
     ['no data', 'launch'],
     ['a forged token', launchData('school', 'user=7&sig=0')],
@@ -80,9 +101,9 @@ describe('a launch from a learning platform', () => {
 })
 
 test('a song on the website opens in the studio', async () => {
-  const visitor = await app.studio.signIn('siri')
-  await visitor.post(projectCalls.create.path, { id: 'sirisong', title: 'Night Bus', opData: '[]' })
-  const page = await app.enter(visitor, '/studio/sirisong/')
+  const visitor = await app.studio.signIn('sigrid')
+  await visitor.post(projectCalls.create.path, { id: 'nightbus', title: 'Night Bus', opData: '[]' })
+  const page = await app.enter(visitor, '/studio/nightbus/')
   await page.getByRole('link', { name: 'Open the studio' }).tap()
   await page.getByText('Start creating').waitFor()
   expect(page.url()).toMatch(/app\/studio$/)

@@ -33,6 +33,7 @@ export const accountServices: FactoriesOf<AccountServices> = {
     'AuthenticatedClient',
     'LmsClient',
     'LoginLogoutHookService',
+    'ProjectApi',
     'PushNotificationService',
     'StudioToggleService',
     'TrackingService',

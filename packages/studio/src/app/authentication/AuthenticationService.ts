@@ -4,6 +4,7 @@ import { Logger } from '@quavella/qlogger/Logger'
 import { accountCalls } from '@quavella/qv_api_client/contract/account'
 import type { AppSettings } from '@quavella/qv_api_client/contract/appServices'
 import { type SigninProvider, signinProvider } from '@quavella/qv_api_client/contract/fields'
+import type { ProjectApi } from '@quavella/qv_api_client/projects/ProjectApi'
 import type { ProviderCredential } from '../../ui/router/RouteExtras.ts'
 import type { AuthenticatedClient } from '../client/AuthenticatedClient.ts'
 import type { StudioToggleService } from '../navigation/StudioToggleService.ts'
@@ -19,6 +20,7 @@ interface Needs {
   readonly lmsClient: LmsClient
   readonly userClient: UserClient
   readonly authenticatedClient: AuthenticatedClient
+  readonly projectApi: Pick<ProjectApi, 'getProject1'>
   readonly loginLogoutHookService: { onLogin(): Promise<unknown>; onLogout(): Promise<unknown> }
   readonly pushNotificationService: { disable(): Promise<unknown> }
   readonly studioToggleService: Pick<
@@ -54,8 +56,8 @@ export const isApple = ({ provider }: ProviderCredential): boolean =>
   provider === 'apple' || provider === 'studioappapple'
 
 /** Loads the app as if somebody had just opened it, and never comes back. */
-function beginAnew(place = ''): Promise<never> {
-  location.replace(import.meta.env.BASE_URL + place)
+function beginAnew(address = import.meta.env.BASE_URL): Promise<never> {
+  location.replace(address)
   return new Promise(() => {})
 }
 
@@ -150,11 +152,12 @@ export class AuthenticationService {
     return URL.createObjectURL(new Blob([data], { type: 'image/png' }))
   }
 
-  /** Signs in a student, and begins anew with the list of songs. Comes back only when that failed. */
+  /** Signs in a student, and begins anew with what the platform names. Comes back only when that failed. */
   async launch({ provider, token }: ProviderCredential): Promise<void> {
     const { lmsClient, studioToggleService, trackingService } = this.needs
+    let page: string | null
     try {
-      await lmsClient.ltiLaunch(provider, token)
+      page = await lmsClient.ltiLaunch(provider, token)
       if (!(await this.restoreSession())) return
     } catch (error) {
       log.warn('The launch failed', error)
@@ -163,7 +166,7 @@ export class AuthenticationService {
     trackingService.logLogin(provider)
     studioToggleService.enableNativeStudio()
     await studioToggleService.persistNativeStudioPreference()
-    await beginAnew('home')
+    await beginAnew(await this.findWayIn(page))
   }
 
   /** To be awaited before `logout`: it needs the session that ends there. */
@@ -189,6 +192,13 @@ export class AuthenticationService {
       log.warn('The log-out broke off', error)
     }
     await beginAnew()
+  }
+
+  /** Into the song that a page of the website is about, if its user may; else to the list of songs. */
+  private async findWayIn(page: string | null): Promise<string> {
+    const [, projectId] = /^\/studio\/([\w-]+)/.exec(new URL(page ?? '/', Origins.web).pathname) ?? []
+    const project = projectId && (await this.needs.projectApi.getProject1(projectId).catch(() => undefined))
+    return project ? `${Origins.web}/studio/${projectId}/open` : `${import.meta.env.BASE_URL}home`
   }
 
   private async enter(): Promise<'success' | 'failed'> {
