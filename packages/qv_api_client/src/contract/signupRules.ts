@@ -7,10 +7,13 @@ export const longestAddress = 254
 /** Spaces around an address do no harm. */
 export const isEmailAddress = (text: string): boolean => address.test(text.trim())
 
+/** Characters. The app's texts say it in words, in each language: they follow it. */
+export const shortestPassword = 8
+
 /** What a password must not be, the first one first. */
 const brokenRules = {
   empty: /^$/,
-  short: /^.{1,7}$/su,
+  short: new RegExp(`^.{1,${shortestPassword - 1}}$`, 'su'),
   spaced: /\s/,
   withoutLetter: /^[^a-z]*$/i,
   withoutNumber: /^\D*$/,

@@ -3,13 +3,17 @@ import {
   isEmailAddress,
   type PasswordFault,
   passwordFault,
+  shortestPassword,
 } from '@quavella/qv_api_client/contract/signupRules'
 import { countryOf } from './countries.ts'
 
-/** As the app words them. */
+const length = `At least ${shortestPassword} characters`
+export const passwordHint = `${length}, with a letter and a number, and without spaces.`
+
+/** Much as the app words them. */
 const passwordMessages: Readonly<Record<PasswordFault, string>> = {
   empty: 'Enter password.',
-  short: 'At least eight characters.',
+  short: `${length}.`,
   spaced: 'May not contain spaces.',
   withoutLetter: 'At least one letter.',
   withoutNumber: 'At least one number.',

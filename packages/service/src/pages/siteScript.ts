@@ -7,6 +7,8 @@ export function connectPage() {
   connectCaptcha()
   connectMenus()
   connectPlayer()
+  all('.problem:not(:empty)')[0]?.scrollIntoView({ block: 'center' })
+  leadToRefused(document)
   // A conversation is read from its end.
   all('.messages')[0]?.lastElementChild?.scrollIntoView({ block: 'end' })
 }
@@ -56,8 +58,12 @@ async function sendForm(form: HTMLFormElement) {
   }
   const problem = form.querySelector('.problem')
   if (problem) problem.textContent = Object.keys(errors).length > 0 ? '' : message
-  // What is said there may be out of sight.
-  form.querySelector<HTMLElement>('.field:has(.error:not(:empty)) :is(input, select, textarea)')?.focus()
+  leadToRefused(form)
+}
+
+/** What is said there may be out of sight. */
+function leadToRefused(place: ParentNode) {
+  place.querySelector<HTMLElement>('.field:has(.error:not(:empty)) :is(input, select, textarea)')?.focus()
 }
 
 /** Most people live in the country that their device's first language names. */
@@ -165,6 +171,7 @@ export const calledByPage = [
   sayUnreachable,
   connectForm,
   sendForm,
+  leadToRefused,
   suggestCountry,
   connectCaptcha,
   findMix,

@@ -1,4 +1,5 @@
 import type { SigninProvider } from '@quavella/qv_api_client/contract/fields'
+import { passwordHint } from '../accounts/signupRules.ts'
 import { type Html, html } from '../pages/html.ts'
 import type { View } from '../pages/View.ts'
 import type { ProviderAccount } from './SigninProviders.ts'
@@ -41,7 +42,7 @@ ${drawWarning(provider)}
 ${view.form(html`
 ${view.field({ name: 'name', label: 'Name', autocomplete: 'name' })}
 ${view.field(email)}
-${view.field({ ...password, autocomplete: 'new-password', hint: 'At least eight characters, with a letter and a number, and without spaces.' })}
+${view.field({ ...password, autocomplete: 'new-password', hint: passwordHint })}
 ${button('create', 'Create account', true)}
 ${button('cancel', 'Cancel')}`)}`
 

@@ -8,7 +8,7 @@ import type { Outbox } from '../accounts/Outbox.ts'
 import type { PasswordGuard } from '../accounts/PasswordGuard.ts'
 import { linkLifeInWords, type PasswordResets } from '../accounts/PasswordResets.ts'
 import type { Sessions } from '../accounts/Sessions.ts'
-import { signupErrors } from '../accounts/signupRules.ts'
+import { passwordHint, signupErrors } from '../accounts/signupRules.ts'
 import type { User } from '../accounts/User.ts'
 import { type Html, html } from '../pages/html.ts'
 import { icon, nameOf } from '../pages/parts.ts'
@@ -23,7 +23,6 @@ import { entranceTo } from './entranceTo.ts'
 
 const home = '/home/creator/projects'
 const settings = '/home/creator/settings'
-const passwordHint = 'At least eight characters, with a letter and a number, and without spaces.'
 
 interface AccountPageParts extends PageParts {
   readonly accounts: Accounts
@@ -187,7 +186,7 @@ ${view.field({ name: 'password', label: 'New password', type: 'password', autoco
         title: 'Settings',
         body: html`
 <h1 class="headline-large">Settings</h1>
-${'saved' in queryOf(view) && html`<p class="note" role="status">Saved.</p>`}
+${'saved' in queryOf(view) && !view.refused && html`<p class="note" role="status">Saved.</p>`}
 <section class="card">
 <h2 class="title-large">Name</h2>
 ${view.form(

@@ -67,7 +67,7 @@ test('a newcomer signs up, meets a friend, and goes', async () => {
   expect(await page.getByLabel('Country').inputValue()).toBe('SE')
   const signUp = page.getByRole('button', { name: 'Sign up' })
   await signUp.tap()
-  await page.getByText('At least eight characters.').waitFor()
+  await page.getByText('At least 8 characters.').waitFor()
   await page.locator('[name=password]').fill('abcdefg1')
   await signUp.tap()
   await page.getByText('This is not the right answer.').waitFor()
@@ -102,6 +102,23 @@ test('a newcomer signs up, meets a friend, and goes', async () => {
   await fill(page, { Password: 'abcdefg1' })
   await logIn.tap()
   await page.waitForURL('**/home/creator/messages')
+})
+
+test('a new password that is refused is never called saved, and one sees which field it is', async () => {
+  await studio.signIn('vera')
+  const { page } = await takePhone()
+  await page.setViewportSize({ width: 360, height: 480 })
+  await page.goto('/login?next=/home/creator/settings')
+  await fill(page, { 'Email or username': 'vera', Password: testPassword })
+  await page.getByRole('button', { name: 'Log in' }).tap()
+  await page.getByRole('button', { name: 'Save name' }).tap()
+  await page.getByText('Saved.').waitFor()
+  await fill(page, { 'Current password': testPassword, 'New password': 'short' })
+  await page.getByRole('button', { name: 'Change password' }).tap()
+  const refusal = page.getByText('At least 8 characters.', { exact: true })
+  await expect.poll(() => page.locator('[name=newPassword]:focus').count()).toBe(1)
+  expect((await refusal.boundingBox())?.y).toBeLessThan(480)
+  expect(await page.getByText('Saved.').count()).toBe(0)
 })
 
 test('a provider answers the window that asked, and no other site', async () => {
