@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { hour, minute } from '@quavella/qutils/durations'
 import { AttemptLimit } from '../requests/AttemptLimit.ts'
 import { isPassword } from './passwords.ts'
 
@@ -20,13 +21,13 @@ export class PasswordGuard {
    * Ten at once, and ten more in the course of 30 minutes, by the account and where they come from: nobody alone can lock
    * owners out, not even where these were never signed in.
    */
-  readonly #mistakes = new AttemptLimit(10, 30)
+  readonly #mistakes = new AttemptLimit({ most: 10, within: 30 * minute })
   /** By the account, but for its owner's devices: many networks together may guess hardly more than one. */
-  readonly #mistakesOfStrangers = new AttemptLimit(100, 60)
+  readonly #mistakesOfStrangers = new AttemptLimit({ most: 100, within: hour })
   /** After these nobody learns there which names have an account. */
-  readonly #mistakesFromNetwork = new AttemptLimit(100, 60)
+  readonly #mistakesFromNetwork = new AttemptLimit({ most: 100, within: hour })
   /** After these only owners' devices are heard there: some try one password on everybody. */
-  readonly #guessesFromNetwork = new AttemptLimit(1000, 60)
+  readonly #guessesFromNetwork = new AttemptLimit({ most: 1000, within: hour })
   /** Milliseconds that the latest password took. */
   #checkingTime = 0
 

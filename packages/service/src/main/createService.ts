@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import compress from '@fastify/compress'
 import cookies from '@fastify/cookie'
 import forms from '@fastify/formbody'
+import { hour } from '@quavella/qutils/durations'
 import fastify, { type FastifyInstance } from 'fastify'
 import { Accounts } from '../accounts/Accounts.ts'
 import { admitRequests } from '../accounts/admitRequests.ts'
@@ -97,7 +98,7 @@ function serveAll(service: FastifyInstance, { settings, database, sessions, push
   const entrance = new Entrance(sessions, new KnownDevices(deviceKey))
   const passwords = new PasswordGuard()
   const site = { entrance, frame: siteFrame(database) }
-  const namesAskedFor = new AttemptLimit(100, 60)
+  const namesAskedFor = new AttemptLimit({ most: 100, within: hour })
   const common = { database, dataFolder, pushMessages }
   const findOrigin = () => {
     const address = service.server.address()

@@ -1,5 +1,6 @@
 import { generateKeyPairSync, randomBytes } from 'node:crypto'
 import { join } from 'node:path'
+import { hour } from '@quavella/qutils/durations'
 import type { FastifyInstance } from 'fastify'
 import { Accounts } from '../accounts/Accounts.ts'
 import { accountRoutes } from '../accounts/accountRoutes.ts'
@@ -58,7 +59,7 @@ export function serveAccounts(service: FastifyInstance, parts: Parts) {
     captchas: new Captchas(database),
     partnerKey: keepSecret(dataFolder, 'partner.key', makeKey),
     namesAskedFor,
-    signups: new AttemptLimit(100, 60),
+    signups: new AttemptLimit({ most: 100, within: hour }),
   })
   addRoutes(service, linkedAccountRoutes, {
     database,
@@ -74,7 +75,7 @@ export function serveAccounts(service: FastifyInstance, parts: Parts) {
     dataFolder,
     providers,
     passwords: new PasswordGuard(),
-    newAccounts: new AttemptLimit(100, 60),
+    newAccounts: new AttemptLimit({ most: 100, within: hour }),
   })
   addRoutes(service, appServiceRoutes, {
     dataFolder,

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import fastifyStatic from '@fastify/static'
+import { hour } from '@quavella/qutils/durations'
 import type { FastifyInstance } from 'fastify'
 import { Accounts } from '../accounts/Accounts.ts'
 import { CatalogueSounds } from '../catalogue/CatalogueSounds.ts'
@@ -84,6 +85,12 @@ export async function serveContent(service: FastifyInstance, options: Options) {
   })
   addRoutes(service, presetRoutes, { accounts, presets, sounds })
   addRoutes(service, loopRoutes, { accounts, projects, contents, presets, loops, sounds })
-  addPages(service, loopPages, { site, files, loops, cache, added: new AttemptLimit(60, 60) })
+  addPages(service, loopPages, {
+    site,
+    files,
+    loops,
+    cache,
+    added: new AttemptLimit({ most: 60, within: hour }),
+  })
   addRoutes(service, stretchRoutes, { uploads, files, tasks: stretchTasks })
 }

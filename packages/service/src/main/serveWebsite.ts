@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { hour, minute } from '@quavella/qutils/durations'
 import type { FastifyInstance } from 'fastify'
 import { Accounts } from '../accounts/Accounts.ts'
 import { Outbox } from '../accounts/Outbox.ts'
@@ -48,7 +49,7 @@ export function serveWebsite(service: FastifyInstance, parts: Parts) {
   addPages(service, textPages, {
     site,
     opinions: new SizedLog(join(dataFolder, 'opinions.log'), logLimit),
-    sent: new AttemptLimit(20, 60),
+    sent: new AttemptLimit({ most: 20, within: hour }),
   })
   addPages(service, accountPages, {
     site,
@@ -59,8 +60,8 @@ export function serveWebsite(service: FastifyInstance, parts: Parts) {
     links: new LinkedAccounts(database),
     outbox,
     findOrigin,
-    mails: new AttemptLimit(5, 60),
-    mailsFromNetwork: new AttemptLimit(100, 60),
+    mails: new AttemptLimit({ most: 5, within: hour }),
+    mailsFromNetwork: new AttemptLimit({ most: 100, within: hour }),
   })
   addPages(service, projectPages, {
     site,
@@ -73,6 +74,6 @@ export function serveWebsite(service: FastifyInstance, parts: Parts) {
     accounts,
     conversations: new Conversations(database),
     pushMessages,
-    written: new AttemptLimit(100, 5),
+    written: new AttemptLimit({ most: 100, within: 5 * minute }),
   })
 }

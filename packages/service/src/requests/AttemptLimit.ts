@@ -1,24 +1,29 @@
+import { minute } from '@quavella/qutils/durations'
 import { ServiceError } from './ServiceError.ts'
 
-/**
- * Refuses whoever tries something too often: so many attempts may come at once, and as many again in the course of so
- * many minutes, one after the other.
- */
+interface Limit {
+  /** So many attempts may come at once. */
+  readonly most: number
+  /** Milliseconds, in the course of which as many come free again, one after the other. */
+  readonly within: number
+}
+
+/** Refuses whoever tries something too often: `new AttemptLimit({ most: 100, within: hour })`. */
 export class AttemptLimit {
-  readonly #limit: number
+  readonly #most: number
   /** Milliseconds after which another attempt is free. */
   readonly #pause: number
   /** From when on each of them has all attempts again. */
   readonly #rested = new Map<string, number>()
   #nextCleaning = 0
 
-  constructor(limit: number, minutes: number) {
-    this.#limit = limit
-    this.#pause = (minutes * 60_000) / limit
+  constructor({ most, within }: Limit) {
+    this.#most = most
+    this.#pause = within / most
   }
 
   get refusal(): ServiceError {
-    const minutes = Math.ceil(this.#pause / 60_000)
+    const minutes = Math.ceil(this.#pause / minute)
     const message = `Too many attempts. Try again in ${minutes === 1 ? 'a minute' : `${minutes} minutes`}.`
     return new ServiceError('AccessDeniedException', message)
   }
@@ -28,7 +33,7 @@ export class AttemptLimit {
     const now = Math.floor(performance.now())
     this.#forgetRested(now)
     const rested = Math.max(now, this.#rested.get(who) ?? 0) + this.#pause
-    if (rested > now + this.#limit * this.#pause) return false
+    if (rested > now + this.#most * this.#pause) return false
     this.#rested.set(who, rested)
     return true
   }
@@ -45,7 +50,7 @@ export class AttemptLimit {
 
   #forgetRested(now: number) {
     if (now < this.#nextCleaning) return
-    this.#nextCleaning = now + this.#limit * this.#pause
+    this.#nextCleaning = now + this.#most * this.#pause
     for (const [who, rested] of this.#rested) if (rested <= now) this.#rested.delete(who)
   }
 }
