@@ -7,7 +7,7 @@ const inChromium = '**/*.browser.test.{ts,tsx}'
 const aboutSources = 'scripts/rooms.test.ts'
 
 /** For one thing to happen. Other work may keep the machine busy. */
-const timeout = 60_000
+const timeout = 1000 * Number(process.env.QUAVELLA_PATIENCE ?? 60)
 const patience = { testTimeout: 400_000, hookTimeout: 240_000, expect: { poll: { timeout } } }
 
 export default defineConfig({
