@@ -1,4 +1,4 @@
-import { displayClock } from '../motion/FrameClock.ts'
+import type { FrameClock } from '../motion/FrameClock.ts'
 import { FrameLoop } from '../motion/FrameLoop.ts'
 
 /** Milliseconds in which nobody can have seen what has just come under their finger. */
@@ -22,12 +22,13 @@ export class BlindPresses {
   private readonly controlAt: ControlAt
   private readonly fingers = new Map<number, HTMLElement | undefined>()
   private readonly unseen = new WeakSet<HTMLElement>()
-  private readonly frames = new FrameLoop(displayClock)
+  private readonly frames: FrameLoop
   /** Until people have seen what came of it. */
   private last: Press | undefined
 
-  constructor(controlAt: ControlAt) {
+  constructor(controlAt: ControlAt, clock: FrameClock) {
     this.controlAt = controlAt
+    this.frames = new FrameLoop(clock)
   }
 
   /** Before anything else hears of the presses. */

@@ -3,6 +3,7 @@ import { type CSSProperties, type ReactElement, type ReactNode, useState } from 
 import { afterEach, beforeEach, expect, type Mock, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { type Finger, fingers, middleOf } from '../../testing/fingers.ts'
+import { ManualClock } from '../../testing/ManualClock.ts'
 import { Button } from '../controls/Button.tsx'
 import { ControlsToggle } from '../controls/ControlsToggle.tsx'
 import { Pressable } from '../controls/Pressable.tsx'
@@ -15,9 +16,12 @@ import type { GestureHandlers } from './Gestures.ts'
 import { HorizontalZoomListener } from './HorizontalZoomListener.tsx'
 import { useGestures } from './useGestures.ts'
 
+/** However slowly the taps of a test come, they are as quick as it says. */
+let clock: ManualClock
 let disconnect: () => void
 beforeEach(() => {
-  disconnect = connectPresses()
+  clock = new ManualClock()
+  disconnect = connectPresses(clock)
 })
 afterEach(() => disconnect())
 
@@ -64,20 +68,16 @@ test('whatever a second finger taps answers once, while the first one rests', as
     .toEqual(['button', 'label', 'link', 'switch', 'field', 'menu true'])
 })
 
-const hang = (milliseconds: number) => {
-  for (const end = performance.now() + milliseconds; performance.now() < end; );
-}
-
 test.each([0, 500, 1500])(
   'of three quick taps only the first one presses something, though the page hangs for %i ms',
   async (slowness) => {
     const presses: string[] = []
     const Changing = () => {
       const [name, setName] = useState('Delete')
-      const press = (next: string) => async () => {
+      const press = (next: string) => () => {
         presses.push(name)
-        await pause(0)
-        hang(slowness)
+        // Without a frame.
+        clock.now += slowness
         setName(next)
       }
       return (
@@ -95,7 +95,7 @@ test.each([0, 500, 1500])(
     const tap = async (name: string) => {
       await fingers(middleOf(screen.getByText(name).element()))
       await fingers()
-      await pause(50)
+      clock.advance(50)
     }
     await tap('Delete')
     await expect.element(screen.getByText('Volume')).toBeVisible()
@@ -104,7 +104,7 @@ test.each([0, 500, 1500])(
     // What lay there before is pressed as quickly as fingers are.
     for (let times = 0; times < 3; times++) await tap('Duplicate')
     expect(presses).toEqual(['Delete', 'Duplicate', 'Duplicate', 'Duplicate'])
-    await pause(400)
+    clock.advance(400)
     await tap('Volume')
     expect(presses.at(-1)).toBe('Volume')
   },
@@ -149,18 +149,19 @@ test('a second quick tap presses nothing on a page that has just come, wherever 
   await pause(300)
   // However slowly this runs, the moment in which nobody has seen the new page yet ends only below.
   const steps: ((time: number) => void)[] = []
-  const clock = vi.spyOn(displayClock, 'onNextFrame').mockImplementation((step) => {
+  const frames = vi.spyOn(displayClock, 'onNextFrame').mockImplementation((step) => {
     steps.push(step)
     return () => {}
   })
-  onTestFinished(() => clock.mockRestore())
+  onTestFinished(() => frames.mockRestore())
   // What was in sight is pressed as quickly as fingers are.
   for (const name of ['Mute', 'Mute', 'Go back']) await tap(name)
   await expect.element(screen.getByText('Record')).toBeVisible()
   await tap('Record')
   expect(presses).toEqual(['Mute', 'Mute', 'Go back'])
-  clock.mockRestore()
+  frames.mockRestore()
   for (const step of steps) displayClock.onNextFrame(step)
+  clock.advance(500)
   await pause(500)
   await tap('Record')
   await expect.poll(() => presses.at(-1)).toBe('Record')
@@ -193,7 +194,7 @@ test.each(['div', 'button'] as const)(
     await fingers()
     await expect.element(screen.getByText('Trim')).toBeVisible()
     expect(await countPresses(press)).toBe(0)
-    await pause(400)
+    clock.advance(400)
     await fingers(finger)
     await fingers()
     expect(await countPresses(press)).toBe(1)

@@ -1,3 +1,4 @@
+import { displayClock, type FrameClock } from '../motion/FrameClock.ts'
 import { BlindPresses } from './BlindPresses.ts'
 
 /** What answers a press, also where a library makes a control of some other element. */
@@ -38,10 +39,10 @@ function press(control: HTMLElement, { clientX, clientY }: Touch): void {
  * else stops its `touchstart`, sends a `pointercancel` to where it is, or prevents the default of its `touchend`.
  * Answers how to stop.
  */
-export function connectPresses(): () => void {
+export function connectPresses(clock: FrameClock = displayClock): () => void {
   const connection = new AbortController()
   const { signal } = connection
-  const blindPresses = new BlindPresses(controlAt)
+  const blindPresses = new BlindPresses(controlAt, clock)
   blindPresses.connect(signal)
   const fingers = new Map<number, Finger>()
   let isAlone = true
