@@ -16,9 +16,13 @@ interface Strike {
   readonly fromDrag: boolean
 }
 
-/** A note that still sounds, with those that were played in its pass. */
+/** The ids of the notes that were played in one pass. */
+type PassNotes = Set<number>
+
+/** A note that still sounds, with those of its pass, and those that were struck a little early for the next one. */
 export interface StruckNote extends Strike {
-  readonly passNoteIds: Set<number>
+  readonly pass: PassNotes
+  readonly nextPass: PassNotes
 }
 
 /**
@@ -28,9 +32,10 @@ export interface StruckNote extends Strike {
 export class JamPasses {
   private transport: TransportState | undefined
   private startBeat: number | undefined
-  private noteIds = new Set<number>()
+  private pass: PassNotes = new Set()
+  private nextPass: PassNotes = new Set()
   /** The first note of the last chord that was struck. */
-  private chord: Strike | undefined
+  private chord: StruckNote | undefined
 
   follow(transport: TransportState, tempo: ITempo): void {
     const before = this.transport
@@ -43,28 +48,32 @@ export class JamPasses {
   /** Without a beat, each note replaces only what sounded at its own time. */
   begin(startBeat?: number): void {
     this.startBeat = startBeat
-    this.noteIds = new Set()
+    this.pass = this.nextPass
+    this.nextPass = new Set()
   }
 
   strike(struck: Strike): StruckNote {
-    const { startBeat } = struck.fromDrag ? struck : this.chordOf(struck)
-    return { ...struck, startBeat, passNoteIds: this.noteIds }
+    const note = { ...struck, pass: this.pass, nextPass: this.nextPass }
+    if (struck.fromDrag) return note
+    const { startBeat, pass, nextPass } = this.chordOf(note)
+    return { ...note, startBeat, pass, nextPass }
   }
 
-  /** All notes of a chord begin with its first one: each for itself could go to another sixteenth. */
-  private chordOf(struck: Strike): Strike {
-    if (!this.chord || Math.abs(struck.startTime - this.chord.startTime) > chordSpread) this.chord = struck
+  /** All notes of a chord begin with its first one: each for itself could go to another sixteenth, or pass. */
+  private chordOf(note: StruckNote): StruckNote {
+    if (!this.chord || Math.abs(note.startTime - this.chord.startTime) > chordSpread) this.chord = note
     return this.chord
   }
 
   /** The note as it lies in the song, now that it has ended after so many beats, and what it leaves in place. */
   place(pitch: Pitch, struck: StruckNote, length: number, cycle: CycleState): readonly [Note, Pass] {
-    const { crossesCycleEnd, ...place } = placeNote({ ...struck, length }, cycle)
+    const { isEarly, crossesCycleEnd, ...place } = placeNote({ ...struck, length }, cycle)
     const note = new Note({ ...place, pitch, velocity: 1 })
+    const own = isEarly ? struck.nextPass : this.pass
     // What was played above a note that is held into the next pass stays with it.
-    const noteIds = new Set([...struck.passNoteIds, ...this.noteIds])
-    this.noteIds.add(note.id)
-    return [note, { startBeat: crossesCycleEnd ? note.beat : this.startBeat, noteIds }]
+    const noteIds = new Set([...(isEarly ? [] : struck.pass), ...own])
+    own.add(note.id)
+    return [note, { startBeat: isEarly || crossesCycleEnd ? note.beat : this.startBeat, noteIds }]
   }
 }
 

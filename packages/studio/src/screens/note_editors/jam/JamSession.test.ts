@@ -97,18 +97,23 @@ async function openJam(regions: Readonly<Record<string, Region>> = {}) {
 const cycle = (enabled: boolean) => new CycleState({ enabled, rangeBeats: new INumRange(4, 8) })
 
 test.each([
-  ['lies on the grid', { startBeat: 3.13, length: 1 }, cycle(false), [3.25, 1, false]],
+  ['lies on the grid', { startBeat: 3.13, length: 1 }, cycle(false), [3.25, 1, false, false]],
   [
     'stays where it is, reached from another key',
     { startBeat: 3.13, length: 1, fromDrag: true },
     cycle(false),
-    [3.13, 1, false],
+    [3.13, 1, false, false],
   ],
-  ['begins the next pass', { startBeat: 7.9, length: 1 }, cycle(true), [4, 1, false]],
-  ['ends with the cycle', { startBeat: 7.5, length: 1 }, cycle(true), [7.5, 0.5, true]],
-  ['runs on behind the cycle', { startBeat: 9, length: 6 }, cycle(true), [9, 6, false]],
-])('a note %s', (_, note, state, [placed, length, crossesCycleEnd]) =>
-  expect(placeNote({ fromDrag: false, ...note }, state)).toEqual({ beat: placed, length, crossesCycleEnd }),
+  ['begins the next pass', { startBeat: 7.9, length: 1 }, cycle(true), [4, 1, true, false]],
+  ['ends with the cycle', { startBeat: 7.5, length: 1 }, cycle(true), [7.5, 0.5, false, true]],
+  ['runs on behind the cycle', { startBeat: 9, length: 6 }, cycle(true), [9, 6, false, false]],
+])('a note %s', (_, note, state, [placed, length, isEarly, crossesCycleEnd]) =>
+  expect(placeNote({ fromDrag: false, ...note }, state)).toEqual({
+    beat: placed,
+    length,
+    isEarly,
+    crossesCycleEnd,
+  }),
 )
 
 test('what is played lies in a silent region of its length, on which others sound', async () => {
@@ -191,6 +196,25 @@ test('each pass over the cycle takes the place of those before it, as far as it 
   await wait(1)
   await jam.stopNote(G3)
   expect(played()?.notes).toEqual(['E3 0.5–1.5', 'G3 2.5–4', 'E3 3–3.5'])
+})
+
+test('a first beat that is struck a little early belongs to the pass that it begins', async () => {
+  const { hold, wait, played, loop } = await openJam()
+  await loop(0, 4)
+  await hold(E3, 0.5)
+  await wait(3.42)
+  // The first finger of the chord has lifted before the cycle comes round, the second one comes down after that.
+  await hold(C3, 0.05)
+  expect(played()?.notes).toEqual(['C3 0–0.05'])
+  await wait(0.04)
+  await hold(G3, 0.5)
+  await wait(0.5)
+  await hold(E3, 0.5)
+  expect(played()?.notes).toEqual(['C3 0–0.05', 'G3 0–0.5', 'E3 1–1.5'])
+  // The pass after that takes its place, as that of any other note.
+  await wait(3)
+  await hold(E3, 0.25)
+  expect(played()?.notes).toEqual(['E3 0.5–0.75', 'E3 1–1.5'])
 })
 
 test('what is played before the song sounds is not replaced by what comes after', async () => {
