@@ -18,7 +18,7 @@ async function openSong(name: string) {
   // Newcomers would be shown around first.
   const page = await app.takePhone('home?disableExperiment=1', { storageState })
   await press(page, 'New')
-  const menu = page.getByRole('button', { name: 'Project menu' })
+  const menu = page.getByRole('button', { name: 'Project menu', exact: true })
   await menu.waitFor()
   const rename = async (title: string) => {
     await menu.tap()
@@ -64,7 +64,7 @@ test('whoever deletes the song that they have just left hears no more of it', as
 test('the back button closes what lies over a song before it leaves that', async () => {
   const { page } = await openSong('fay')
   const goBack = () => page.evaluate(() => history.back())
-  const menu = page.getByRole('button', { name: 'Project menu' })
+  const menu = page.getByRole('button', { name: 'Project menu', exact: true })
   const rename = page.getByRole('menuitem', { name: 'Rename project' })
   await menu.tap()
   await rename.waitFor()
@@ -100,6 +100,22 @@ test('whoever leaves a new song sees it on top of the list, however far down the
   await expect.poll(isInView).toBe(true)
 })
 
+test('a new song is in the list without a network, and all others once that is back', async () => {
+  const visitor = await app.studio.signIn('lena')
+  const page = await app.enter(visitor)
+  await press(page, 'New')
+  await page.getByRole('button', { name: 'Project menu', exact: true }).waitFor()
+  await visitor.post(projectCalls.create.path, { id: 'other', title: 'Made elsewhere', opData: '[]' })
+  await page.context().setOffline(true)
+  await press(page, 'Go back')
+  await page.getByText("Couldn't fetch projects").waitFor()
+  await page.getByRole('button', { name: 'Project: Untitled project' }).tap()
+  await press(page, 'Go back')
+  await page.getByRole('button', { name: 'Project: Untitled project' }).waitFor()
+  await page.context().setOffline(false)
+  await page.getByRole('button', { name: 'Project: Made elsewhere' }).waitFor()
+})
+
 test('a song is saved as well when the app is closed right after an edit', async () => {
   const { page, rename, saved } = await openSong('bob')
   await rename('Last Train')
@@ -114,7 +130,7 @@ test('a song that the service does not give says so, and opens by itself once it
   await page.reload()
   await page.getByRole('heading', { name: "Quavella doesn't answer" }).waitFor()
   await page.unroute(requests)
-  await page.getByRole('button', { name: 'Project menu' }).waitFor()
+  await page.getByRole('button', { name: 'Project menu', exact: true }).waitFor()
 })
 
 test('a song that is on its way is called off by going elsewhere, and asked for anew when nothing is heard', async () => {
@@ -143,7 +159,7 @@ test('a song that is on its way is called off by going elsewhere, and asked for 
   await retry.waitFor({ timeout: 25_000 })
   isDown = false
   await retry.tap()
-  await page.getByRole('button', { name: 'Project menu' }).waitFor()
+  await page.getByRole('button', { name: 'Project menu', exact: true }).waitFor()
 })
 
 test('an error that takes somebody out of their song offers the way back', async () => {
@@ -155,7 +171,7 @@ test('an error that takes somebody out of their song offers the way back', async
     })
   })
   await press(page, 'Go back to studio')
-  await page.getByRole('button', { name: 'Project menu' }).waitFor()
+  await page.getByRole('button', { name: 'Project menu', exact: true }).waitFor()
   expect(await page.getByText('Night Ferry').filter({ visible: true }).count()).toBe(1)
 })
 

@@ -1,4 +1,4 @@
-import { ValueCommand } from '@quavella/freedux/Command'
+import { carrying, ValueCommand } from '@quavella/freedux/Command'
 import { Interpreter } from '@quavella/freedux/Interpreter'
 import { RootState } from '@quavella/freedux/RootState'
 import { Slice } from '@quavella/freedux/Slice'
@@ -45,12 +45,28 @@ export class FoldersState extends data<{
 }
 
 export class SetFolderSearchSkeletons extends ValueCommand<readonly FolderSearchSkeleton[]> {}
+/** Puts a new song into a folder. A list that has come meanwhile may have it somewhere already. */
+export class AddProject extends carrying<{
+  project: ProjectSearchSkeleton
+  folderId: number | undefined
+}>() {}
 
 export class FoldersSlice extends Slice {
   override readonly subStates = [FoldersState.empty]
   override readonly interpreters = [
-    new Interpreter(RootState.lens(FoldersState)).on(SetFolderSearchSkeletons, ({ value }, run) =>
-      run.setSlice(new FoldersState({ folders: value.toSorted((a, b) => a.id - b.id), isLoaded: true })),
-    ),
+    new Interpreter(RootState.lens(FoldersState))
+      .on(SetFolderSearchSkeletons, ({ value }, run) =>
+        run.setSlice(new FoldersState({ folders: value.toSorted((a, b) => a.id - b.id), isLoaded: true })),
+      )
+      .on(AddProject, ({ project, folderId }, run) =>
+        run.modifySlice((state) => {
+          const home = state.getFolder(folderId)
+          const folders = state.folders.map((folder) => {
+            const others = folder.projects.filter(({ id }) => id !== project.id)
+            return { ...folder, projects: folder === home ? [...others, project] : others }
+          })
+          return state.copy({ folders })
+        }),
+      ),
   ]
 }

@@ -13,7 +13,8 @@ const nextTurn = () => new Promise((resolve) => setTimeout(resolve))
 async function openList(takeKeeper: Pick<TakeKeeper, 'recover'> = { recover: async () => {} }) {
   const store = await createProjectStore(new FoldersSlice())
   const project = Promise.withResolvers<object>()
-  let title = 'Old'
+  /** The titles of those that the service has. */
+  const songs = new Map([['p', 'Old']])
   const slow: (() => void)[] = []
   const keepFilesOf = vi.fn(async () => {})
   const list = new ProjectListService({
@@ -25,29 +26,30 @@ async function openList(takeKeeper: Pick<TakeKeeper, 'recover'> = { recover: asy
     },
     foldersApi: {
       getFolderSearchSkeleton1() {
-        const folder = { id: 1, name: '', projects: [{ id: 'p', title, lastUpdated: new Date() }] }
+        const projects = Array.from(songs, ([id, title]) => ({ id, title, lastUpdated: new Date() }))
         const answer = Promise.withResolvers<never>()
-        slow.push(() => answer.resolve([folder] as never))
+        slow.push(() => answer.resolve([{ id: 1, name: '', projects }] as never))
         return answer.promise
       },
+      moveProject1: async () => {},
     },
     projectApi: { getProject1: () => project.promise as never },
-    projectClient: { deleteProject1: async () => {} } as never,
+    projectClient: {
+      createLiveCollaborationProject1: async () => 'new',
+      deleteProject1: async () => {},
+    } as never,
     songPictureService: { keepOnly() {} },
     takeKeeper,
   })
-  const rename = (name: string) => {
-    title = name
-  }
   const titles = () => store.get(FoldersState).defaultFolder?.projects.map((each) => each.title)
-  return { list, rename, titles, slow, project, keepFilesOf }
+  return { list, songs, titles, slow, project, keepFilesOf }
 }
 
 test('a list that was asked for earlier does not come back', async () => {
-  const { list, rename, titles, slow, keepFilesOf } = await openList()
+  const { list, songs, titles, slow, keepFilesOf } = await openList()
   const earlier = list.refreshFolderSearchSkeletons()
   await nextTurn()
-  rename('New')
+  songs.set('p', 'New')
   const later = list.refreshFolderSearchSkeletons()
   await nextTurn()
   for (let turn = 0; turn < 2; turn++) {
@@ -57,6 +59,18 @@ test('a list that was asked for earlier does not come back', async () => {
   await Promise.all([earlier, later])
   expect(titles()).toEqual(['New'])
   expect(keepFilesOf).toHaveBeenLastCalledWith(['p'])
+})
+
+test('a new song is in the list once, whether or not the list that comes next has it', async () => {
+  for (const isKnown of [false, true]) {
+    const { list, songs, titles, slow } = await openList()
+    if (isKnown) songs.set('new', 'Paper Boats')
+    const refresh = list.refreshFolderSearchSkeletons()
+    await list.createProject('Paper Boats')
+    slow.pop()?.()
+    await refresh
+    await expect.poll(titles).toEqual(['Old', 'Paper Boats'])
+  }
 })
 
 test('a page waits for the first list, but not for long, and never again', async () => {

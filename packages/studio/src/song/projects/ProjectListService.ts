@@ -19,7 +19,7 @@ import { t } from '../../i18n/strings.ts'
 import type { AudioEngineService } from '../audio_engine/AudioEngineService.ts'
 import type { TakeKeeper } from '../recording/TakeKeeper.ts'
 import { AppProjectDataDeserializer } from './AppProjectDataDeserializer.ts'
-import { FoldersState, SetFolderSearchSkeletons } from './FoldersState.ts'
+import { AddProject, FoldersState, SetFolderSearchSkeletons } from './FoldersState.ts'
 import type { ProjectClient } from './ProjectClient.ts'
 import type { SongPictureService } from './SongPictureService.ts'
 
@@ -52,7 +52,7 @@ interface Needs {
     DefaultSnapshotApi,
     'getLatestSnapshotData' | 'saveSnapshotInfoForLatestVersion'
   >
-  readonly foldersApi: Pick<FoldersApi, 'getFolderSearchSkeleton1'>
+  readonly foldersApi: Pick<FoldersApi, 'getFolderSearchSkeleton1' | 'moveProject1'>
   readonly projectApi: Pick<ProjectApi, 'getProject1'>
   readonly projectClient: ProjectClient
   readonly songPictureService: Pick<SongPictureService, 'keepOnly'>
@@ -117,8 +117,15 @@ export class ProjectListService {
     })
   }
 
-  createProject(title = t.organizer.untitledProject): Promise<string> {
-    return this.needs.projectClient.createLiveCollaborationProject1(title)
+  /** Lists have it at once: when somebody comes back to them, the service may be out of reach. */
+  async createProject(title = t.organizer.untitledProject, folderId?: number): Promise<string> {
+    const { audioEngineService, foldersApi, projectClient } = this.needs
+    const id = await projectClient.createLiveCollaborationProject1(title)
+    if (folderId !== undefined) await foldersApi.moveProject1(id, String(folderId))
+    const project = { id, title, lastUpdated: new Date() }
+    // A list that is on its way may not have it yet.
+    void this.refreshes.run(() => audioEngineService.store.perform(new AddProject({ project, folderId })))
+    return id
   }
 
   renameProject(projectId: string, title: string): Promise<void> {

@@ -1,11 +1,11 @@
-import { OfflineException, RemoteException } from '@quavella/qapirequest/RemoteException'
-import { simpleBackoff } from '@quavella/qutils/TaskRetry'
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { RemoteException } from '@quavella/qapirequest/RemoteException'
+import { useEffect, useEffectEvent } from 'react'
 import { t } from '../../i18n/strings.ts'
 import { AsyncTextButton } from '../controls/AsyncTextButton.tsx'
 import { Button } from '../controls/Button.tsx'
 import type { Press } from '../controls/usePreventDoublePress.ts'
 import { ErrorClass } from '../error_reporting/ErrorClass.ts'
+import { useRetry } from '../loading/useRetry.ts'
 import { useRouterIfAny } from '../router/useRouter.ts'
 import { StatusPage } from './StatusPage.tsx'
 
@@ -14,14 +14,6 @@ interface Props {
   error: unknown
   errorReporting: { reportException(error: unknown): void }
 }
-
-/** In milliseconds: how soon to try again where the network seems to be there, and the longest that this grows to. */
-const firstPause = 2000
-const longestPause = 30_000
-
-/** Whether nobody has answered, which passes by itself. */
-const isUnanswered = (error: unknown): boolean =>
-  error instanceof OfflineException || ErrorClass.fromError(error) === ErrorClass.noNetwork
 
 function describe(error: unknown) {
   const isOffline = error instanceof RemoteException && !navigator.onLine
@@ -41,20 +33,10 @@ function describe(error: unknown) {
 export function LoadFailed({ onRetry, error, errorReporting }: Props) {
   const router = useRouterIfAny()
   useEffect(() => errorReporting.reportException(error), [error, errorReporting])
-  const retry = useEffectEvent(() => void onRetry())
+  useRetry(error, onRetry)
   const leadToStart = useEffectEvent(() => void router?.go('/'))
-  const pause = useRef(firstPause)
   useEffect(() => {
     if (ErrorClass.fromError(error) === ErrorClass.loggedOut) leadToStart()
-    if (!isUnanswered(error)) return
-    addEventListener('online', retry)
-    // That event may have come while this was being loaded, or before anything could be reached.
-    const timer = navigator.onLine ? setTimeout(retry, pause.current) : undefined
-    if (timer) pause.current = simpleBackoff(pause.current, longestPause)
-    return () => {
-      removeEventListener('online', retry)
-      clearTimeout(timer)
-    }
   }, [error])
   return (
     <StatusPage {...describe(error)}>

@@ -52,10 +52,9 @@ export class ProjectListActions {
 
   readonly create = (): Promise<boolean> =>
     tellFailure(this.services.snackBarService, async () => {
-      const { foldersApi, loopOnboardingStateMachine, projectListService, trackingService } = this.services
+      const { loopOnboardingStateMachine, projectListService, trackingService } = this.services
       loopOnboardingStateMachine.registerProjectCreated(isNewcomer(this.store.rootStateStream.value))
-      const id = await projectListService.createProject()
-      if (this.place.folderId !== undefined) await foldersApi.moveProject1(id, String(this.place.folderId))
+      const id = await projectListService.createProject(undefined, this.place.folderId)
       trackingService.logEvent('New project')
       await this.openStudio(id)
     })

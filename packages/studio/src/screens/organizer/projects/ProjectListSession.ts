@@ -26,6 +26,7 @@ interface ProjectList {
   readonly folder: FolderDto | undefined
   /** How often the list was asked for anew. */
   readonly refreshes: number
+  /** Of the latest try. */
   readonly failure: unknown
 }
 
@@ -73,24 +74,30 @@ export class ProjectListSession {
     }
   }
 
+  /** Tells the user when that fails. */
   readonly refresh = async (): Promise<void> => {
-    const { audioEngineService, errorReportingService, inviteService, projectListService, snackBarService } =
-      this.services
+    const { audioEngineService, errorReportingService, snackBarService } = this.services
+    await this.load()
+    const { failure } = this.list.value
+    // Where there is no list yet, the page that stands for it tells.
+    if (!failure || !audioEngineService.store.get(FoldersState).isLoaded) return
+    errorReportingService.reportException(failure, "Couldn't fetch projects")
+    const message = { bottomMargin: aboveButtons, duration: 3000 }
+    void snackBarService.showSnackBar(t.organizer.fetchProjectsError, message)
+  }
+
+  readonly load = async (): Promise<void> => {
+    const { inviteService, projectListService } = this.services
     try {
       const [invites] = await Promise.all([
         this.isHome ? inviteService.getInvites() : [],
         projectListService.refreshFolderSearchSkeletons(),
         this.refreshFolder(),
       ])
-      this.change({ invites: invites.slice(0, mostInvites), refreshes: this.list.value.refreshes + 1 })
+      const refreshes = this.list.value.refreshes + 1
+      this.change({ invites: invites.slice(0, mostInvites), refreshes, failure: undefined })
     } catch (failure) {
       this.change({ failure })
-      // Where there is no list yet, the page that stands for it tells.
-      if (audioEngineService.store.get(FoldersState).isLoaded) {
-        errorReportingService.reportException(failure, "Couldn't fetch projects")
-        const message = { bottomMargin: aboveButtons, duration: 3000 }
-        void snackBarService.showSnackBar(t.organizer.fetchProjectsError, message)
-      }
     }
   }
 

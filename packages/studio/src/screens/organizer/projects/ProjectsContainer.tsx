@@ -4,6 +4,7 @@ import { PlaylistState } from '../../../song/playlist/PlaylistState.ts'
 import { FoldersState } from '../../../song/projects/FoldersState.ts'
 import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
 import { scrollTo } from '../../../ui/controls/scroll_utils.ts'
+import { useRetry } from '../../../ui/loading/useRetry.ts'
 import { LoadFailed } from '../../../ui/pages/LoadFailed.tsx'
 import { useRouter } from '../../../ui/router/useRouter.ts'
 import { useStream } from '../../../ui/store/useStream.ts'
@@ -41,6 +42,7 @@ export function ProjectsContainer({ services, folderId }: Props) {
   const playingId = useStream(playback.playingId)
   const isPlayerVisible = useSubState(PlaylistState, ({ isFloatingPlayerVisible }) => isFloatingPlayerVisible)
   const isHome = folderId === undefined
+  useRetry(state.isLoaded && list.failure, session.load)
 
   /** Whoever comes back from the new song finds it where the list begins. */
   async function create() {
