@@ -13,11 +13,11 @@ const onPhone = ({ channels, sampleRate }: BufferAudioBlob) =>
     sampleRate,
   )
 
-const subs = readSeed().presets.flatMap((preset) =>
-  preset.engine === 'bass808' && preset.preview ? [{ ...preset, preview: preset.preview }] : [],
+const basses = readSeed().presets.flatMap((preset) =>
+  preset.name.startsWith('Bass & 808s/') && preset.preview ? [{ ...preset, preview: preset.preview }] : [],
 )
 
-test.each(subs)('a phone plays $name', async ({ preview, ...preset }) => {
+test.each(basses)('a phone plays $name', async ({ preview, ...preset }) => {
   const parts = [{ preset, notes: preview.notes, semitones: 0, volume: 0 }]
   const sound = await playPattern({ ...preview, instrumentFolder, parts })
   expect(loudnessOf(sound) - loudnessOf(onPhone(sound))).toBeLessThan(18)

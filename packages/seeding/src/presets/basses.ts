@@ -5,6 +5,9 @@ const finger = { amprelease: 0.07, velsens: 22, velfilterenv: 9, velfilterfreq: 
 /** Harmonics around 700 Hz carry a bass over small loudspeakers. */
 const audible = tone({ warmth: [180, -1.5], body: [750, 3, 0.8], presence: [2200, 1.5] })
 
+/** An upright’s body rather than its lowest string: of that, a phone’s own loudspeaker plays nothing. */
+const wood = tone({ low: [90, -6], warmth: [330, 5, 0.8], body: [700, 9, 0.7], presence: [1500, 4] })
+
 const electric = group('Bass & 808s/Electric Bass', 'bass', { 'Finger Bass': 'NIyZok7xR9yA6p0lfWH3og' })
 const acoustic = group('Bass & 808s/Acoustic Bass', 'bass')
 const subs = group('Bass & 808s/808 Bass', 'sub')
@@ -42,7 +45,10 @@ export const basses = [
     warm(0.9, 0.6, 4000),
     compress(-22, 4, { gain: 3 }),
   ]),
-  acoustic.sampled('Upright Walk', 'upright-bass', { ...finger, velfilterfreq: 900 }, [audible]),
+  acoustic.sampled('Upright Walk', 'upright-bass', { ...finger, velfilterfreq: 900 }, [
+    wood,
+    compress(-24, 3, { attack: 0.012, release: 0.15 }),
+  ]),
   subs.gliding('Long 808', 'long-808', glide, overtones(28)),
   subs.gliding('Drill Slide', 'long-808', { ...glide, portamentotimebeats: 0.35, disableretrigger: 1 }, [
     effect('bassshaperfx', { resonance: 1, frequency: 38, lowend: 1, gain: 0 }),
