@@ -41,20 +41,17 @@ const calls = [account, appServices, catalogue, collaboration, content, journal,
   .filter(isAboutSong)
 
 const song = 'guarded'
-const values = [song, 1, '1', false, 'i', 'my', 'wav', 'track', [], new Blob(['notes'])]
+const values = [undefined, song, 1, '1', false, 'i', 'my', 'wav', 'track', [], new Blob(['notes'])]
 
 /** The first value that the field takes. */
 function valueFor([name, codec]: [string, Codec<unknown>]): [string, unknown] {
-  const value = values.find((value) => {
+  for (const value of values) {
     try {
       codec.read(value as never)
-      return true
-    } catch {
-      return false
-    }
-  })
-  if (value === undefined) throw new Error(`Add a value that "${name}" takes.`)
-  return [name, value]
+      return [name, value]
+    } catch {}
+  }
+  throw new Error(`Add a value that "${name}" takes.`)
 }
 
 class AnyApi extends ServiceApi {
