@@ -18,8 +18,10 @@ export function RegionList({ trackId, actions }: Props) {
   const regions = useSubState(ProjectState, ({ project }) => {
     const track = project.getTrack(trackId)
     if (!track) return []
-    return regionsOn(track)
-      .toSorted((a, b) => a.startBeat - b.startBeat)
+    // Of those in one place only the topmost can be touched, too.
+    const places = new Map(regionsOn(track).map((region) => [`${region.startBeat} ${region.length}`, region]))
+    return [...places.values()]
+      .sort((a, b) => a.startBeat - b.startBeat)
       .map(({ id, name, startBeat, isLost }) => {
         const start = secondsText(project.tempo.beatToPosition(startBeat), 1)
         const parts = [(name || track.name).trim(), start, ...(isLost ? [t.studio.contentMissing] : [])]

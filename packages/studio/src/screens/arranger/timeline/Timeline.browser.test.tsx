@@ -545,6 +545,17 @@ test('recordings shimmer until their waves are here, without a frame of the time
   await expect.poll(litPlaces).toEqual([[300, 379, top]])
 })
 
+test('of regions that lie on each other there is no more than shows', async () => {
+  const pile = Array.from({ length: 300 }, (_, index) => [`a${index}`, recording()])
+  const { store, screen } = await openTimeline({
+    a: { ...Object.fromEntries(pile), longer: recording({ length: 6 }), last: recording({ startBeat: 8 }) },
+  })
+  await expect.poll(litPlaces).toHaveLength(2)
+  await store.perform(new SetSelectedTrack('a'))
+  await expect.element(screen.getByRole('button', { name: 'a, 4 s' })).toBeInTheDocument()
+  expect(screen.getByRole('button', { name: /^a, / }).elements()).toHaveLength(3)
+})
+
 test('a recording that is lost no longer shimmers, is as pale as what is muted, and is named as such', async () => {
   const { store, screen, timeline, rowOf, region } = await openTimeline({ a: { a1: recording() } })
   await expect.poll(litPlaces).toHaveLength(1)

@@ -14,7 +14,7 @@ import { describeSong } from './StudioHeader.tsx'
 const { viewportInSeconds } = CompositionAreaState.empty
 /** No screen is higher. */
 const mostTracks = 30
-/** More would be too narrow to see, or have no width at all. */
+/** On a track; more would be too narrow to see, have no width at all, or lie on each other. */
 const mostPasses = 100
 
 /** The open song as it looks when it opens: with its beginning in the middle of the timeline. */
@@ -31,7 +31,9 @@ export function sketchSong(root: RootState): SongSketch {
     tracks: tracks.map((track) => ({
       name: track.name,
       themeSet: getTrackThemeSetByColorIndex(track.predefinedColorIndex) ?? 'base',
-      passes: track.regions.flatMap((region) => passesInSight(region, opacityOf(region, track))),
+      passes: track.regions
+        .flatMap((region) => passesInSight(region, opacityOf(region, track)))
+        .slice(0, mostPasses),
     })),
   }
 }

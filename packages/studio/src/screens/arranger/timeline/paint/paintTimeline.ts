@@ -1,6 +1,7 @@
 import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
+import { clamp } from '@quavella/qutils/numbers'
 import { previewTrackId } from '../../../../song/loops/previewTrack.ts'
 import { toolSnapResolution } from '../../../../song/workspace/viewport.ts'
 import type { ThemeColors } from '../../../../ui/themes/themeColors.ts'
@@ -101,13 +102,30 @@ export class TimelinePainter {
     const above: (() => void)[] = []
     for (const row of rows) {
       if (row.track.id === previewTrackId) continue
+      const others: Region[] = []
       for (const region of regionsOn(row.track)) {
         if (region.id === area.jamRegionId) above.unshift(() => this.paintJam(region, row))
         else if (this.timeline.isSelected(region)) above.push(() => this.paintSelected(region, row))
-        else this.paintOne(region, row)
+        else others.push(region)
       }
+      for (const region of this.findUncovered(others, row)) this.paintOne(region, row)
     }
     for (const paint of above) paint()
+  }
+
+  /** Regions that people add at the same moment may lie on each other. Only what shows is worth its time. */
+  private findUncovered(regions: readonly Region[], row: TrackRow): readonly Region[] {
+    const covered = new Uint8Array(Math.ceil(this.timeline.width))
+    const isUncovered = (region: Region) => {
+      const box = this.boxOf(region.startBeat, region.length, row)
+      if (!box) return false
+      const from = clamp(Math.round(box.x), 0, covered.length - 1)
+      const columns = covered.subarray(from, Math.max(from + 1, Math.round(box.x + box.width)))
+      const isSeen = columns.includes(0)
+      columns.fill(1)
+      return isSeen
+    }
+    return regions.toReversed().filter(isUncovered).reverse()
   }
 
   private boxOf(startBeat: number, length: number, { top, height }: TrackRow): Box | undefined {
