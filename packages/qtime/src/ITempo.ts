@@ -8,6 +8,9 @@ import { type TimeSignature, TS_4_4 } from './TimeSignature.ts'
  */
 export const isTempo = (bpm: number): boolean => bpm > 0.001 && bpm <= 1e6
 
+/** Whether a song may reach so far, in beats or seconds. Much further off, a sum with a short pass changes nothing. */
+export const isWithinReach = (distance: number): boolean => Math.abs(distance) <= 1e7
+
 /** One constant tempo: the only place where beats and seconds meet. */
 export class ITempo {
   readonly bpm: number

@@ -162,7 +162,8 @@ export class AudioRegionPlayer {
       const pass = this.passAt(at)
       const passStart = this.passStart(pass)
       const passEnd = Math.min(this.passStart(pass + 1), this.end)
-      const count = Math.min(frames - done, passEnd - at)
+      // So far from its start that passes can't be told apart, it still gets on.
+      const count = Math.min(frames - done, Math.max(passEnd - at, 1))
       const source = this.sourceAt(at, passStart)
       if (!content.has(source, count)) this.late = true
       content.read(0, source, count, left, done)

@@ -27,7 +27,9 @@ export class NoteRegionPlayer {
     this.start = Math.round(this.exactStart)
     this.end = Math.round(timeline.frameAt(region.startBeat + region.length))
     this.passFrames = region.windowLength * timeline.framesPerBeat
-    const count = this.passFrames < 1 ? 0 : Math.floor(region.notes.length / fieldsPerNote)
+    // Nobody can tell apart passes that are shorter, or that are counted from farther away.
+    const isHeard = this.passFrames >= 1 && Number.isSafeInteger(this.start)
+    const count = isHeard ? Math.floor(region.notes.length / fieldsPerNote) : 0
     this.order = Uint32Array.from({ length: count }, (_, i) => i).sort((a, b) => this.beat(a) - this.beat(b))
     this.longestNote = this.order.reduce((longest, note) => Math.max(longest, this.framesOf(note)), 0)
   }

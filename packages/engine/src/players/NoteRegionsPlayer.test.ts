@@ -106,6 +106,12 @@ describe('notes', () => {
     expect(playing.from(4_000_001).play(4)).toEqual(['2000 +60', '2500 -60'])
   })
 
+  test('hold nothing up in a region that begins too far away for its passes to be counted', () => {
+    const playing = new Playing()
+    playing.put({ startBeat: -(2 ** 52), length: 2 ** 52 + 8, windowLength: 1 / 64 }, [0, 1, 60])
+    expect(playing.from(0).play(4)).toEqual([])
+  })
+
   test('sound on through a jump into themselves, else end; those under way start late', () => {
     const playing = new Playing()
     playing.put({ length: 8, windowLength: 8 }, [0, 8, 48], [1, 0.5, 60], [3, 1, 64])

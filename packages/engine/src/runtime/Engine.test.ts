@@ -170,6 +170,12 @@ describe('how audio sounds', () => {
     expect(ordered).toEqual([10, 11, 12, 13, 89])
   })
 
+  test('a region that begins too far away for its passes to be counted holds nothing up', () => {
+    const region = audioRegion({ startBeat: -1e7, length: 2e7, dataEnd: 1 / second })
+    const run = new EngineRun().audio(1, sine(100, second)).open([{ audioRegions: [region] }], { bpm: 0.002 })
+    expect(run.play(second)[0]).toHaveLength(second)
+  })
+
   test.each([Number.NaN, Number.POSITIVE_INFINITY])(
     'a sample of %f in a file spoils nothing else',
     (sample) => {

@@ -169,7 +169,7 @@ test('an edit keeps the maps of regions that it leaves alone', () => {
   expect(() => project.modifyRegion(noteRegion('x', 0))).toThrow()
 })
 
-test.each([Number.NaN, Number.POSITIVE_INFINITY, 1e17])('no region has a place at beat %d', (startBeat) => {
+test.each([Number.NaN, Number.POSITIVE_INFINITY, -1.1e7])('no region has a place at beat %d', (startBeat) => {
   const [region, track] = [noteRegion('n', startBeat), new Track({ id: 'n', type: TrackType.drums })]
   expect(() => track.addRegion(region)).toThrow(`Region n can't have the startBeat ${startBeat}`)
 })

@@ -1,6 +1,6 @@
 import { Logger } from '@quavella/qlogger/Logger'
 import type { MusicKey } from '@quavella/qpitch/MusicKey'
-import { ITempo, isTempo } from '@quavella/qtime/ITempo'
+import { ITempo, isTempo, isWithinReach } from '@quavella/qtime/ITempo'
 import { type TimeSignature, TS_4_4 } from '@quavella/qtime/TimeSignature'
 import { data } from '@quavella/qutils/data'
 import { SortedMap } from '@quavella/qutils/SortedMap'
@@ -252,7 +252,7 @@ export class Project extends data<{
   }
 
   setPickup(pickup: number): Project {
-    return pickup === this.pickup ? this : this.copy({ pickup }).retimeRegions()
+    return pickup === this.pickup || !isWithinReach(pickup) ? this : this.copy({ pickup }).retimeRegions()
   }
 
   setTimeSignature(timeSignature: TimeSignature): Project {

@@ -1,4 +1,4 @@
-import type { ITempo } from '@quavella/qtime/ITempo'
+import { type ITempo, isWithinReach } from '@quavella/qtime/ITempo'
 import { text, type Values } from '@quavella/qutils/codecs'
 import { equals, sameFields } from '@quavella/qutils/equals'
 import type { Json, JsonObject } from '@quavella/qutils/json'
@@ -11,9 +11,6 @@ import { type FieldTable, readFields, type regionFields } from './regionFields.t
 
 /** The least that a region and the window of its data last, in beats. */
 export const minLength = 1 / 64
-
-/** Beyond this a number of beats or seconds has no parts. */
-const largestNumber = 2 ** 53
 
 /** What every region has. */
 export interface RegionFields extends Values<typeof regionFields> {
@@ -156,14 +153,13 @@ export abstract class Region<Fields extends RegionFields = RegionFields> impleme
     return isWithin ? this : this.copy({ fadeInBeats, fadeOutBeats })
   }
 
-  /** Refuses numbers that are none, or so large that none would be left of them after the next sum. */
-  checkNumbers(): void {
+  /** What no song can have of it: a number that is none, or that lies out of reach. */
+  get fault(): string | undefined {
     for (const name in this) {
       const value: unknown = this[name]
-      if (typeof value === 'number' && !(Math.abs(value) <= largestNumber)) {
-        throw new RangeError(`Region ${this.id} can't have the ${name} ${value}`)
-      }
+      if (typeof value === 'number' && !isWithinReach(value)) return `the ${name} ${value}`
     }
+    return undefined
   }
 
   protected refuseSplit(beat: number): never {

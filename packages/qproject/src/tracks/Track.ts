@@ -119,7 +119,7 @@ export class Track extends data<{ id: string; type: TrackType } & Defaulted>() {
   }
 
   updateRegion(region: Region): Track {
-    region.checkNumbers()
+    refuseFaults([region])
     const map = mapOf(region)
     return this.copy({ [map]: (this[map] as SortedMap<Region>).set(region.id, region) })
   }
@@ -128,7 +128,7 @@ export class Track extends data<{ id: string; type: TrackType } & Defaulted>() {
   updateRegions(regions: readonly Region[]): Track {
     const [first] = regions
     if (!first) return this
-    for (const region of regions) region.checkNumbers()
+    refuseFaults(regions)
     const map = mapOf(first)
     const entries = regions.map((region) => [region.id, region] as const)
     return this.copy({ [map]: (this[map] as SortedMap<Region>).setAll(entries) })
@@ -226,6 +226,12 @@ export class Track extends data<{ id: string; type: TrackType } & Defaulted>() {
   /** The end of the last region, in seconds. */
   getDryDuration(tempo: ITempo): number {
     return tempo.beatToPosition(this.regions.reduce((end, { endBeat }) => Math.max(end, endBeat), 0))
+  }
+}
+
+function refuseFaults(regions: readonly Region[]): void {
+  for (const { id, fault } of regions) {
+    if (fault) throw new RangeError(`Region ${id} can't have ${fault}`)
   }
 }
 

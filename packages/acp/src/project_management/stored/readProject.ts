@@ -31,12 +31,13 @@ import { findTemplateKindByName } from '@quavella/qproject/project/TemplateKind'
 import { TrackGroup } from '@quavella/qproject/project/TrackGroup'
 import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import type { Region } from '@quavella/qproject/regions/Region'
 import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { MasterTrack } from '@quavella/qproject/tracks/MasterTrack'
 import { Track } from '@quavella/qproject/tracks/Track'
 import { readTrackMetadata } from '@quavella/qproject/tracks/TrackMetadata'
-import { type ITempo, isTempo } from '@quavella/qtime/ITempo'
+import { type ITempo, isTempo, isWithinReach } from '@quavella/qtime/ITempo'
 import { TimeSignature } from '@quavella/qtime/TimeSignature'
 import { flag, integer, list, number, object, optional, text } from '@quavella/qutils/codecs'
 import { isObject, type Json, type JsonObject } from '@quavella/qutils/json'
@@ -63,7 +64,7 @@ function read(base: Project, stored: JsonObject, registries: Registries): Projec
   const project = base.copy({
     ownBpm: stored.is_bpm_default !== true && isTempo(bpm) ? bpm : undefined,
     key: MusicKey.getByShortName(text.read(stored.key)),
-    pickup: optional(integer).read(stored.pickup) ?? base.pickup,
+    pickup: readPickup(stored.pickup) ?? base.pickup,
     timeSignature: TimeSignature.fromCode(text.read(stored.time_signature)) ?? base.timeSignature,
   })
   const readTrack = trackReader(readDatas(object.read(stored.datas)), project.tempo, registries)
@@ -82,12 +83,24 @@ function read(base: Project, stored: JsonObject, registries: Registries): Projec
   })
 }
 
+/** One that no song reaches counts as none. */
+export function readPickup(stored: Json | undefined): number | undefined {
+  const pickup = optional(integer).read(stored)
+  return pickup !== undefined && isWithinReach(pickup) ? pickup : undefined
+}
+
 /** The members of a stored object under the same names. */
 export const mapMembers = <Value>(
   stored: Json | undefined,
   read: (member: JsonObject, name: string) => Value,
 ): SortedMap<Value> =>
   SortedMap.of(readEach(stored, (member, name) => [name, read(object.read(member), name)]))
+
+/** What lies out of reach is left out: nobody could get to it, but it would keep the song from opening. */
+export const readRegions = <Kind extends Region>(
+  stored: Json | undefined,
+  read: (region: JsonObject) => Kind,
+): SortedMap<Kind> => mapMembers(stored, read).filter(({ fault }) => !fault)
 
 export const byId = <Value extends { readonly id: string }>(
   stored: Json | undefined,
@@ -173,13 +186,13 @@ const trackReader =
       type: TrackType.getByCode(text.read(stored.instrument_type)) ?? TrackType.loop,
       nameExplicit: text.read(stored.name),
       softwareInstrumentState: readInstrument(stored, registries),
-      audioRegions: mapMembers(stored.audio_regions, (region) =>
+      audioRegions: readRegions(stored.audio_regions, (region) =>
         AudioRegion.fromJson(region, datas.transcript, datas.audio, tempo),
       ),
-      noteRegions: mapMembers(stored.note_regions, (region) =>
+      noteRegions: readRegions(stored.note_regions, (region) =>
         NoteRegion.fromJson(region, datas.note, tempo),
       ),
-      videoRegions: mapMembers(stored.video_regions ?? {}, (region) =>
+      videoRegions: readRegions(stored.video_regions ?? {}, (region) =>
         VideoRegion.fromJson(region, datas.video, tempo),
       ),
       mixerChannelState: readChannel(new TrackChannelId(id), stored.channel_settings, registries),

@@ -113,6 +113,14 @@ describe('an old project', () => {
   })
 })
 
+test('a project opens without regions, and without a pickup, that lie out of reach', () => {
+  const regions = { near: audioRegion, far: { ...audioRegion, id: 'far', start_beat: -1e12, length: 1e12 } }
+  const opened = read({ tracks: { a: track({ audio_regions: regions }) }, pickup: 2 ** 52 })
+  expect(opened.audioRegions.map(({ id }) => id)).toEqual(['r'])
+  expect(opened.pickup).toBe(0)
+  expect(opened.setPickup(-(2 ** 52))).toBe(opened)
+})
+
 test('a stored project takes the place of the content, not of the identity', async () => {
   const store = await createProjectStore()
   const set = (projectData: string) =>

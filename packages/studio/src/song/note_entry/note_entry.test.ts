@@ -47,4 +47,5 @@ test('a region that begins beside the grid has a part of a cell first', () => {
   expect(cells(0, 1)).toEqual([0, 0.25, 0.5, 0.75])
   expect(cells(0.125, 0.5)).toEqual([0, 0.125, 0.375])
   expect(cells(0, 0.1)).toEqual([])
+  expect(cells(0, 1e7).length).toBeLessThan(1e5)
 })

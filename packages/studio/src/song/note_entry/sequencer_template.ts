@@ -1,3 +1,5 @@
+import { clamp } from '@quavella/qutils/numbers'
+
 /** The cells of the step sequencer. */
 export interface SequencerTemplate {
   /** In beats. */
@@ -17,13 +19,16 @@ export const sequencerTemplates = [
   thirtySecondSequencerTemplate,
 ]
 
+/** Nobody writes steps for so long: the rest of such a region is one cell. */
+const mostCells = 20_000
+
 /** Where the cells of a region begin, from its start. With an offset from the grid the first cell is a part of one. */
 export function cellStartBeatsForRegion(
   { cellLength }: SequencerTemplate,
   offset: number,
   length: number,
 ): readonly number[] {
-  const count = Math.max(0, Math.floor(length / cellLength))
+  const count = clamp(Math.floor(length / cellLength), 0, mostCells)
   const whole = Array.from({ length: count }, (_, cell) => offset + cell * cellLength)
   return offset > 0 ? [0, ...whole] : whole
 }

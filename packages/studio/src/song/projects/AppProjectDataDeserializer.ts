@@ -2,6 +2,8 @@ import {
   byId,
   mapMembers,
   readAutomations,
+  readPickup,
+  readRegions,
   readTrackPreset,
 } from '@quavella/acp/project_management/stored/readProject'
 import { SoftwareInstrumentParamPath } from '@quavella/qparam/ParamPath'
@@ -72,7 +74,7 @@ export const AppProjectDataDeserializer = {
       ),
       templateKind: findTemplateKindByName(text.read(data.template_kind)) ?? 'standard',
       localOverrides: mapMembers(data.local_overrides ?? {}, readLocalOverride),
-      pickup: optional(integer).read(data.pickup) ?? project.pickup,
+      pickup: readPickup(data.pickup) ?? project.pickup,
     })
   },
 }
@@ -137,10 +139,10 @@ function readTrack(id: string, stored: JsonObject, datas: Datas, tempo: ITempo):
     color: text.read(stored.color),
     ...(index !== undefined && { index }),
     transcriptVisible: optional(flag).read(stored.transcript_visible) ?? false,
-    audioRegions: mapMembers(stored.audio_regions, (region) =>
+    audioRegions: readRegions(stored.audio_regions, (region) =>
       AudioRegion.fromJson(region, datas.transcript, datas.audio, tempo),
     ),
-    noteRegions: mapMembers(stored.note_regions, (region) => NoteRegion.fromJson(region, datas.note, tempo)),
+    noteRegions: readRegions(stored.note_regions, (region) => NoteRegion.fromJson(region, datas.note, tempo)),
     mixerChannelState: readChannel(MixerChannelState.track(new TrackChannelId(id)), stored.channel_settings),
     trackPreset: readTrackPreset(stored),
     softwareInstrumentState: readInstrument(stored),

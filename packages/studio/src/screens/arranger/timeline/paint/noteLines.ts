@@ -17,7 +17,8 @@ export function noteLinesOf(blob: NoteBlob): NoteLines {
 }
 
 function findLines({ notes }: NoteBlob): NoteLines {
-  const pitches = notes.map(({ pitch }) => pitch.midiPitch)
+  // Each once: a call takes no more arguments than fit on the stack.
+  const pitches = [...new Set(notes.map(({ pitch }) => pitch.midiPitch))]
   const lowest = pitches.length > 0 ? Math.min(...pitches) : 0
   const highest = pitches.length > 0 ? Math.max(...pitches) : 127
   const count = 12 * clamp(Math.ceil((highest - lowest + 1) / 12), 2, 4)

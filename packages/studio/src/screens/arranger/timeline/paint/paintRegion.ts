@@ -44,6 +44,28 @@ function fillRounded(context: CanvasRenderingContext2D, x: number, box: Box, wid
   context.fill()
 }
 
+/** Once through the region's window. */
+interface Pass {
+  /** From the region's start: in beats, and in pixels. */
+  readonly beat: number
+  readonly x: number
+  readonly width: number
+}
+
+/** Those that are narrower than a pixel can't be told apart: they are painted as if each had one. */
+function passesInSight({ length, dataLength }: Region, box: Box, [left, right]: Span): readonly Pass[] {
+  const end = Math.max(box.width - 1, 1)
+  const beats = Math.max(dataLength, length / end)
+  const count = roundToPrecision(length / beats)
+  const width = end / count
+  const first = Math.max(0, Math.floor((left - box.x) / width))
+  const last = Math.min(Math.ceil(count), Math.ceil((right - box.x) / width))
+  return Array.from({ length: Math.max(0, last - first) }, (_, index) => {
+    const x = (first + index) * width
+    return { beat: (first + index) * beats, x, width: Math.min(width, end - x) }
+  })
+}
+
 /** The first pass of the region's window in full colour, its repeats lighter, with what they hold and the fades. */
 export function paintRegion(
   context: CanvasRenderingContext2D,
@@ -52,24 +74,23 @@ export function paintRegion(
   look: RegionLook,
   span: Span,
 ): void {
-  const passes = roundToPrecision(region.length / region.dataLength)
-  const passWidth = (box.width - 1) / passes
-  paintPasses(context, box, look.fill, passes, passWidth, span)
+  const passes = passesInSight(region, box, span)
+  paintPasses(context, box, look.fill, passes)
   context.save()
   context.fillStyle = look.ink
   context.globalAlpha *= look.content
-  if (region instanceof NoteRegion) paintNotes(context, region, box, span)
+  if (region instanceof NoteRegion) paintNotes(context, region, box, passes)
   else if (region instanceof AudioRegion && look.peaks) {
-    paintWave(context, region, box, look.peaks, passWidth, span)
+    paintWave(context, region, box, look.peaks, passes, span)
   }
   context.restore()
   paintFades(context, region, box)
-  if (look.outline) {
+  const [first] = passes
+  if (look.outline && first?.x === 0) {
     context.strokeStyle = look.outline
     context.lineWidth = 1
     context.beginPath()
-    const width = Math.min(passWidth, box.width) - 1
-    context.roundRect(box.x + 0.5, box.y + 0.5, width, box.height - 1, radiusOf(box))
+    context.roundRect(box.x + 0.5, box.y + 0.5, first.width - 1, box.height - 1, radiusOf(box))
     context.stroke()
   }
 }
@@ -78,18 +99,13 @@ function paintPasses(
   context: CanvasRenderingContext2D,
   box: Box,
   fill: string,
-  passes: number,
-  passWidth: number,
-  [left, right]: Span,
+  passes: readonly Pass[],
 ): void {
   const alpha = context.globalAlpha
   context.fillStyle = fill
-  const first = Math.max(0, Math.floor((left - box.x) / passWidth))
-  const end = Math.min(Math.ceil(passes), Math.ceil((right - box.x) / passWidth))
-  for (let pass = first; pass < end; pass++) {
-    context.globalAlpha = pass === 0 ? alpha : alpha * opacityOfRepeats
-    const x = pass * passWidth
-    fillRounded(context, box.x + x, box, Math.min(passWidth, box.width - 1 - x))
+  for (const { x, width } of passes) {
+    context.globalAlpha = x === 0 ? alpha : alpha * opacityOfRepeats
+    fillRounded(context, box.x + x, box, width)
   }
   context.globalAlpha = alpha
 }
@@ -98,7 +114,7 @@ function paintNotes(
   context: CanvasRenderingContext2D,
   region: NoteRegion,
   box: Box,
-  [left, right]: Span,
+  passes: readonly Pass[],
 ): void {
   const { blob } = region.noteData
   if (!(blob instanceof NoteBlob)) return
@@ -106,13 +122,11 @@ function paintNotes(
   const scale = box.width / region.length
   const lineHeight = box.height / lines.count
   const { dataStartBeat, dataLength } = region
-  const firstPass = Math.max(0, Math.floor((left - box.x) / scale / dataLength))
-  const endBeat = Math.min(region.length, (right - box.x) / scale)
-  for (let start = firstPass * dataLength; start < endBeat; start += dataLength) {
+  for (const pass of passes) {
     for (const { beat, length, pitch } of blob.notes) {
       const offset = beat - dataStartBeat
-      const from = start + offset
-      if (offset < 0 || offset >= dataLength || from >= endBeat) continue
+      const from = pass.beat + offset
+      if (offset < 0 || offset >= dataLength || from >= region.length) continue
       // Behind the region is a gap.
       const x = Math.max(0, Math.min(from * scale, box.width - 2))
       const width = Math.min((from + length) * scale, box.width - 1) - x
@@ -128,24 +142,24 @@ function paintWave(
   region: AudioRegion,
   box: Box,
   peaks: PeakData,
-  passWidth: number,
+  passes: readonly Pass[],
   [left, right]: Span,
 ): void {
   const seconds = region.length / region.tempo.beatsPerSecond
   const step = (columnWidth / box.width) * seconds
   const middle = box.y + box.height / 2
-  const end = Math.min(box.x + box.width - 1, right)
-  for (let x = box.x; x < end; x += passWidth) {
-    const passEnd = Math.min(x + passWidth, end)
+  for (const pass of passes) {
+    const x = box.x + pass.x
+    const end = Math.min(x + pass.width, right)
     const first = Math.max(0, Math.floor((left - x) / columnWidth))
-    const last = Math.ceil((passEnd - x) / columnWidth)
+    const last = Math.ceil((end - x) / columnWidth)
     if (last <= first) continue
     const columns = peaks.maxSamplesInRange(last - first, step, region.dataStart + first * step)
     for (const [column, peak] of columns.entries()) {
       if (peak === 0) continue
       const half = Math.max((box.height / 2) * Math.min(1, 0.7 * peak), 0.5)
       const start = x + (first + column) * columnWidth
-      context.fillRect(start, middle - half, Math.min(2, passEnd - start), half * 2)
+      context.fillRect(start, middle - half, Math.min(2, end - start), half * 2)
     }
   }
 }

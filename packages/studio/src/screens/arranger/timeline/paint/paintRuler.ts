@@ -81,7 +81,7 @@ function paintMarks(context: CanvasRenderingContext2D, colors: ThemeColors, look
   context.fillStyle = colors.base.textBase
   // All dots are filled at once: a hundred times that would be the longest part of a frame.
   context.beginPath()
-  for (let step = first; step * steps <= lastBeat + 1; step++) {
+  for (let step = first; step * steps <= lastBeat + steps; step++) {
     const beat = step * steps
     const x = xOf(beat)
     if (beat % grid === 0 && beat % beatsPerBar === 0) {
