@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { list, object } from '@quavella/qutils/codecs'
 import {
   type Entry,
@@ -15,6 +16,8 @@ import type { Journal, StoredEntry } from './Journal.ts'
 import type { SnapshotMaker } from './SnapshotMaker.ts'
 import type { Snapshots } from './Snapshots.ts'
 
+/** Milliseconds after which whoever opens a song goes without its first snapshot, and plays the whole journal. */
+const longestWait = 10_000
 const maxBody = 32 * 1024 * 1024
 
 const describeEntry = (projectId: string, entry: StoredEntry, origin: string): Entry => ({
@@ -107,7 +110,9 @@ export const journalRoutes = [
     const { id } = projects.open(projectId, user.id)
     // A song that somebody was given has never been left. Every project begins with an entry that says nothing.
     const last = journal.highestNumber(id)
-    if (last > 1 && !snapshots.newest(id, 1, last)) await snapshotMaker.make(id)
+    if (last > 1 && !snapshots.newest(id, 1, last)) {
+      await Promise.race([snapshotMaker.make(id), wait(longestWait, undefined, { ref: false })])
+    }
     const latest = snapshots.newestToOpen(projectId, maxSequenceNo)
     if (!latest && orNull) return null
     const { number: sequenceNo, data } = found(latest, 'There is no snapshot yet.')

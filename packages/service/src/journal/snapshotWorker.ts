@@ -1,9 +1,8 @@
-import { workerData } from 'node:worker_threads'
 import { Database } from '../storage/Database.ts'
-import type { ProjectTask } from './ProjectWorkers.ts'
+import { readTask } from './ProjectWorkers.ts'
 import { takeSnapshot } from './takeSnapshot.ts'
 
-const { dataFolder, projectId }: ProjectTask = workerData
+const { dataFolder, projectId } = readTask()
 const database = new Database(dataFolder)
 await takeSnapshot(database, projectId)
 database.close()

@@ -213,7 +213,7 @@ test('a service that stops in the midst of it leaves nothing half done', async (
   const { list, save, take } = await makeProject('long')
   await save(...Array.from({ length: 900 }, (_, step) => [{ type: 'SetBpm', newBpm: 60 + (step % 90) }]))
   for (const wait of [0, 50, 150]) {
-    const maker = new SnapshotMaker(studio.folder)
+    const maker = new SnapshotMaker(studio.database, studio.folder)
     maker.request('long')
     await new Promise((resolve) => setTimeout(resolve, wait))
     await maker.close()

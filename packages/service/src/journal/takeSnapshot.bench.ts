@@ -57,7 +57,7 @@ test(`a snapshot of ${count} journal entries`, { timeout: 60_000 }, async ({ ben
     }),
     bench('in a worker of its own, as the service does', async () => {
       forget()
-      const maker = new SnapshotMaker(folder)
+      const maker = new SnapshotMaker(database, folder)
       maker.request(projectId)
       await expect.poll(() => snapshots.newest(projectId, count, count), { interval: 5 }).toBeDefined()
       await maker.close()

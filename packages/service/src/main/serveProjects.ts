@@ -57,11 +57,11 @@ export function serveProjects(service: FastifyInstance, parts: Parts) {
     else socket.destroy()
   })
   service.addHook('preClose', async () => realtime.close())
-  const snapshotMaker = new SnapshotMaker(dataFolder)
+  const snapshotMaker = new SnapshotMaker(database, dataFolder)
   service.addHook('onClose', () => snapshotMaker.close())
 
   const mixes = new Mixes(database, dataFolder)
-  const maker = new MixMaker(dataFolder)
+  const maker = new MixMaker(database, dataFolder)
   service.addHook('onClose', () => maker.close())
   const statuses = new MixStatuses({ mixes, maker, journal })
 

@@ -1,21 +1,23 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { Projects } from '../projects/Projects.ts'
+import { TestStudio } from '../testing/TestStudio.ts'
 import { MixMaker } from './MixMaker.ts'
 
-let folder: string
+const studio = new TestStudio()
 let maker: MixMaker
+beforeAll(async () => {
+  const ada = await studio.createUser('ada')
+  for (const id of ['song', 'other']) new Projects(studio.database).create(id, id, ada)
+})
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'quavella-'))
-  maker = new MixMaker(folder)
+  maker = new MixMaker(studio.database, studio.folder)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
 })
 afterEach(async () => {
   vi.useRealTimers()
   await maker.close()
-  rmSync(folder, { recursive: true })
 })
+afterAll(() => studio.close())
 
 /** Seconds. */
 const pass = (time: number) => vi.advanceTimersByTime(time * 1000)

@@ -1,8 +1,10 @@
 import { availableParallelism } from 'node:os'
+import { hour } from '@quavella/qutils/durations'
 import { ProjectWorkers } from '../journal/ProjectWorkers.ts'
+import type { Database } from '../storage/Database.ts'
 
 /** Half of the processors stay free for answers, snapshots and loops. */
-const most = Math.max(1, Math.floor(availableParallelism() / 2))
+const most = Math.max(2, Math.floor(availableParallelism() / 2))
 /** Milliseconds for which a song has been left alone when it is mixed unasked, and after which it is mixed anyway. */
 const [quiet, longest] = [60_000, 600_000]
 
@@ -15,9 +17,9 @@ interface Plan {
 export class MixMaker extends ProjectWorkers {
   readonly #plans = new Map<string, Plan>()
 
-  constructor(dataFolder: string) {
+  constructor(database: Database, dataFolder: string) {
     const script = new URL('./mixWorker.ts', import.meta.url)
-    super(dataFolder, { result: 'mix', script, most, kept: 1 })
+    super(database, dataFolder, { result: 'mix', script, most, kept: 1, longest: hour })
   }
 
   /** Nobody waits yet: who works on a song leaves it again and again, and one mix in the end will do. */

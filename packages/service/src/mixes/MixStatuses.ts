@@ -158,6 +158,6 @@ export class MixStatuses {
       if (request && request.time >= this.#start && Date.now() - request.time < minute) return 'failed'
     }
     this.request(projectId, how)
-    return 'rendering'
+    return maker.isAtWork(this.#standInFor(projectId)) ? 'rendering' : 'failed'
   }
 }
