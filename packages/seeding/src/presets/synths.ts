@@ -310,8 +310,8 @@ export const synths = [
     'Distant Radio',
     {
       ...{ osc1type: 0, osc2type: 4, oscmix: 0.35, filtertype: 3, filterfrequency: 900, filterresonance: 8 },
-      ...{ filterenvamount: 0, lfo1enabled: 1, lfo1type: 9, lfo1dest: 4, lfo1rate: 4, lfo1clocksync: 1 },
-      ...{ lfo1amount: 0.3, ampattack: 0.1, ampsustain: 1, amprelease: 0.6, velgain: 8 },
+      ...{ filterenvamount: 0, filterkbt: 0.3, lfo1enabled: 1, lfo1type: 9, lfo1dest: 4, lfo1rate: 4 },
+      ...{ lfo1clocksync: 1, lfo1amount: 0.3, ampattack: 0.1, ampsustain: 1, amprelease: 0.6, velgain: 8 },
     },
     [cuts(300, 5000), chorus(0.4, 0.004, 0.7), echo(0.75, 0.24, 0.45), place('cathedral', 0.2)],
   ),
