@@ -16,7 +16,7 @@ test('nobody reads that there are no loops while these are still to come', async
       renderLoop={({ name }) => <p>{name}</p>}
       listRef={null}
       tagsRef={null}
-      keptKey={undefined}
+      kept={undefined}
     />
   )
   const screen = await render(browser())

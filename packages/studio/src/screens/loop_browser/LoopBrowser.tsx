@@ -4,7 +4,7 @@ import { type ReactNode, type Ref, useCallback, useDeferredValue, useMemo } from
 import { t } from '../../i18n/strings.ts'
 import { SearchInput } from '../../ui/controls/SearchInput.tsx'
 import { EmptyState } from '../../ui/lists/EmptyState.tsx'
-import { LongList } from '../../ui/long_list/LongList.tsx'
+import { type KeptRow, LongList } from '../../ui/long_list/LongList.tsx'
 import { textScale } from '../../ui/themes/textScale.ts'
 import { OnboardingKeys } from '../loop_onboarding/OnboardingKeys.ts'
 import styles from './LoopBrowser.module.css'
@@ -47,8 +47,7 @@ interface Props {
   renderLoop: (loop: Loop1, key: string) => ReactNode
   listRef: Ref<HTMLDivElement>
   tagsRef: Ref<HTMLDivElement>
-  /** The row that stays in its place when others come. */
-  keptKey: string | undefined
+  kept: KeptRow | undefined
 }
 
 const keyOf = ({ key }: Row) => key
@@ -64,7 +63,7 @@ export function LoopBrowser({
   renderLoop,
   listRef,
   tagsRef,
-  keptKey,
+  kept,
 }: Props) {
   // What somebody types shows before what it finds.
   const found = useDeferredValue(lists)
@@ -91,7 +90,7 @@ export function LoopBrowser({
             items={rows}
             keyOf={keyOf}
             heightOf={heightOf}
-            keptKey={keptKey}
+            kept={kept}
             onRest={(visible) => onLookAt(collect(visible, ({ loop }) => loop))}
             className={styles.list}
             ref={listRef}

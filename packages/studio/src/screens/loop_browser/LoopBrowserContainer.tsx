@@ -4,6 +4,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { LoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
 import { SplitViewCloseButton } from '../../ui/controls/SplitViewCloseButton.tsx'
 import { scrollToCenterByKey } from '../../ui/controls/scroll_utils.ts'
+import type { KeptRow } from '../../ui/long_list/LongList.tsx'
 import { SplitViewBottomScaffold } from '../../ui/split_view/SplitViewBottomScaffold.tsx'
 import { useStream } from '../../ui/store/useStream.ts'
 import { useSubState } from '../../ui/store/useSubState.ts'
@@ -39,7 +40,7 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
 
   const list = useRef<HTMLDivElement>(null)
   const tags = useRef<HTMLDivElement>(null)
-  const [keptKey, setKeptKey] = useState<string>()
+  const [kept, setKept] = useState<KeptRow>()
   useEffect(() => {
     const [first] = store.get(LoopBrowserState).selectedTagNames
     if (first !== undefined) scrollToCenterByKey(tags.current, `loop-tag-${first}`)
@@ -47,7 +48,7 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
 
   /** Other loops are looked at from the first one on, unless they are looked for from one of them. */
   const startFrom = (row?: string) => {
-    setKeptKey(row)
+    setKept(row === undefined ? undefined : { key: row })
     if (row === undefined) list.current?.scrollTo(0, 0)
   }
   const search = (text: string) => {
@@ -60,7 +61,7 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
       toggleFavourite: (isFavourite, loop) => void browser.toggleFavourite(isFavourite, loop),
       add(loop, row) {
         // Other loops are recommended then, above the list.
-        setKeptKey(row)
+        setKept({ key: row, returns: true })
         void browser.add(loop)
       },
       toggleTag(key, row) {
@@ -99,7 +100,7 @@ export function LoopBrowserContainer({ session, editorController }: EditorProps)
           )}
           listRef={list}
           tagsRef={tags}
-          keptKey={keptKey}
+          kept={kept}
         />
       }
     />

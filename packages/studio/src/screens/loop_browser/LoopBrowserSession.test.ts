@@ -203,23 +203,20 @@ test('one loop is heard at a time, the last one that was touched', async () => {
   expect(state()).toBe('notPlaying')
 })
 
-test('the loop that is heard stays in reach, and falls silent when it is no longer among those looked for', async () => {
+test('the loop that is heard plays on while others are recommended and looked for', async () => {
   const [beat, line, horns] = ['drums', 'bass', 'horns'].map((tag) =>
     loopNamed(tag, { tags: [tag] }),
   ) as Loop1[]
-  const { browser, hear, heard } = await openBrowser(
+  const { browser, hear, heard, state } = await openBrowser(
     {},
     { catalogue: [beat, line, horns] as Loop1[], picks: [line, horns] as Loop1[] },
   )
-  const picks = () => browser.recommendations.value.map(({ name }) => name)
-  await expect.poll(picks).toEqual(['bass', 'horns'])
+  const results = () => browser.results.value?.map(({ name }) => name)
   await hear(beat as Loop1)
-  browser.toggleTag('drums')
-  await expect.poll(picks).toEqual(['drums', 'bass'])
-  expect(heard()).toBe('drums')
   browser.toggleTag('bass')
-  await expect.poll(heard).toBeUndefined()
-  await expect.poll(picks).toEqual(['bass', 'horns'])
+  await expect.poll(results).toEqual(['bass'])
+  expect(browser.recommendations.value.map(({ name }) => name)).toEqual(['bass', 'horns'])
+  expect([heard(), state()]).toEqual(['drums', 'playing'])
 })
 
 test('a loop that can not be had changes nothing but what the user is told', async () => {

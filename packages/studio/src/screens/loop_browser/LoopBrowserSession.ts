@@ -134,15 +134,9 @@ export class LoopBrowserSession {
           map(([search, loops]) => (loops.length > 0 ? loopSearchService.search(...search) : undefined)),
           distinctUntilChanged((a, b) => equals(a, b)),
         )
-        .subscribe((results) => this.show(results)),
+        .subscribe(this.results),
     )
     return subscription
-  }
-
-  /** A loop without a row could neither be stopped nor added: it is no longer heard. */
-  private show(results: readonly Loop1[] | undefined): void {
-    this.results.next(results)
-    if (!results?.some((loop) => this.preview.isPreviewing(loop))) void this.preview.stop()
   }
 
   /** The lane is there as long as the browser is open, also after an undo; a loop that is added takes its place. */
@@ -171,11 +165,7 @@ export class LoopBrowserSession {
     if (this.state.get(LoopBrowserState).searchQuery !== '') return this.recommendations.next([])
     try {
       const loops = await this.needs.loopRecommendationService.getLoopRecommendations()
-      if (refresh !== this.refreshes) return
-      // Others take the place of the loop that is heard, and its row among the results may be far away.
-      const { item: heard } = this.preview.previewed.value
-      const isInReach = !heard || loops.some(({ id }) => id === heard.id)
-      this.recommendations.next(isInReach ? loops : [heard, ...loops.slice(0, -1)])
+      if (refresh === this.refreshes) this.recommendations.next(loops)
     } catch (error) {
       this.tellOfFailure(error, 'Failed to recommend loops')
     }

@@ -67,6 +67,7 @@ export const LoopItem = memo((props: Props) => {
 const FavouriteButton = ({ loop, isFavourite, actions }: Props) => (
   <IconButton
     icon={isFavourite ? 'heart' : 'heartInactive'}
+    iconWidth={20}
     aria-label={t.contributor.favourite}
     aria-pressed={isFavourite}
     data-testid={`favourite-loop-${loop.id}-button`}

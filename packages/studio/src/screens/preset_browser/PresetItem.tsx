@@ -52,7 +52,7 @@ export const PresetItem = memo(({ preset, isApplied, previewState, actions, onDo
           )}
         </Pressable>
       }
-      end={isApplied && <RowAction icon="ok" aria-label={t.studio.done} onPress={onDone} />}
+      end={isApplied && <RowAction icon="ok" iconWidth={20} aria-label={t.studio.done} onPress={onDone} />}
     />
   )
 })

@@ -5,13 +5,15 @@ import { Pressable, type PressableProps } from './Pressable.tsx'
 
 interface Props extends PressableProps {
   icon: TamaroIconName
+  /** In pixels. */
+  iconWidth?: number
   /** For screen readers. */
   'aria-label': string
 }
 
-/** A bare icon to press, 16 wide in a field of 40. */
-export const IconButton = ({ icon, className = '', ...rest }: Props) => (
+/** A bare icon to press in a field of 40. */
+export const IconButton = ({ icon, iconWidth = 16, className = '', ...rest }: Props) => (
   <Pressable {...rest} className={`${styles.button} ${className}`}>
-    <TamaroIcon icon={icon} width={16} />
+    <TamaroIcon icon={icon} width={iconWidth} />
   </Pressable>
 )

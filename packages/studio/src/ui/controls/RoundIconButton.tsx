@@ -9,6 +9,8 @@ import { Tooltip } from './Tooltip.tsx'
 
 export interface RoundIconButtonProps extends PressableProps {
   icon: TamaroIconName
+  /** In pixels. */
+  iconWidth?: number
   /** For the icon. */
   themeSet?: ThemeSet | undefined
   background?: PressColors | undefined
@@ -24,6 +26,7 @@ export interface RoundIconButtonProps extends PressableProps {
 
 export function RoundIconButton({
   icon,
+  iconWidth = 18,
   onPress,
   themeSet,
   background,
@@ -46,7 +49,12 @@ export function RoundIconButton({
       style={{ width, height, padding: iconPadding, ...outline, ...pressStyle(background), ...style }}
       onPress={onPress}
     >
-      <TamaroIcon icon={icon} width={18} themeSet={themeSet} token={onPress ? 'textBase' : disabledToken} />
+      <TamaroIcon
+        icon={icon}
+        width={iconWidth}
+        themeSet={themeSet}
+        token={onPress ? 'textBase' : disabledToken}
+      />
     </Pressable>
   )
   return tooltip ? <Tooltip text={tooltip}>{button}</Tooltip> : button

@@ -1,18 +1,18 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { LongList } from './LongList.tsx'
+import { type KeptRow, LongList } from './LongList.tsx'
 
 const numbers = (from: number, to: number) => Array.from({ length: to - from }, (_, index) => from + index)
 const heightOf = (number: number) => (number % 10 === 0 ? 20 : 40)
 
 test('only rows near the view exist, and what one looks at stays there when others come above it', async () => {
   let visible: readonly number[] = []
-  const list = (items: readonly number[], keptKey?: string) => (
+  const list = (items: readonly number[], kept?: KeptRow) => (
     <LongList
       items={items}
       heightOf={heightOf}
       keyOf={String}
-      keptKey={keptKey}
+      kept={kept}
       onRest={(shown) => {
         visible = shown
       }}
@@ -42,12 +42,38 @@ test('only rows near the view exist, and what one looks at stays there when othe
   await screen.rerender(
     list(
       numbers(0, 5000).filter((number) => number % 3 === 1),
-      '1003',
+      { key: '1003' },
     ),
   )
   expect(topOf(1003)).toBe(before)
   await screen.rerender(list([7]))
   await expect.poll(() => visible).toEqual([7])
+})
+
+test.each([
+  ['at its beginning', 0, 0],
+  ['further down', 380, 760],
+])('a list that stands %s as rows come above the one that stays ends there', async (_, start, end) => {
+  const list = (items: readonly number[]) => (
+    <LongList
+      items={items}
+      heightOf={heightOf}
+      keyOf={String}
+      kept={{ key: '13', returns: true }}
+      start={start}
+      data-testid="list"
+      style={{ height: 200 }}
+    >
+      {(number) => number}
+    </LongList>
+  )
+  const screen = await render(list(numbers(0, 100)))
+  const scroller = screen.getByTestId('list').element()
+  const places: number[] = []
+  scroller.addEventListener('scroll', () => places.push(scroller.scrollTop))
+  await screen.rerender(list([...numbers(1000, 1010), ...numbers(0, 100)]))
+  await expect.poll(() => places.at(-1)).toBe(end)
+  expect(places[0]).toBeGreaterThan(start)
 })
 
 test('a list can go at any moment, also right after other items came', async () => {

@@ -8,9 +8,17 @@ import {
   useMemo,
   useRef,
 } from 'react'
+import { scrollTo } from '../controls/scroll_utils.ts'
 import styles from './LongList.module.css'
 import { placeRows, rowAt } from './rowPlaces.ts'
 import { useRowsNearView } from './useRowsNearView.ts'
+
+/** A row that stays where the user sees it when other items come. */
+export interface KeptRow {
+  readonly key: string
+  /** Only for a moment: a list that stood at its beginning glides back there, to what has come above the row. */
+  readonly returns?: boolean
+}
 
 interface Props<Item> extends Omit<ComponentProps<'div'>, 'children'> {
   items: readonly Item[]
@@ -19,8 +27,8 @@ interface Props<Item> extends Omit<ComponentProps<'div'>, 'children'> {
   /** Each item has its own. */
   keyOf: (item: Item) => string
   children: (item: Item) => ReactNode
-  /** The row that stays where the user sees it when other items come, in place of the topmost one. */
-  keptKey?: string | undefined
+  /** In place of the topmost row. */
+  kept?: KeptRow | undefined
   /** Where it opens, in pixels from its beginning. */
   start?: number
   /** Comes with what is in view once the list stands still for a moment. */
@@ -55,7 +63,7 @@ export function LongList<Item>({
   heightOf,
   keyOf,
   children,
-  keptKey,
+  kept,
   start = 0,
   onRest,
   ref,
@@ -80,11 +88,13 @@ export function LongList<Item>({
     const { items: former, places } = laidOut.current
     laidOut.current = list
     const topmost = former[rowAt(places, element.scrollTop)]
-    const kept = keptKey ?? (topmost && element.scrollTop > 0 ? keyOf(topmost) : undefined)
-    if (kept === undefined || former === items) return
-    const [before, after] = [former, items].map((some) => some.findIndex((item) => keyOf(item) === kept))
+    const isAtStart = element.scrollTop === 0
+    const key = kept?.key ?? (topmost && !isAtStart ? keyOf(topmost) : undefined)
+    if (key === undefined || former === items) return
+    const [before, after] = [former, items].map((some) => some.findIndex((item) => keyOf(item) === key))
     const [from, to] = [places[before ?? -1], list.places[after ?? -1]]
     if (from !== undefined && to !== undefined) element.scrollTop += to - from
+    if (kept?.returns && isAtStart) void scrollTo(element, 0)
   })
   useLayoutEffect(keepPlace, [list])
   // Before the first rows are made: those at the beginning would be for nothing.
