@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 import styles from './HorizontalZoomListener.module.css'
 import { Pinch } from './Pinch.ts'
+import { takeDrags } from './takeDrags.ts'
 
 interface Props {
   /** The present zoom value, such as the seconds in view. */
@@ -88,6 +89,7 @@ function connectPinch(
   window.addEventListener('pointerup', leave, options)
   window.addEventListener('pointercancel', leave, options)
   element.addEventListener('touchstart', touch, options)
+  takeDrags(element, () => pinch.isMultiTouch, connection.signal)
   element.addEventListener('wheel', turn, { ...options, passive: false })
   mark()
   return () => connection.abort()

@@ -1,4 +1,5 @@
 import type { Gestures, PointerInput } from './Gestures.ts'
+import { takeDrags } from './takeDrags.ts'
 
 const touchActions = { x: 'pan-y', y: 'pan-x', both: 'none' }
 
@@ -83,6 +84,7 @@ export function connectGestures(element: HTMLElement, gestures: Gestures): () =>
     },
     { signal: connection.signal },
   )
+  takeDrags(element, () => gestures.isDragging, connection.signal)
   return () => {
     connection.abort()
     following.abort()

@@ -1,10 +1,10 @@
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { useState } from 'react'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { pitchesOf } from '../../../song/note_entry/note_scale.ts'
-import { type Finger, fingers, middleOf } from '../../../testing/fingers.ts'
+import { type Finger, fingers, middleOf, swipe } from '../../../testing/fingers.ts'
 import { DrumLayout } from './DrumLayout.tsx'
 import { PianoLayout } from './PianoLayout.tsx'
 import type { Notes } from './PlayingFingers.ts'
@@ -86,6 +86,26 @@ test('nothing hangs when keys go, when the app loses the focus, or when all clos
   await screen.unmount()
   expect(sounding.size).toBe(0)
   await hear()
+})
+
+test('a tap right after a quick slide over the keys presses what it lands on', async () => {
+  const { on, heard } = await openKeys()
+  const button = document.body.appendChild(document.createElement('button'))
+  onTestFinished(() => button.remove())
+  Object.assign(button.style, {
+    position: 'fixed',
+    top: '420px',
+    left: '20px',
+    width: '40px',
+    height: '40px',
+  })
+  const press = vi.fn()
+  button.addEventListener('click', press)
+  await swipe([on('C3'), on('D3'), on('E3'), on('G3'), on('A3')])
+  expect(heard.length).toBeGreaterThan(4)
+  await fingers(middleOf(button))
+  await fingers()
+  await expect.poll(() => press.mock.calls.length, { timeout: 1000 }).toBe(1)
 })
 
 test('two fingers take turns on a pad, which they do not leave', async () => {

@@ -1,5 +1,6 @@
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { type RefObject, useEffect, useState } from 'react'
+import { takeDrags } from '../../../ui/gestures/takeDrags.ts'
 import { connectFingers } from '../connectFingers.ts'
 import { type KeyPlace, type Notes, PlayingFingers } from './PlayingFingers.ts'
 
@@ -24,7 +25,13 @@ export function useKeys(
   const [fingers] = useState(() => new PlayingFingers(notes, options))
   useEffect(() => {
     const element = surface.current as HTMLElement
-    return connectFingers(element, fingers, (event) => keyAt(element, event))
+    const disconnect = connectFingers(element, fingers, (event) => keyAt(element, event))
+    const connection = new AbortController()
+    takeDrags(element, () => true, connection.signal)
+    return () => {
+      connection.abort()
+      disconnect()
+    }
   }, [surface, fingers])
   return fingers
 }
