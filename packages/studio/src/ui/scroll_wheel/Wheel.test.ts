@@ -107,6 +107,25 @@ test('follows its owner without talking back, however fast the values come', () 
   expect(reports).toEqual(['91', '91', 'end 91'])
 })
 
+test('takes the value that it turns to for whoever cannot wait, and says no more on its way there', () => {
+  const { wheel, reports, clock } = setUp(60, tempo)
+  wheel.scroller.beginDrag()
+  wheel.scroller.endDrag(300)
+  clock.advance(100)
+  const { destination } = wheel.scroller
+  reports.length = 0
+  wheel.takeDestination()
+  const chosen = tempo.valueAt(destination)
+  expect(chosen).toBeGreaterThan(65)
+  expect(reports).toEqual([`${chosen}`, `end ${chosen}`])
+  clock.advance(3000)
+  expect([wheel.scroller.offset, wheel.value, reports.length]).toEqual([destination, chosen, 2])
+  wheel.takeDestination()
+  wheel.scroller.beginDrag()
+  wheel.scroller.dragBy(7)
+  expect(reports.slice(2)).toEqual([`${chosen + 1}`])
+})
+
 test('each key press is a gesture of its own', () => {
   const { wheel, reports } = setUp(-9.957, volume)
   wheel.step(1)

@@ -105,6 +105,16 @@ export class Wheel<Value> {
     this.owner.onChangeEnd?.(value)
   }
 
+  /** Takes the value that it is turning to, without waiting until it is there. */
+  takeDestination(): void {
+    const { destination, offset } = this.scroller
+    if (destination === offset) return
+    this.report(this.scale.valueAt(destination))
+    this.obeys = true
+    if (this.isUsers) this.owner.onChangeEnd?.(this.current)
+    this.isUsers = false
+  }
+
   /** Moves on by keyboard: each press is a whole gesture. */
   step(steps: number): void {
     const value = this.scale.step(this.current, steps)

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Wheel, type WheelOwner, type WheelScale } from './Wheel.ts'
 
 const stepsOfKeys: Record<string, number> = {
@@ -40,6 +40,17 @@ export function useWheel<Value>(
     speak(wheel.value)
     return wheel.onValue(speak)
   })
+
+  // Whoever goes on to something else, such as "Done", means the value that the wheel is turning to.
+  useEffect(() => {
+    const goOn = ({ target }: Event) => {
+      if (!frame.current?.contains(target as Node)) wheel.takeDestination()
+    }
+    const connection = new AbortController()
+    const options = { capture: true, signal: connection.signal }
+    for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, goOn, options)
+    return () => connection.abort()
+  }, [wheel])
 
   const onKeyDown = (event: KeyboardEvent) => {
     const steps = stepsOfKeys[event.key]

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { t } from '../../../i18n/strings.ts'
+import { fingers, middleOf, swipe } from '../../../testing/fingers.ts'
 import { Modal } from '../../../ui/modal/Modal.ts'
 import { ModalHost } from '../../../ui/modal/ModalHost.tsx'
 import { openModal } from '../../../ui/modal/showModal.ts'
@@ -25,4 +26,22 @@ test.each<[string, number, number, isDialog: boolean]>([
   // The row is higher than its text.
   expect(edge(dialog.element()) - edge(last.element())).toBeGreaterThanOrEqual(28)
   expect(dialog.element().scrollHeight).toBe(dialog.element().clientHeight)
+})
+
+test('"Done" takes the tempo that a quick swipe of the ruler leads to', async () => {
+  await page.viewport(390, 844)
+  const done: number[] = []
+  const take = async (bpm: number) => void done.push(bpm)
+  const screen = await render(<ChangeTempo songBpm={60} onClose={() => {}} onDone={take} />)
+  const ruler = screen.getByRole('slider')
+  const [x, y] = middleOf(ruler.element())
+  const button = middleOf(screen.getByText(t.studio.done).element())
+  await swipe([60, 45, 20, -10, -40].map((way) => [x + way, y]))
+  const passed = Number(ruler.element().getAttribute('aria-valuenow'))
+  await fingers(button)
+  await fingers()
+  await expect.poll(() => done).toHaveLength(1)
+  expect(done[0]).toBeGreaterThan(passed + 5)
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  await expect.element(ruler).toHaveAttribute('aria-valuenow', String(done[0]))
 })
