@@ -35,14 +35,22 @@ const pressItem = async (page: Page, testId: string) => {
   await item.tap()
 }
 
-async function openFirstSong(visitor: Singer) {
+async function listFirstSong(visitor: Singer) {
   new FirstSong(app.studio.database, app.studio.folder).give(visitor.user)
   const [{ projects }] = (await visitor.get(folderCalls.searchSkeleton.path)).json()
   const [{ id, title }] = projects as [{ id: string; title: string }]
   const page = await app.enter(visitor)
-  await page.getByRole('button', { name: `Project: ${title}` }).tap()
-  await page.getByTestId('play-button').waitFor()
-  return { page, projectId: id }
+  const open = async () => {
+    await page.getByRole('button', { name: `Project: ${title}` }).tap()
+    await page.getByTestId('play-button').waitFor()
+  }
+  return { page, projectId: id, open }
+}
+
+async function openFirstSong(visitor: Singer) {
+  const { open, ...song } = await listFirstSong(visitor)
+  await open()
+  return song
 }
 
 test('a newcomer hears their first song, changes it, and finds it changed after a reload', async () => {
@@ -138,18 +146,21 @@ test('those who make the app share a song as their own device mixes it', async (
   const settings = join(app.studio.folder, 'settings.json')
   await writeFile(settings, '{"staffEmailDomain": "@example.org"}')
   onTestFinished(() => rm(settings))
-  const { page } = await openFirstSong(await app.studio.signIn('mia'))
-  const late = Promise.withResolvers<void>()
-  await page.route('**/*.not', (route) => late.promise.then(() => route.continue()))
-  await page.reload()
+  const { page, open } = await listFirstSong(await app.studio.signIn('mia'))
+  const late = ['*.not', 'sampinst/**'].map((files) => ({ files, ...Promise.withResolvers<void>() }))
+  for (const { files, promise } of late)
+    await page.route(`**/${files}`, (route) => promise.then(() => route.continue()))
+  await open()
   let isShared = false
   const download = page.waitForEvent('download', { timeout: mixing }).finally(() => {
     isShared = true
   })
   await page.getByRole('button', { name: 'Mixdown' }).tap()
-  await page.waitForTimeout(15_000)
-  expect(isShared).toBe(false)
-  late.resolve()
+  for (const { files, resolve } of late) {
+    await page.waitForTimeout(15_000)
+    expect(isShared, files).toBe(false)
+    resolve()
+  }
   const file = await download
   expect(file.suggestedFilename()).toBe('Paper Boats.wav')
   expect((await stat(await file.path())).size).toBeGreaterThan(90 * 48_000 * 4)

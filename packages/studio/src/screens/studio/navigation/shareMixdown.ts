@@ -1,6 +1,8 @@
 import { AudioPreviewController } from '@quavella/acp/audio/mixdown/AudioPreviewController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { canPlayNotes } from '@quavella/acp/sampler/canPlay'
 import { StorageKey } from '@quavella/acp/storage/StorageApi'
+import type { Project } from '@quavella/qproject/project/Project'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { filter, firstValueFrom, map } from 'rxjs'
 import type { StudioSession } from '../../studio_session/StudioSession.ts'
@@ -9,13 +11,13 @@ const sampleRate = 48_000
 /** In seconds, for what still sounds behind the last region. */
 const tail = 5
 
-/** Mixes the open song on this device, as it is once its content is here, and hands it to other apps. */
+const isHere = (project: Project) => project.finishedLoadingBlobs && project.tracks.values.every(canPlayNotes)
+
+/** Mixes the open song on this device, as it is once all that sounds is here, and hands it to other apps. */
 export async function shareMixdown({ needs, store }: Pick<StudioSession, 'needs' | 'store'>): Promise<void> {
   const projects = store.stateStream(ProjectState).pipe(map((state) => state.project))
   const { id } = store.get(ProjectState).project
-  const open = await firstValueFrom(
-    projects.pipe(filter((project) => project.id !== id || project.finishedLoadingBlobs)),
-  )
+  const open = await firstValueFrom(projects.pipe(filter((project) => project.id !== id || isHere(project))))
   // The user has gone elsewhere.
   if (open.id !== id) return
   const project = open.copy({ id: createUuid() })
