@@ -40,6 +40,19 @@ test('says so when the file holds something else', () => {
   expect(() => new Database(folder)).toThrow('is damaged')
 })
 
+test('reads no more at once than there is memory for', () => {
+  const database = new Database(folder)
+  const read = (count: number) =>
+    database.all(
+      'SELECT hex(zeroblob(5000000)) AS text, value FROM json_each(?)',
+      JSON.stringify(Array(count)),
+    )
+  expect(read(2)).toHaveLength(2)
+  expect(() => read(7)).toThrow('at once')
+  expect(read(2)).toHaveLength(2)
+  database.close()
+})
+
 test('a transaction happens as a whole or not at all, with those inside it', () => {
   const database = new Database(folder, steps)
   const add = (text: string) =>

@@ -11,6 +11,9 @@ interface WaitingWork {
   readonly reject: (error: unknown) => void
 }
 
+/** Characters that one question may bring into memory. */
+const mostRead = 64_000_000
+
 /**
  * The records of a data folder. A statement outside a transaction is one of its own; what has been written
  * when a call returns survives the end of the process, and a power cut. Several processes may have the same
@@ -67,8 +70,16 @@ export class Database {
     return this.#prepare(sql).get(...values) as Row | undefined
   }
 
+  /** Fails when the rows hold so much that they would fill the memory: some lists are as long as a user makes them. */
   all<Row>(sql: string, ...values: SQLInputValue[]): Row[] {
-    return this.#prepare(sql).all(...values) as Row[]
+    const rows: Row[] = []
+    let length = 0
+    for (const row of this.#prepare(sql).iterate(...values)) {
+      for (const name in row) length += (row[name] as { length?: number } | null)?.length ?? 0
+      if (length > mostRead) throw new Error(`More than ${mostRead} characters were to be read at once.`)
+      rows.push(row as Row)
+    }
+    return rows
   }
 
   /** The number of changed rows, and the id of the row that was put in last. */
