@@ -19,11 +19,15 @@ export class StemProjects {
     return row && { id: projectId, version, stems: JSON.parse(row.stems) }
   }
 
-  /** Gives up the audio of earlier stems, but for young one, which somebody may be about to name. */
+  /**
+   * Gives up earlier stems, whatever their version, and their audio, but for young one, which somebody may be about to
+   * name.
+   */
   replace({ id, version, stems }: StemProject) {
     this.#database.transaction(() => {
+      this.#database.run('DELETE FROM stem_projects WHERE project_id = ?', id)
       this.#database.run(
-        'INSERT OR REPLACE INTO stem_projects (project_id, version, stems) VALUES (?, ?, ?)',
+        'INSERT INTO stem_projects (project_id, version, stems) VALUES (?, ?, ?)',
         id,
         version,
         JSON.stringify(stems),
