@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
+import { Projects } from '@quavella/service/projects/Projects'
 import { LearningPlatforms } from '@quavella/service/signin/LearningPlatforms'
 import { LinkedAccounts } from '@quavella/service/signin/LinkedAccounts'
 import type { Page } from 'playwright-core'
@@ -118,13 +119,9 @@ describe('the web experience', () => {
   async function takePhone(name: string, path = '') {
     const visitor = await app.studio.signIn(name)
     const { database } = app.studio
-    const { id } = visitor.user
-    database.run(`INSERT INTO projects VALUES (?, 'Night Bus', ?, x'00', ?, 0, 0)`, `${name}song`, id, name)
-    database.run(
-      `INSERT INTO members SELECT ?, user_id, id, 'i', 0 FROM folders WHERE user_id = ?`,
-      `${name}song`,
-      id,
-    )
+    const projectId = `${name}song`
+    new Projects(database).create(projectId, 'Night Bus', visitor.user)
+    database.run('UPDATE projects SET invite_ref = ? WHERE id = ?', name, projectId)
     const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'false' })
     const page = await app.takePhone(path, { storageState })
     const memory = (key: string) => page.evaluate((key) => localStorage.getItem(key), key)

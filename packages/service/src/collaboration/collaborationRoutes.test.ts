@@ -128,7 +128,7 @@ async function join(person: Person, projectId: string) {
   const heard: [string | undefined, unknown][] = []
   const channel = client.channels.get(projectId, { cipher: { key } })
   await channel.subscribe(({ name, data }) => heard.push([name, data]))
-  const save = (clientUuid: string, publish: boolean) =>
+  const save = (clientUuid: string, publish: boolean, opData = '[{"type":"Step"}]') =>
     person.post(pathTo(journalCalls.save.path, { projectId }), {
       connectionKey: client.connection.id,
       publish,
@@ -136,7 +136,7 @@ async function join(person: Person, projectId: string) {
         {
           projectId,
           sequenceNo: 0,
-          opData: '[{"type":"Step"}]',
+          opData,
           clientUuid,
           name: 'Step',
           externalUserId: person.user.id,
@@ -163,7 +163,13 @@ test('members hear of each other’s edits while they are members', async () => 
     sequenceNumber: 2,
     locallyCreated: expect.stringMatching(/^\d{4}-.*Z$/),
   }
-  expect(other.heard).toEqual([['journal_entry', entry]])
+  // What is too long for a message is looked for.
+  await one.save('e3', true, JSON.stringify([{ type: 'x'.repeat(100_000) }]))
+  const heard = [
+    ['journal_entry', entry],
+    ['resync', ''],
+  ]
+  await expect.poll(() => other.heard).toEqual(heard)
 
   const token = (await ada.get(pathTo(realtimeCalls.authenticate.path, { projectId: 'live' }))).json()
   const occupancy = (projectId: string, authorization: string) =>

@@ -2,6 +2,7 @@ import { object } from '@quavella/qutils/codecs'
 import { fromUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
 import { contentCalls as calls, storagePrefix } from '@quavella/qv_api_client/contract/content'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
+import { longestText } from '../accounts/limitTexts.ts'
 import type { User } from '../accounts/User.ts'
 import type { Journal } from '../journal/Journal.ts'
 import type { Projects } from '../projects/Projects.ts'
@@ -11,7 +12,6 @@ import type { Content, ContentKind, Contents } from './Contents.ts'
 import type { StemProjects } from './StemProjects.ts'
 import type { StoredFiles } from './StoredFiles.ts'
 
-const longestText = 8_000_000
 const lasting = 'private, max-age=31536000, immutable'
 
 interface ContentParts {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { User } from '../accounts/User.ts'
+import { ServiceError } from '../requests/ServiceError.ts'
 import type { Database } from '../storage/Database.ts'
 
 export interface NewEntry {
@@ -26,6 +27,14 @@ const entryOf = ({ id, username, firstName, lastName, ...entry }: EntryRow): Sto
   author: { id, username, firstName, lastName },
 })
 
+/**
+ * Bytes that the commands of a project may have for each of its entries, and once on top of that. People need half of
+ * it; with more, nobody could open the project any more.
+ */
+const [each, spare] = [1000, 16_000_000]
+/** Entries of which the texts are in memory at once. */
+const page = 1000
+
 /** Every edit of every project, numbered 1, 2, 3, … in each. */
 export class Journal {
   readonly #database: Database
@@ -46,6 +55,12 @@ export class Journal {
       )
       .reverse()
       .map(entryOf)
+  }
+
+  /** All entries with these numbers, which may be very many. */
+  *read(projectId: string, first: number, last: number): Generator<StoredEntry> {
+    for (let start = first; start <= last; start += page)
+      yield* this.entries(projectId, start, Math.min(last, start + page - 1), page)
   }
 
   /** Keeps all entries or none. One that the project already has stays as it is, so a save may be repeated. */
@@ -73,11 +88,23 @@ export class Journal {
         added.push(fresh)
         return fresh
       })
-      if (added.length > 0) {
-        this.#database.run('UPDATE projects SET updated = ? WHERE id = ?', created, projectId)
-      }
+      if (added.length > 0) this.#grow(projectId, added)
       return { stored, added }
     })
+  }
+
+  #grow(projectId: string, added: readonly StoredEntry[]) {
+    const { created, number } = added.at(-1) as StoredEntry
+    const bytes = added.reduce((sum, { opData }) => sum + Buffer.byteLength(opData), 0)
+    const project = this.#database.get<{ written: number }>(
+      'UPDATE projects SET updated = ?, written = written + ? WHERE id = ? RETURNING written',
+      created,
+      bytes,
+      projectId,
+    )
+    if (bytes > each * added.length && (project?.written ?? 0) > each * number + spare) {
+      throw new ServiceError('BadRequestException', 'The project holds too much for an edit as long as this.')
+    }
   }
 
   /** Keeps the entries, each a JSON text of commands, with which a project comes into being. */

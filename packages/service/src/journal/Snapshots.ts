@@ -11,6 +11,9 @@ export interface Snapshot {
 /** As many of the latest ones stay; people open those, and undo what lies shortly before them. */
 const newest = 5
 
+/** Bytes of a snapshot that apps open. */
+const largest = 32_000_000
+
 /** Projects as they stood at some number of their journal. */
 export class Snapshots {
   readonly #database: Database
@@ -71,14 +74,18 @@ export class Snapshots {
     )?.data
   }
 
-  /** Whoever opens one in which notes have yet to be brought together would never know of those that it lacks. */
+  /**
+   * Whoever opens one in which notes have yet to be brought together would never know of those that it lacks. No page
+   * could open a very large one.
+   */
   newestToOpen(projectId: string, last: number): (Snapshot & { readonly data: string }) | undefined {
     return this.#database.get(
       `SELECT number, created, data FROM snapshots
-        WHERE project_id = ? AND number <= ? AND data IS NOT NULL AND NOT awaits_merge
+        WHERE project_id = ? AND number <= ? AND octet_length(data) <= ? AND NOT awaits_merge
         ORDER BY number DESC LIMIT 1`,
       projectId,
       last,
+      largest,
     )
   }
 }

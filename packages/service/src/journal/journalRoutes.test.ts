@@ -84,6 +84,17 @@ test('keeps long entries', async () => {
   expect((await save(entry('long', { opData }))).json()[0].opData).toBe(opData)
 })
 
+test('lets nobody write so much into a project that others could not open it', async () => {
+  const { entry, save, load } = await makeProject('stuffed')
+  const opData = JSON.stringify([{ type: 'SetProjectTitle', title: 'x'.repeat(7_000_000) }])
+  const long = (clientUuid: string) => save(entry(clientUuid, { opData }))
+  expect(numbers(await long('a'))).toEqual([2])
+  expect(numbers(await long('b'))).toEqual([3])
+  expect((await long('c')).json()).toMatchObject({ name: 'BadRequestException' })
+  expect(numbers(await save(entry('d')))).toEqual([4])
+  expect(numbers(await load(1, 9, 9))).toEqual([1, 2, 3, 4])
+})
+
 test('keeps an edit that is called after the longest name', async () => {
   const { entry, save } = await makeProject('renamed')
   const name = `Undo Rename track to ${'ä'.repeat(longestLine)}`

@@ -7,6 +7,7 @@ import {
   type PublishedEntry,
   snapshotCalls,
 } from '@quavella/qv_api_client/contract/journal'
+import { longestText } from '../accounts/limitTexts.ts'
 import { describeAuthor } from '../accounts/User.ts'
 import type { Projects } from '../projects/Projects.ts'
 import type { RealtimeHost } from '../realtime/RealtimeHost.ts'
@@ -16,9 +17,10 @@ import type { Journal, StoredEntry } from './Journal.ts'
 import type { SnapshotMaker } from './SnapshotMaker.ts'
 import type { Snapshots } from './Snapshots.ts'
 
+/** Characters of commands. */
+const longestMessage = 100_000
 /** Milliseconds after which whoever opens a song goes without its first snapshot, and plays the whole journal. */
 const longestWait = 10_000
-const maxBody = 32 * 1024 * 1024
 
 const describeEntry = (projectId: string, entry: StoredEntry, origin: string): Entry => ({
   projectId,
@@ -74,7 +76,7 @@ export const journalRoutes = [
     },
   ),
 
-  answering<JournalParts>({ bodyLimit: maxBody })(
+  answering<JournalParts>({ bodyLimit: longestText })(
     journalCalls.save,
     async (sent, { user, origin }, { projects, journal, realtime }) => {
       const { connectionKey, entries, publish } = sent
@@ -89,8 +91,10 @@ export const journalRoutes = [
       const author = { userId: String(user.id), connectionId: connectionKey }
       const tell = (name: JournalMessageName, data: unknown) =>
         realtime.publish(project.id, project.channelKey, { name, data, ...author })
-      if (publish) for (const entry of added) tell('journal_entry', publishedEntry(entry))
-      // Somebody may have joined whom the author does not know of yet.
+      // A message is in memory once for each who is slow to read it.
+      const isShort = added.every(({ opData }) => opData.length < longestMessage)
+      if (publish && isShort) for (const entry of added) tell('journal_entry', publishedEntry(entry))
+      // Whoever is there looks for themselves. Somebody may have joined whom the author does not know of yet.
       else if (added.length > 0) tell('resync', '')
       return stored.map((entry) => describeEntry(project.id, entry, origin))
     },

@@ -17,8 +17,10 @@ import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { Member } from '../testing/Member.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
+import { Journal } from './Journal.ts'
 import { SnapshotMaker } from './SnapshotMaker.ts'
 import { Snapshots } from './Snapshots.ts'
+import { takeSnapshot } from './takeSnapshot.ts'
 
 const studio = new TestStudio()
 let ada: Awaited<ReturnType<TestStudio['signIn']>>
@@ -124,6 +126,19 @@ test('few snapshots stay: the latest, and the last with content of each thousand
   // The project may have been deleted while the snapshot was taken.
   snapshots.keep('deleted', 1, '{}')
   expect(snapshots.newest('deleted', 1, 1)).toBeUndefined()
+})
+
+test('a song that was never left for very long is stored piece by piece', async () => {
+  await makeProject('endless')
+  const edits = Array.from(
+    { length: 20_000 },
+    (_, step) => `[{"type":"SetBpm","newBpm":${60 + (step % 90)}}]`,
+  )
+  new Journal(studio.database).begin('endless', ada.user, ...edits)
+  await takeSnapshot(studio.database, 'endless')
+  const snapshots = new Snapshots(studio.database)
+  const found = [20_000, 20_001].map((number) => snapshots.newestToOpen('endless', number))
+  expect(found.map((snapshot) => JSON.parse(snapshot?.data ?? '').bpm)).toEqual([78, 79])
 })
 
 test('what lies before all snapshots can be undone', async () => {

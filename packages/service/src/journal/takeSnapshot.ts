@@ -11,17 +11,25 @@ import { nameContent } from './nameContent.ts'
 import { readEntry, replayHistory } from './replayJournal.ts'
 import { Snapshots } from './Snapshots.ts'
 
+/** Entries after which one more snapshot is taken on the way: memory holds the project as it was before each of them. */
+const longestWay = 20_000
+
 /** Keeps the project as the latest entry of its journal left it, unless that has been done. */
 export async function takeSnapshot(database: Database, projectId: string) {
   const journal = new Journal(database)
   const snapshots = new Snapshots(database)
   const last = journal.highestNumber(projectId)
-  if (last === 0 || snapshots.newest(projectId, last, last)) return
-  const { snapshot, entries } = findStart(journal, snapshots, projectId, last)
-  const root = await replayHistory(projectId, snapshot?.data, entries)
-  const { project } = root.get(ProjectState)
-  const stored = isBlank(project) ? null : encodeJson(nameContent(database, projectId, writeProject(project)))
-  snapshots.keep(projectId, last, stored, awaitsMerge(root))
+  let number = snapshots.newest(projectId, 1, last)?.number ?? 0
+  while (number < last) {
+    number = Math.min(number + longestWay, last)
+    const { snapshot, entries } = findStart(journal, snapshots, projectId, number)
+    const root = await replayHistory(projectId, snapshot?.data, entries)
+    const { project } = root.get(ProjectState)
+    const stored = isBlank(project)
+      ? null
+      : encodeJson(nameContent(database, projectId, writeProject(project)))
+    snapshots.keep(projectId, number, stored, awaitsMerge(root))
+  }
 }
 
 /** Once stored, a project has a tempo of its own, and no longer takes that of its first loop. */
@@ -32,7 +40,7 @@ function findStart(journal: Journal, snapshots: Snapshots, projectId: string, la
   for (let limit = last; ; ) {
     const snapshot = snapshots.newestToOpen(projectId, limit)
     const { number = 0 } = snapshot ?? {}
-    const entries = journal.entries(projectId, number + 1, last, last).map(readEntry)
+    const entries = Array.from(journal.read(projectId, number + 1, last), readEntry)
     const switched = findSwitches(entries).map(
       ({ journalEntryId }) => journal.find(projectId, journalEntryId)?.number ?? last,
     )

@@ -8,6 +8,7 @@ import { Accounts } from '../accounts/Accounts.ts'
 import { admitRequests } from '../accounts/admitRequests.ts'
 import { Entrance } from '../accounts/Entrance.ts'
 import { KnownDevices } from '../accounts/KnownDevices.ts'
+import { limitTexts } from '../accounts/limitTexts.ts'
 import { PasswordGuard } from '../accounts/PasswordGuard.ts'
 import { Sessions } from '../accounts/Sessions.ts'
 import { PushMessages } from '../messages/PushMessages.ts'
@@ -61,6 +62,7 @@ export function createService(settings: Settings, isSound = async () => true): F
       zlibOptions: { level: 1 },
     })
     admitRequests(service, sessions)
+    limitTexts(service)
     serveAll(service, { settings, database, sessions, pushMessages, isSound })
   })
   return service

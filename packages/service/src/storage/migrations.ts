@@ -348,4 +348,10 @@ export const migrations: readonly string[] = [
   -- When a provider or a learning platform said whose session it is, if one did.
   ALTER TABLE sessions ADD COLUMN vouched INTEGER;
   `,
+  `
+  -- Bytes of all commands in the journal.
+  ALTER TABLE projects ADD COLUMN written INTEGER NOT NULL DEFAULT 0;
+  UPDATE projects SET written =
+    (SELECT ifnull(sum(octet_length(commands)), 0) FROM journal WHERE project_id = projects.id);
+  `,
 ]

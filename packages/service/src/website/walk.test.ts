@@ -2,6 +2,7 @@ import { type Browser, type BrowserContext, chromium, type Page } from 'playwrig
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { provideChromium } from '../../../../scripts/chromium.ts'
 import { readSong } from '../catalogue/Seed.ts'
+import { Projects } from '../projects/Projects.ts'
 import { makeTone } from '../testing/makeTone.ts'
 import { TestStudio, testPassword } from '../testing/TestStudio.ts'
 
@@ -46,14 +47,8 @@ const fill = async (page: Page, fields: Record<string, string>) => {
 
 test('a newcomer signs up, meets a friend, and goes', async () => {
   const friend = await studio.signIn('fred')
-  studio.database.run(
-    `INSERT INTO projects VALUES ('fredsong', 'Night Bus', ?, x'00', 'ref', 0, 0)`,
-    friend.user.id,
-  )
-  studio.database.run(
-    `INSERT INTO members SELECT 'fredsong', user_id, id, 'i', 0 FROM folders WHERE user_id = ?`,
-    friend.user.id,
-  )
+  new Projects(studio.database).create('fredsong', 'Night Bus', friend.user)
+  studio.database.run("UPDATE projects SET invite_ref = 'ref' WHERE id = 'fredsong'")
 
   const { page } = await takePhone()
   await page.goto('/invite/ref')
