@@ -6,18 +6,15 @@ import styles from './NoteEditor.module.css'
 interface Props {
   icon: TamaroIconName
   label: string
-  /** What is chosen, where the controls don't show that. */
-  value?: string
   children: ReactNode
 }
 
 /** One choice on the settings sheet of a note editor. */
-export const Setting = ({ icon, label, value, children }: Props) => (
+export const Setting = ({ icon, label, children }: Props) => (
   <section className={styles.setting}>
     <span className={styles.label}>
       <TamaroIcon icon={icon} width={12} />
       {label}
-      {value && <output className={styles.value}>{value}</output>}
     </span>
     {children}
   </section>

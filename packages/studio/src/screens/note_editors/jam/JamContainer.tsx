@@ -1,11 +1,8 @@
 import { NotePlaybackController } from '@quavella/acp/audio/notes/NotePlaybackController'
-import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import { type CSSProperties, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { NoteState } from '../../../song/note_entry/NoteState.ts'
 import { useStream } from '../../../ui/store/useStream.ts'
 import { useSubState } from '../../../ui/store/useSubState.ts'
-import { themedColor } from '../../../ui/themes/tamaroColor.ts'
-import { getTrackThemeSetByColorIndex } from '../../../ui/themes/track_colors.ts'
 import type { EditorProps } from '../../studio_session/EditorProps.ts'
 import { NoteEditorHeader } from '../NoteEditorHeader.tsx'
 import { DrumLayout } from './DrumLayout.tsx'
@@ -44,7 +41,7 @@ export function JamContainer({ session, editorController, trackId }: EditorProps
           settings={isDrums ? undefined : (close) => <JamSettings onClose={close} />}
         />
       }
-      keys={<Keys jam={jam} trackId={trackId} />}
+      keys={<Keys jam={jam} />}
       stage={stage}
       showsNudge={isSilent && stage === 'jamming'}
       onSave={() => jam.listen()}
@@ -56,24 +53,13 @@ export function JamContainer({ session, editorController, trackId }: EditorProps
 }
 
 /** Renders for each note, and what stands around it doesn't. */
-function Keys({ jam, trackId }: { jam: JamSession; trackId: string }) {
+function Keys({ jam }: { jam: JamSession }) {
   const activePitches = useStream(jam.heldPitches)
   const scale = useSubState(NoteState, (notes) => notes.scale)
   const pitches = useJamPitches()
-  const color = useSubState(ProjectState, ({ project }) => project.getTrack(trackId)?.predefinedColorIndex)
-  const themeSet = getTrackThemeSetByColorIndex(color) ?? 'base'
-  const played = {
-    display: 'contents',
-    '--played': themedColor('backgroundBase', themeSet),
-    '--on-played': themedColor('textBase', themeSet),
-  } as CSSProperties
-  return (
-    <div style={played}>
-      {scale === 'drum' ? (
-        <DrumLayout notes={jam} activePitches={activePitches} />
-      ) : (
-        <PianoLayout pitches={pitches} notes={jam} activePitches={activePitches} />
-      )}
-    </div>
+  return scale === 'drum' ? (
+    <DrumLayout notes={jam} activePitches={activePitches} />
+  ) : (
+    <PianoLayout pitches={pitches} notes={jam} activePitches={activePitches} />
   )
 }

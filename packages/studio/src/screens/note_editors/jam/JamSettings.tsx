@@ -8,7 +8,6 @@ import type { TamaroIconName } from '../../../ui/themes/TamaroIconName.ts'
 import noteEditor from '../NoteEditor.module.css'
 import { ScaleSetting } from '../ScaleSetting.tsx'
 import { Setting } from '../Setting.tsx'
-import { useJamPitches } from './useJamPitches.ts'
 
 const [lowestOctave, highestOctave] = [0, 8]
 
@@ -17,7 +16,6 @@ export function JamSettings({ onClose }: { onClose: () => void }) {
   const store = useStore()
   const { scale, jamStartOctave } = useSubState(NoteState)
   const [opening] = useState(scale)
-  const pitches = useJamPitches()
   const step = (icon: TamaroIconName, testId: string, octave: number) => {
     const isOffered = lowestOctave <= octave && octave <= highestOctave
     const move = () => void store.perform(new SetJamStartOctave(octave))
@@ -35,11 +33,7 @@ export function JamSettings({ onClose }: { onClose: () => void }) {
     <SheetWithHeader title={t.contributor.settings} onClose={onClose}>
       <div className={noteEditor.settings}>
         <ScaleSetting opening={opening} />
-        <Setting
-          icon="instrumentPatterns"
-          label={t.contributor.octaveRange}
-          value={`${pitches[0]} – ${pitches.at(-1)}`}
-        >
+        <Setting icon="instrumentPatterns" label={t.contributor.octaveRange}>
           <div className={noteEditor.steps}>
             {step('minus', 'octave-down', jamStartOctave - 1)}
             {step('add', 'octave-up', jamStartOctave + 1)}

@@ -1,7 +1,7 @@
 import { Pitch } from '@quavella/qpitch/Pitch'
 import { useState } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { pitchesOf } from '../../../song/note_entry/note_scale.ts'
 import { type Finger, fingers, middleOf, swipe } from '../../../testing/fingers.ts'
@@ -130,6 +130,28 @@ test('without a finger, arrows lead from key to key, and a key sounds while Spac
   const key = screen.getByRole('button', { name: 'C4' }).element() as HTMLElement
   key.click()
   await expect.poll(() => heard.slice(4)).toEqual(['C4', '-C4'])
+})
+
+test.each<[string, viewport: [number, number], room: number, size: number]>([
+  ['an upright phone', [390, 844], 550, 96],
+  ['a low upright window', [390, 400], 200, 48.5],
+  ['a phone held sideways', [844, 390], 96, 50.9],
+  ['a wide and low window', [800, 200], 30, 30],
+])('on %s all pads are squares, and none is cut off', async (_, viewport, room, size) => {
+  const before: typeof viewport = [window.innerWidth, window.innerHeight]
+  await page.viewport(...viewport)
+  onTestFinished(() => page.viewport(...before))
+  const screen = await render(
+    <div data-testid="room" style={{ position: 'fixed', inset: '0 0 auto', height: room }}>
+      <DrumLayout notes={{ startNote() {}, stopNote() {} }} activePitches={new Set()} />
+    </div>,
+  )
+  const element = screen.getByTestId('room').element()
+  for (const pad of element.querySelectorAll('[data-pitch]')) {
+    const { left, right, top, bottom, width, height } = pad.getBoundingClientRect()
+    expect([width, height]).toEqual([expect.closeTo(size, 1), expect.closeTo(size, 1)])
+    expect(Math.min(left, top, viewport[0] - right, room - bottom)).toBeGreaterThan(-0.1)
+  }
 })
 
 test('pads are called by their drums', async () => {
