@@ -16,5 +16,7 @@ test('a text that cannot be decoded is logged', () => {
   expect(written).not.toHaveBeenCalled()
   expect(() => decodeWithExtraLogs('{"a":')).toThrow(SyntaxError)
   expect(written.mock.lastCall?.[0]).toContain('DEBUG  Failed parsing: {"a": SyntaxError')
+  // Nobody could write it again.
+  expect(() => decodeWithExtraLogs('['.repeat(20_000) + ']'.repeat(20_000))).toThrow('too deep')
   written.mockRestore()
 })

@@ -11,6 +11,15 @@ export interface JsonObject {
 export const isObject = (value: unknown): value is JsonObject =>
   typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Map)
 
+/**
+ * Whether it has more levels, by itself more than anything needs. What is nested thousands of times can be read, but never
+ * be written again.
+ */
+export const isDeeper = (value: unknown, levels = 100): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((member) => isDeeper(member, levels - 1)))
+
 /** The JSON text of a value. What JSON cannot hold is refused, not turned into null or left out. */
 export const encodeJson = (value: Json): string =>
   JSON.stringify(value, (_name, member: unknown) => {
@@ -21,10 +30,12 @@ export const encodeJson = (value: Json): string =>
     return member
   })
 
-/** Decodes a JSON text; one that is broken is logged whole before the failure goes on. */
+/** Decodes a JSON text; one that is broken, or nested too deep, is logged whole before the failure goes on. */
 export function decodeWithExtraLogs(text: string): Json {
   try {
-    return JSON.parse(text)
+    const json: Json = JSON.parse(text)
+    if (isDeeper(json)) throw new TypeError('Nested too deep')
+    return json
   } catch (error) {
     Log.debug(`Failed parsing: ${text}`, error)
     throw error

@@ -1,6 +1,6 @@
 import { number, object } from '@quavella/qutils/codecs'
 import { data } from '@quavella/qutils/data'
-import { encodeJson, type Json, type JsonObject } from '@quavella/qutils/json'
+import { decodeWithExtraLogs, encodeJson, type Json, type JsonObject } from '@quavella/qutils/json'
 
 export type ProcessContext = 'TRANSCRIPT' | 'NONE'
 
@@ -39,6 +39,6 @@ export class ActiveProcess extends data<{
 
 /** The data travels as a JSON text inside the JSON. */
 function readOptionalData(json: Json | undefined): JsonObject {
-  const decoded = JSON.parse(String(json ?? null))
+  const decoded = decodeWithExtraLogs(String(json ?? null))
   return decoded === null ? {} : object.read(decoded)
 }

@@ -13,7 +13,7 @@ import {
   text,
   textUpTo,
 } from '@quavella/qutils/codecs'
-import type { JsonObject } from '@quavella/qutils/json'
+import { isDeeper, type JsonObject } from '@quavella/qutils/json'
 import type { UserDto } from './account.ts'
 import { answers, type Content, get, post, postForm } from './call.ts'
 import { id, line, longestLine } from './fields.ts'
@@ -24,7 +24,7 @@ export const entriesAtOnce = 1000
 /** The commands of a journal entry stay a text on their way and in the service. */
 export const commands = only(text, 'the JSON text of a list of objects', (value) => {
   try {
-    return list(object).read(JSON.parse(value)) !== undefined
+    return !isDeeper(list(object).read(JSON.parse(value)))
   } catch {
     return false
   }

@@ -66,6 +66,7 @@ test('refuses a save as a whole', async () => {
     [{ opData: '[1]' }, 400],
     [{ opData: '[{' }, 400],
     [{ opData: [{}] }, 400],
+    [{ opData: `[{"type":"Step","deep":${'['.repeat(20_000)}${']'.repeat(20_000)}}]` }, 400],
     [{ clientUuid: "x'; DROP TABLE journal" }, 400],
     [{ externalUserId: ada.user.id + 1 }, 403],
   ]

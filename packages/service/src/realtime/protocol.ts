@@ -1,5 +1,5 @@
 import { createCipheriv, randomBytes } from 'node:crypto'
-import { isObject } from '@quavella/qutils/json'
+import { isDeeper, isObject } from '@quavella/qutils/json'
 
 /** What a frame asks for or tells. */
 export const Action = {
@@ -55,13 +55,8 @@ export function readFrame(text: string): ClientFrame | undefined {
   return undefined
 }
 
-/** More than any client needs. What is nested thousands of times can be read, but writing it to others fails. */
+/** More than any client needs. */
 const deepest = 20
-
-const isDeeper = (part: unknown, levels: number): boolean =>
-  typeof part === 'object' &&
-  part !== null &&
-  (levels === 0 || Object.values(part).some((inner) => isDeeper(inner, levels - 1)))
 
 /** The data of a message as the members of a channel read it, who all hold its key. */
 export function encrypt(data: unknown, key: Uint8Array): { data: string; encoding: string } {
