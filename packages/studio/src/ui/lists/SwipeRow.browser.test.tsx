@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { fingers } from '../../testing/fingers.ts'
+import { ListRow } from './ListRow.tsx'
 import { SwipeRow } from './SwipeRow.tsx'
 
 test('an action behind a row runs once, however quickly it is pressed again', async () => {
@@ -16,6 +18,35 @@ test('an action behind a row runs once, however quickly it is pressed again', as
   button.click()
   await expect.poll(() => remove).toHaveBeenCalled()
   expect(remove).toHaveBeenCalledTimes(1)
+})
+
+test('a tap beside the actions of a row only closes them, wherever it lands in the list', async () => {
+  const open = vi.fn()
+  const actions = [{ label: 'Delete', icon: 'delete', themeSet: 'negative', onPress() {} }] as const
+  const screen = await render(
+    <div style={{ width: 360 }}>
+      {['Night Bus', 'Paper Boats'].map((title) => (
+        <SwipeRow key={title} actions={actions} menuLabel="More">
+          <ListRow title={title} onPress={() => open(title)} />
+        </SwipeRow>
+      ))}
+    </div>,
+  )
+  const swiped = screen.getByText('Delete').first().element()
+  const isOpen = () => swiped.getBoundingClientRect().left < 360
+  const tap = async (title: string) => {
+    const { right, top } = screen.getByText(title).element().getBoundingClientRect()
+    await fingers([right - 20, top + 10])
+    await fingers()
+  }
+  for (const title of ['Night Bus', 'Paper Boats']) {
+    swiped.scrollIntoView()
+    expect(isOpen()).toBe(true)
+    await tap(title)
+    await expect.poll(isOpen).toBe(false)
+  }
+  await tap('Paper Boats')
+  await expect.poll(() => open.mock.calls).toEqual([['Paper Boats']])
 })
 
 test('what a finger rests on stays there when the actions behind it come', async () => {

@@ -30,13 +30,30 @@ interface Props {
 export function SwipeRow({ actions, canSwipe = true, menuLabel, children }: Props) {
   const row = useRef<HTMLDivElement>(null)
   const close = () => row.current?.scrollTo({ left: 0, behavior: 'smooth' })
-  // A touch elsewhere closes it.
+  // A touch elsewhere closes it, and a tap does nothing else in the list.
   useEffect(() => {
-    function onPointerDown({ target }: PointerEvent) {
-      if (row.current?.scrollLeft && !row.current.contains(target as Node)) close()
-    }
-    document.addEventListener('pointerdown', onPointerDown)
-    return () => document.removeEventListener('pointerdown', onPointerDown)
+    const connection = new AbortController()
+    const { signal } = connection
+    let wasOpen = false
+    document.addEventListener(
+      'pointerdown',
+      ({ target }) => {
+        wasOpen = Boolean(row.current?.scrollLeft)
+        if (wasOpen && !row.current?.contains(target as Node)) close()
+      },
+      { signal },
+    )
+    document.addEventListener(
+      'click',
+      (event) => {
+        const isOfKeyboard = event.detail === 0
+        if (!wasOpen || isOfKeyboard || !(event.target as Element).closest(`.${styles.content}`)) return
+        event.stopPropagation()
+        close()
+      },
+      { signal, capture: true },
+    )
+    return () => connection.abort()
   }, [])
   const isEmpty = actions.length === 0
   const menu = actions.map(({ label, icon, onPress }) => (
