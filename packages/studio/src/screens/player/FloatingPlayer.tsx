@@ -38,11 +38,15 @@ export function FloatingPlayer({ player, pictures, onStop, onSkip, onOpen }: Pro
     <div
       className={styles.floating}
       data-visible={isFloatingPlayerVisible || undefined}
-      inert={!isFloatingPlayerVisible}
       style={{ '--tint': tintOf(project) } as CSSProperties}
       data-testid={`floating-player-${project.id}`}
     >
-      <Swipeable onSkip={onSkip} onDown={() => onStop(project.id)} onUp={() => onOpen(item)}>
+      <Swipeable
+        inert={!isFloatingPlayerVisible}
+        onSkip={onSkip}
+        onDown={() => onStop(project.id)}
+        onUp={() => onOpen(item)}
+      >
         <RoundIconButton icon="stop" tooltip={t.studio.pause} onPress={() => onStop(project.id)} />
         <Pressable className={styles.song} onPress={() => onOpen(item)}>
           <span className={styles.words}>
@@ -71,6 +75,8 @@ function Playhead({ player, duration }: { player: AudioPlayerHandler; duration: 
 }
 
 interface SwipeableProps {
+  /** Not on the frame around it, which a recording over the list takes out of use. */
+  inert: boolean
   onSkip: Props['onSkip']
   onUp: () => void
   onDown: () => void
@@ -81,7 +87,7 @@ interface SwipeableProps {
 const leastSwipe = 40
 
 /** Follows the finger, and springs back. */
-function Swipeable({ onSkip, onUp, onDown, children }: SwipeableProps) {
+function Swipeable({ inert, onSkip, onUp, onDown, children }: SwipeableProps) {
   const frame = useRef<HTMLDivElement>(null)
   const act = useEffectEvent(({ x, y }: Point) => {
     if (Math.max(Math.abs(x), Math.abs(y)) < leastSwipe) return
@@ -111,7 +117,7 @@ function Swipeable({ onSkip, onUp, onDown, children }: SwipeableProps) {
     return connectGestures(element, gestures)
   }, [])
   return (
-    <div ref={frame} className={styles.swipeable}>
+    <div ref={frame} className={styles.swipeable} inert={inert}>
       {children}
     </div>
   )
