@@ -1,6 +1,7 @@
 import { writeLargeSong } from '@quavella/acp_platform/testing/writeLargeSong'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
+import { selectTrack } from './testing/selectTrack.ts'
 import { WholeApp } from './testing/WholeApp.ts'
 
 const presses = 40
@@ -101,9 +102,11 @@ async function openKeys(): Promise<Page> {
   await page.getByRole('button', { name: 'Project: Fifty tracks' }).tap()
   await page.getByTestId('play-button').waitFor()
   // Fingers go through the names of tracks to what lies below.
-  const track = await page.locator('[data-track]').first().boundingBox()
-  if (!track) throw new Error('The song has no track')
-  await page.touchscreen.tap(track.x + 30, track.y + track.height / 2)
+  await selectTrack(page, async () => {
+    const track = await page.locator('[data-track]').first().boundingBox()
+    if (!track) throw new Error('The song has no track')
+    return { x: track.x + 30, y: track.y + track.height / 2 }
+  })
   await page.getByTestId('jam-button').tap()
   await page.getByTestId('A1').hover()
   await page.getByTestId('play-button').tap()
