@@ -1,4 +1,4 @@
-import { object, text } from '@quavella/qutils/codecs'
+import { object, optional, text } from '@quavella/qutils/codecs'
 import type { JsonObject } from '@quavella/qutils/json'
 import { fromUrlSafeUuid } from '@quavella/qutils/uuidfunctions'
 import type { Database } from '../storage/Database.ts'
@@ -20,7 +20,7 @@ export function nameContent(database: Database, projectId: string, stored: JsonO
   const ids = contentIds(database, projectId)
   const datas = Object.entries(object.read(stored.datas)).map(([key, json]) => {
     const data = object.read(json)
-    const id = ids.get(text.read(data.client_id))
+    const id = ids.get(optional(text).read(data.client_id) ?? key)
     return [key, id === undefined ? data : { ...data, server_id: id }]
   })
   return { ...stored, datas: Object.fromEntries(datas) }

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
+import { migrateProject } from '@quavella/acp/project_management/stored/migrateProject'
 import { Project } from '@quavella/qproject/project/Project'
 import { object } from '@quavella/qutils/codecs'
 import { encodeJson } from '@quavella/qutils/json'
@@ -40,8 +41,8 @@ export async function makeMix(projectId: string, { database, dataFolder, ...sour
   await mixes.clean(mixes.keep(projectId, { number, files, duration, lacking }))
 }
 
-/** With the content that has come since it was taken. */
+/** With the content that has come since it was taken, perhaps by an earlier version. */
 function openSnapshot(database: Database, data: string, projectId: string): Promise<Project> {
-  const named = nameContent(database, projectId, object.read(JSON.parse(data)))
+  const named = nameContent(database, projectId, migrateProject(object.read(JSON.parse(data))))
   return replayJournal(projectId, encodeJson(named), [])
 }

@@ -51,7 +51,7 @@ async function writeLasting(path: string, content: Blob) {
   await writeFile(path, content.stream(), { mode: 0o600, flush: true })
 }
 
-/** From the first beat to the end of the last region, and what rings on after it. Gives the number of frames. */
+/** From the start, with the pickup, to the end of the last region, and what rings on after it. Gives the number of frames. */
 async function renderWav(project: Project, path: string): Promise<number> {
   const ends = project.tracks.values.flatMap(({ regions }) => regions.map(({ endBeat }) => endBeat))
   const endSeconds = project.tempo.beatToPosition(Math.max(0, ...ends))
@@ -90,7 +90,7 @@ async function play(project: Project, endSeconds: number, file: WavFile) {
       project,
       sampleRate,
       channels: 2,
-      schedulingStartSeconds: project.tempo.beatToPosition(0),
+      schedulingStartSeconds: 0,
       schedulingEndSeconds: endSeconds,
       normalize: false,
       fade: false,

@@ -112,6 +112,7 @@ function migrateTrack(track: JsonObject, id: string): JsonObject {
   return {
     transcript_visible: false,
     patch_siparams: {},
+    automations: {},
     ...track,
     channel_settings: channelSettings,
     ...migratePatch(track),

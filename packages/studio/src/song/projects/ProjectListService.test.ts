@@ -1,5 +1,6 @@
 import { createProjectStore } from '@quavella/acp/testing/projectStore'
 import { MemoryFiles } from '@quavella/acp_platform/testing/MemoryFiles'
+import type { JsonObject } from '@quavella/qutils/json'
 import { expect, test, vi } from 'vitest'
 import { KeptTake } from '../recording/KeptTake.ts'
 import { type Stage, stages } from '../recording/Take.ts'
@@ -10,7 +11,10 @@ import { ProjectListService } from './ProjectListService.ts'
 const nextTurn = () => new Promise((resolve) => setTimeout(resolve))
 
 /** The service answers each call when it is told to, in whatever order. */
-async function openList(takeKeeper: Pick<TakeKeeper, 'recover'> = { recover: async () => {} }) {
+async function openList(
+  takeKeeper: Pick<TakeKeeper, 'recover'> = { recover: async () => {} },
+  data?: JsonObject,
+) {
   const store = await createProjectStore(new FoldersSlice())
   const project = Promise.withResolvers<object>()
   /** The titles of those that the service has. */
@@ -21,7 +25,7 @@ async function openList(takeKeeper: Pick<TakeKeeper, 'recover'> = { recover: asy
     audioEngineService: { store, getController: () => ({ keepFilesOf, settle: async () => {} }) as never },
     defaultJournalApi: { getMaxSequenceNumber: async () => 1, saveJournalEntries: async () => [] },
     defaultSnapshotApi: {
-      getLatestSnapshotData: async () => undefined,
+      getLatestSnapshotData: async () => data && { projectId: 'p', sequenceNo: 1, data },
       saveSnapshotInfoForLatestVersion() {},
     },
     foldersApi: {
@@ -98,6 +102,17 @@ test('what was asked of a project before a refresh does not count afterwards', a
   project.resolve({ mixStatus: 'ready' })
   expect(await item).toMatchObject({ mixStatus: 'ready' })
   expect(list.getKnownItemData('p')).toBeUndefined()
+})
+
+test('a song that an earlier version has stored shows its regions', async () => {
+  const region = { v: 1, id: 'r', data_id: 'd', start_beat: 4, length: 8, name: '', muted: false }
+  const regions = { r: { ...region, data_start_beat: 0, data_end_beat: 8 } }
+  const track = { name: 'Beat', instrument_type: 'd', index: 0, channel_settings: '[]' }
+  const stored = { tracks: { a: { ...track, audio_regions: {}, note_regions: regions } } }
+  const { list, project: answer } = await openList(undefined, stored)
+  answer.resolve({ mixStatus: 'none' })
+  const { project } = await list.fetchProjectListItemData('p')
+  expect(project.trackRegions).toMatchObject([{ startBeat: 4, length: 8 }])
 })
 
 test.each([true, false])(

@@ -1,5 +1,6 @@
 import { LoadProject, SetProjectTitle } from '@quavella/acp/project_management/commands/projectCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
+import { migrateProject } from '@quavella/acp/project_management/stored/migrateProject'
 import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
 import { SyncController } from '@quavella/acp/sync/SyncSlice'
 import { UserState } from '@quavella/acp/user/UserState'
@@ -169,7 +170,7 @@ export class ProjectListService {
 function readProject(project: Project, stored: JsonObject | undefined): Project {
   if (!stored || Object.keys(stored).length === 0) return project
   try {
-    return AppProjectDataDeserializer.fromProjectData(project, stored)
+    return AppProjectDataDeserializer.fromProjectData(project, migrateProject(stored))
   } catch {
     return project
   }
