@@ -31,10 +31,7 @@ const noteContent = new RegionContent<NoteData, NoteRegion>({
   regionsOf: (track) => track.noteRegions,
   contentOf: (region) => region.noteData,
   isMissing: (data) => data.isLoading,
-  withContent(region, { blob, serverId }, { type }) {
-    const fitting = blob instanceof NoteBlob ? blob.shiftForTrackType(type) : blob
-    return region.set({ noteData: region.noteData.copy({ blob: fitting, serverId }) })
-  },
+  withContent: (region, notes, { type }) => region.fill(notes, type),
   share: (place, { noteData: data }) => new SetRegionData({ ...place, ignoreOnClientIdMismatch: true, data }),
 })
 

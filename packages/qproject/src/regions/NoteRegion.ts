@@ -4,7 +4,9 @@ import type { JsonObject } from '@quavella/qutils/json'
 import { clamp } from '@quavella/qutils/numbers'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { renewContent } from '../content/LoadableResource.ts'
+import { NoteBlob } from '../content/NoteBlob.ts'
 import { NoteData } from '../content/NoteData.ts'
+import type { TrackType } from '../TrackType.ts'
 import {
   type Contents,
   findContent,
@@ -72,6 +74,12 @@ export class NoteRegion extends Region<NoteRegionFields> {
   /** A drummer made the notes: the region is never split, and doesn't begin before them. */
   get isDrummerRegion(): boolean {
     return this.regionMetadata.some(({ type }) => type === 'Drummer')
+  }
+
+  /** The region with its notes, which may be of an older form: today's pitches depend on what kind of track plays them. */
+  fill({ blob, serverId }: Pick<NoteData, 'blob' | 'serverId'>, type: TrackType): this {
+    const fitting = blob instanceof NoteBlob ? blob.shiftForTrackType(type) : blob
+    return this.set({ noteData: this.noteData.copy({ blob: fitting, serverId }) })
   }
 
   setData(data: RegionData): this {

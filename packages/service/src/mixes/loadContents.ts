@@ -9,6 +9,7 @@ import type { Project } from '@quavella/qproject/project/Project'
 import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
+import type { TrackType } from '@quavella/qproject/TrackType'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { seedFolder } from '../catalogue/Seed.ts'
 import type { Contents } from '../content/Contents.ts'
@@ -35,9 +36,12 @@ export async function loadContents(
   project: Project,
   sources: ContentSources,
 ): Promise<Project> {
-  const regions = project.tracks.values.flatMap((track) => track.regions)
   const shared = { ...sources, recordings: new Map() }
-  const loaded = await Promise.all(regions.map((region) => loadRegion(projectId, region, shared)))
+  const loaded = await Promise.all(
+    project.tracks.values.flatMap(({ regions, type }) =>
+      regions.map((region) => loadRegion(projectId, region, type, shared)),
+    ),
+  )
   return loadInstruments(project.modifyRegions(loaded))
 }
 
@@ -47,10 +51,15 @@ export async function loadInstruments(project: Project): Promise<Project> {
   return project.copy({ tracks: project.tracks.setAll(tracks.map((track) => [track.id, track])) })
 }
 
-async function loadRegion(projectId: string, region: Region, sources: Sources): Promise<Region> {
+async function loadRegion(
+  projectId: string,
+  region: Region,
+  type: TrackType,
+  sources: Sources,
+): Promise<Region> {
   try {
     if (region instanceof AudioRegion) return await loadAudio(projectId, region, sources)
-    return region instanceof NoteRegion ? loadNotes(projectId, region, sources) : region
+    return region instanceof NoteRegion ? loadNotes(projectId, region, type, sources) : region
   } catch (error) {
     logger.warn(`A region of ${projectId} stays silent`, error)
     return region
@@ -73,11 +82,11 @@ async function openRecording(filePath: string): Promise<FileAudioBlob> {
   return new FileAudioBlob({ filePath, duration: frames / sampleRate, frames, sampleRate, numberOfChannels })
 }
 
-function loadNotes(projectId: string, region: NoteRegion, { contents }: ContentSources) {
+function loadNotes(projectId: string, region: NoteRegion, type: TrackType, { contents }: ContentSources) {
   const { serverId } = region.noteData
   const text = serverId === undefined ? null : contents.find(projectId, serverId)?.text
   if (!text) return region
-  return region.copy({ noteData: region.noteData.copy({ blob: NoteBlob.fromJson(JSON.parse(text)) }) })
+  return region.fill({ serverId, blob: NoteBlob.fromJson(JSON.parse(text)) }, type)
 }
 
 async function loadTrack(track: Track): Promise<Track> {

@@ -121,9 +121,8 @@ const withNotes = (project: Project, id: string, notes: NoteBlob): Project =>
   project.copy({
     tracks: project.tracks.mapValues((track) => {
       const lacking = track.noteRegions.values.filter(({ noteData }) => noteData.id === id)
-      const blob = notes.shiftForTrackType(track.type)
       return track.updateRegions(
-        lacking.map((region) => region.set({ noteData: region.noteData.copy({ blob }) })),
+        lacking.map((region) => region.fill(region.noteData.copy({ blob: notes }), track.type)),
       )
     }),
   })
