@@ -56,6 +56,16 @@ test('only the latest mixes stay, and what others are writing', async () => {
   )
 })
 
+test('a mix that lacks any format is not whole', async () => {
+  await finish('song', 1, 'first')
+  expect(mixes.isWhole('first')).toBe(true)
+  for (const name of filesOf('first')) {
+    rmSync(join(mixes.folder, name))
+    expect(mixes.isWhole('first')).toBe(false)
+    write(name)
+  }
+})
+
 test('a song that was deleted while it was mixed leaves nothing behind', async () => {
   await finish('deleted', 1, 'gone')
   expect(readdirSync(mixes.folder)).toEqual([])

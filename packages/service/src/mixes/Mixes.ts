@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, renameSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { day, hour } from '@quavella/qutils/durations'
-import type { MixFormat } from '@quavella/qv_api_client/contract/journal'
+import { type MixFormat, mixFormats } from '@quavella/qv_api_client/contract/journal'
 import { contentIds } from '../journal/nameContent.ts'
 import { copyNow } from '../storage/copyNow.ts'
 import type { Database } from '../storage/Database.ts'
@@ -65,9 +65,9 @@ export class Mixes {
     return existsSync(join(this.folder, `${files}.${format}`))
   }
 
-  /** Whether one can take it along in every format. The last file to come is the WAV file. */
+  /** Whether one can take it along in every format: some may have come since it was made. */
   isWhole(files: string): boolean {
-    return this.has(files, 'wav')
+    return mixFormats.every((format) => this.has(files, format))
   }
 
   /** Notes once a day that people still want to hear it. */

@@ -1,6 +1,6 @@
 import { oneOf } from '@quavella/qutils/codecs'
 import { id as idField, line } from '@quavella/qv_api_client/contract/fields'
-import type { MixFormat } from '@quavella/qv_api_client/contract/journal'
+import { mixFormats } from '@quavella/qv_api_client/contract/journal'
 import type { ProjectSearchSkeleton1 } from '@quavella/qv_api_client/contract/projects'
 import type { FastifyRequest } from 'fastify'
 import type { Invites } from '../collaboration/Invites.ts'
@@ -32,15 +32,13 @@ const colours = [
 const colourOf = (id: string) =>
   colours[[...id].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % colours.length]
 
-const formats: readonly MixFormat[] = ['mp3', 'wav', 'ogg']
-
 /** Plays the song's mix, for the script of the pages. */
 const playButton = (id: string, title: string): Html => html`
 <button class="play" type="button" data-theme-set="${colourOf(id)}" data-play="${id}" data-title="${title}" aria-label="Play ${title}">${icon('play')}</button>`
 
 const downloads = (id: string, title: string): Html => html`
 <details class="menu"><summary aria-label="Download ${title}">${icon('download')}</summary>
-<div>${formats.map((format) => html`<button type="button" data-download="${id}" data-format="${format}">${format.toUpperCase()}</button>`)}</div>
+<div>${mixFormats.map((format) => html`<button type="button" data-download="${id}" data-format="${format}">${format.toUpperCase()}</button>`)}</div>
 </details>`
 
 /** A member's name, and what else tells who it is: until people choose a name, it is their user name. */
