@@ -30,8 +30,16 @@ export class AcknowledgeEntries extends Program {
 
 /** Says from which entry on the history has to be played; its length when nothing has. */
 function merge(history: HistoryState, arrived: readonly JournalEntry[]) {
-  const entries = [...history.entries]
+  const { entries: before } = history
   const own = new Map(history.unacknowledged.map((entry) => [entry.id, entry]))
+  const findOwn = (entries: Pick<typeof before, 'findLastIndex' | 'length'>) => {
+    const [firstOwn] = own.keys()
+    return firstOwn === undefined ? entries.length : entries.findLastIndex(({ id }) => id === firstOwn)
+  }
+  // Whatever comes has its place behind all that has a number.
+  const first = findOwn(before)
+  const latest = [...before.slice(first)]
+  let start = before.length
   let { lastSequenceNumber } = history
 
   for (const entry of arrived) {
@@ -39,17 +47,18 @@ function merge(history: HistoryState, arrived: readonly JournalEntry[]) {
     if (sequenceNumber <= lastSequenceNumber) continue
     lastSequenceNumber = sequenceNumber
     if (own.delete(entry.id)) {
-      const place = entries.findLastIndex(({ id }) => id === entry.id)
-      entries[place] = (entries[place] as JournalEntry).copy({ sequenceNumber })
+      const place = latest.findLastIndex(({ id }) => id === entry.id)
+      latest[place] = (latest[place] as JournalEntry).copy({ sequenceNumber })
       continue
     }
-    const [firstOwn] = own.keys()
-    const place = firstOwn === undefined ? entries.length : entries.findLastIndex(({ id }) => id === firstOwn)
-    entries.splice(place, 0, entry)
+    const place = findOwn(latest)
+    latest.splice(place, 0, entry)
+    start = Math.min(start, first + place)
   }
 
-  const changedFrom = findChange(history.entries, entries)
-  const isRewind = changedFrom < history.entries.length
+  const entries = before.endWith(latest, first)
+  const changedFrom = findChange(before, entries, start)
+  const isRewind = changedFrom < before.length
   const merged = history.copy({
     entries,
     unacknowledged: [...own.values()],

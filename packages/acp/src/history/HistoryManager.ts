@@ -70,9 +70,9 @@ export class HistoryManager implements StoreHistoryManager {
     const recorded = record(isChanged ? commit(visible) : visible, committed, performed)
     const history = recorded.get(HistoryState)
     const { entries } = visible.get(HistoryState)
-    const from = findChange(entries, history.entries)
+    const from = findChange(entries, history.entries, entries.length)
     // Also what somebody puts on a track may change what has become of earlier edits.
-    if (from === entries.length && findSwitches(history.entries.slice(-1)).length === 0)
+    if (from === entries.length && findSwitches(history.entries.slice(from)).length === 0)
       return { state: recorded, result: CommandResult.EMPTY, isHistoryOperation: false }
     const played = replay(history, recorded.get(HistorySnapshots), from)
     const { state, result } = await this.interpreter.transitionState(played, recorded, performed.context)
@@ -107,11 +107,11 @@ function record(
   const history = state.get(HistoryState)
   return state.setAll([
     history.copy({
-      entries: [...history.entries, entry],
+      entries: history.entries.endWith([entry]),
       unacknowledged: isShared ? [...history.unacknowledged, entry] : history.unacknowledged,
       ...changeStacks(history, entry),
     }),
-    new HistorySnapshots({ before: [...state.get(HistorySnapshots).before, committed] }),
+    new HistorySnapshots({ before: state.get(HistorySnapshots).before.endWith([committed]) }),
   ])
 }
 

@@ -1,6 +1,7 @@
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { SubState, type UndoableSubState } from '@quavella/freedux/SubState'
 import { data } from '@quavella/qutils/data'
+import { LongList } from '@quavella/qutils/LongList'
 
 /** What has been done to the open project since it was opened. */
 export class HistoryState extends data<{
@@ -8,7 +9,7 @@ export class HistoryState extends data<{
    * In the order in which the entries act: by the service's numbers, then those that it has not numbered yet.
    * Entries that stay on this device stand where they were made.
    */
-  entries: readonly JournalEntry[]
+  entries: LongList<JournalEntry>
   /** The user's own entries that can be undone, the latest first. */
   undoStack: readonly JournalEntry[]
   redoStack: readonly JournalEntry[]
@@ -22,7 +23,7 @@ export class HistoryState extends data<{
   freezePoint?: number | undefined
 }>(SubState) {
   static readonly empty = new HistoryState({
-    entries: [],
+    entries: LongList.empty,
     undoStack: [],
     redoStack: [],
     unacknowledged: [],
@@ -34,8 +35,8 @@ export class HistoryState extends data<{
 type UndoableStates = readonly UndoableSubState[]
 
 /** For each entry of the history the committed state before it. */
-export class HistorySnapshots extends data<{ before: readonly UndoableStates[] }>(SubState) {
-  static readonly empty = new HistorySnapshots({ before: [] })
+export class HistorySnapshots extends data<{ before: LongList<UndoableStates> }>(SubState) {
+  static readonly empty = new HistorySnapshots({ before: LongList.empty })
 }
 
 /** The undoable part of the state as the last commit left it: what every command starts from. */

@@ -109,7 +109,7 @@ test.each([
 ])('an edit that could not be %s in a journal does not happen', async (_, path, value, message) => {
   const broken = new SetParam({ channelId: undefined, trackId: undefined, path, value })
   await expect(persist(addTrack('a').andThen(broken))).rejects.toThrow(message)
-  expect([names(), history().entries]).toEqual([[], []])
+  expect([names(), history().entries.length]).toEqual([[], 0])
 })
 
 test('content stays loaded for whoever added it, also when it is brought back', async () => {
@@ -178,7 +178,7 @@ describe('what others have put into something that is undone', () => {
   const regions = () => project().tracks.values.map((track) => track.regions.map(({ id }) => id))
   const isSameFromStart = async () => {
     const here = regions()
-    const entries = history().entries.map((entry, index) => entry.copy({ sequenceNumber: index + 1 }))
+    const entries = Array.from(history().entries, (entry, index) => entry.copy({ sequenceNumber: index + 1 }))
     const { store: newcomer } = await createHistoryStore()
     await newcomer.perform(new LoadProject('song'), 'persist')
     await newcomer.perform(new AcknowledgeEntries('song', entries))
@@ -300,6 +300,6 @@ test('what lies on a track on this device alone goes with it, and keeps it from 
 test('another project has a history of its own', async () => {
   await persist(addTrack('a'))
   await store.perform(new LoadProject('other'), 'persist')
-  expect(history()).toMatchObject({ entries: [], undoStack: [], unacknowledged: [] })
+  expect(history()).toMatchObject({ entries: { length: 0 }, undoStack: [], unacknowledged: [] })
   expect(await undo()).toBeUndefined()
 })

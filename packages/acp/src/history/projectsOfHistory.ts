@@ -15,24 +15,24 @@ export function committedProject(root: RootState): Project {
 /** The project as the history has it before its entry with this index; after the last one it is the present one. */
 export function projectBefore(root: RootState, index: number): Project {
   const { before } = root.get(HistorySnapshots)
-  const state = before[index]?.find((state) => state instanceof ProjectState)
+  const state = before.get(index)?.find((state) => state instanceof ProjectState)
   return state?.project ?? committedProject(root)
 }
 
 /** What the region has held since the song was opened, one after the other, as the history has it by now. */
 export function contentIdsOf(root: RootState, regionId: string): readonly string[] {
   const { entries } = root.get(HistoryState)
-  const projects = [...entries.map((_, index) => projectBefore(root, index)), committedProject(root)]
+  const projects = [...Array.from(entries, (_, index) => projectBefore(root, index)), committedProject(root)]
   const ids = projects.flatMap((project) => project.maybeGetRegion(regionId)?.data.id ?? [])
   return ids.filter((id, index) => id !== ids[index - 1])
 }
 
-const made = new WeakMap<readonly JournalEntry[], ReadonlySet<string>>()
+const made = new WeakMap<Iterable<JournalEntry>, ReadonlySet<string>>()
 
 /** Whether the song has had a region with this id since it was opened: somebody may undo that it went. */
 export function hadRegion(root: RootState, regionId: string): boolean {
   const { entries } = root.get(HistoryState)
-  const known = made.get(entries) ?? findMade(entries.flatMap(({ ops }) => ops))
+  const known = made.get(entries) ?? findMade(entries.slice().flatMap(({ ops }) => ops))
   made.set(entries, known)
   return known.has(regionId) || projectBefore(root, 0).maybeGetRegion(regionId) !== undefined
 }

@@ -4,7 +4,7 @@ import { UndoableSubState } from '@quavella/freedux/SubState'
 import { GetProject, SetProject } from '../project_management/commands/projectCommands.ts'
 import { RemoveTrack, withoutKnown } from '../project_management/commands/trackCommands.ts'
 import { addsRegion } from './additions.ts'
-import { findDisabled, findFates } from './fates.ts'
+import { findFates } from './fates.ts'
 import { HistorySnapshots, type HistoryState } from './HistoryState.ts'
 import { RestoreUndoableStates, SetHistory } from './historyCommands.ts'
 
@@ -15,18 +15,15 @@ import { RestoreUndoableStates, SetHistory } from './historyCommands.ts'
 export const replay = (history: HistoryState, snapshots: HistorySnapshots, from: number): Command<void> =>
   program(function* () {
     const { id: projectId, version } = yield* new GetProject()
-    const entries = history.entries.slice(from)
-    // Nothing is undone before it was done.
-    const { disabled, spared } = findFates(entries)
-    const start = snapshots.before[from]
+    const { disabled, spared } = findFates(history.entries)
+    const start = snapshots.before.get(from)
     if (start) yield* new RestoreUndoableStates(start)
-    const before = snapshots.before.slice(0, from)
-    const local = findLocalRegions(history)
-    for (const { id, ops } of entries) {
+    const before: (readonly UndoableSubState[])[] = []
+    for (const { id, ops } of history.entries.slice(from)) {
       before.push((yield* new GetRootState()).getSubStates(UndoableSubState))
       if (disabled.has(id)) continue
       for (const op of ops) {
-        yield* attempt(op instanceof RemoveTrack ? removeAsMeant(op, local, spared.has(op)) : op)
+        yield* attempt(op instanceof RemoveTrack ? removeAsMeant(op, history, spared.has(op)) : op)
       }
     }
     const project = yield* new GetProject()
@@ -35,18 +32,20 @@ export const replay = (history: HistoryState, snapshots: HistorySnapshots, from:
       yield* new SetProject(project.copy({ id: projectId, version }))
     }
     // What had to stay, or has come back since, can't be redone.
-    const redoStack = history.redoStack.filter(({ id }) => findDisabled(history.entries).has(id))
+    const redoStack = history.redoStack.filter(({ id }) => disabled.has(id))
     yield* new SetHistory({
       history: history.copy({ redoStack }),
-      snapshots: new HistorySnapshots({ before }),
+      snapshots: new HistorySnapshots({ before: snapshots.before.endWith(before, from) }),
     })
     yield* new CommitState()
   })
 
 /** Whoever has removed a track couldn't know what others have on it. */
-function removeAsMeant(op: RemoveTrack, local: readonly string[], isSpared: boolean): Command<unknown> {
+function removeAsMeant(op: RemoveTrack, history: HistoryState, isSpared: boolean): Command<unknown> {
   if (isSpared) return clearTrack(op)
-  return op.known ? new RemoveTrack({ ...op, known: new Set([...op.known, ...local]) }) : op
+  return op.known
+    ? new RemoveTrack({ ...op, known: new Set([...op.known, ...findLocalRegions(history)]) })
+    : op
 }
 
 /** What is left of a removal when the track has to stay all the same. */
@@ -61,6 +60,7 @@ const clearTrack = (op: RemoveTrack): Command =>
 function findLocalRegions({ entries, unacknowledged }: HistoryState): readonly string[] {
   const unsent = new Set(unacknowledged.map(({ id }) => id))
   return entries
+    .slice()
     .filter(({ id, sequenceNumber }) => sequenceNumber === undefined && !unsent.has(id))
     .flatMap(({ ops }) => ops.filter(addsRegion).map(({ regionId }) => regionId))
 }

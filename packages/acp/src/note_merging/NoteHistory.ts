@@ -38,7 +38,7 @@ export interface Removal extends Step {
   /** The notes that somebody knew who removed the region. */
   readonly known: NoteData
   /** What was done to its notes before and after, as if it were still there. */
-  readonly edits: Edit[]
+  readonly edits: readonly Edit[]
 }
 
 /** An entry has brought notes back, and names this region for it. */
@@ -50,11 +50,19 @@ export interface Settlement extends Step {
 
 /** In order, perhaps none. */
 class Steps<Item extends Step> extends Map<string, Item[]> {
-  of(key: string): Item[] {
+  /** The keys of those that have changed since they were last found to be settled. */
+  readonly unsettled = new Set<string>()
+
+  change(key: string): Item[] {
     const present = this.get(key) ?? []
     this.set(key, present)
+    this.unsettled.add(key)
     return present
   }
+}
+
+interface Addition extends Step {
+  takeBack(): void
 }
 
 /**
@@ -70,19 +78,18 @@ export class NoteHistory {
   readonly settlements = new Steps<Settlement>()
   /** By the region: its edits were undone or brought back. */
   readonly switches = new Steps<Step>()
-  /** The list to which each step was added. */
-  private readonly added: Step[][] = []
+  private readonly added: Addition[] = []
   private readonly entries = new Map<string, JournalEntry>()
-  private snapshots: HistorySnapshots['before'] = []
+  private snapshots = HistorySnapshots.empty.before
 
   follow(root: RootState): this {
     const { entries } = root.get(HistoryState)
     const { before: snapshots } = root.get(HistorySnapshots)
     // Whatever is played again gets a new one, and so does all that follows.
-    const start = snapshots.findLastIndex((snapshot, index) => snapshot === this.snapshots[index]) + 1
-    while ((this.added.at(-1)?.at(-1)?.index ?? -1) >= start) this.added.pop()?.pop()
+    const start = snapshots.findLastIndex((snapshot, index) => snapshot === this.snapshots.get(index)) + 1
+    while ((this.added.at(-1)?.index ?? -1) >= start) this.added.pop()?.takeBack()
     const news = entries.slice(start)
-    const undone = findDisabled(news)
+    const undone = findDisabled(entries)
     for (const [offset, entry] of news.entries()) {
       const index = start + offset
       const before = projectBefore(root, index)
@@ -99,23 +106,30 @@ export class NoteHistory {
     return this
   }
 
-  private add<Item extends Step>(list: Item[], item: Item): void {
-    list.push(item)
-    this.added.push(list)
+  private add<Item extends Step>(steps: Steps<Item>, key: string, item: Item, index = item.index): void {
+    steps.change(key).push(item)
+    this.added.push({ index, takeBack: () => steps.change(key).pop() })
   }
 
   private addEdits(entry: JournalEntry, index: number, before: Project, after: Project): void {
     for (const { journalEntryId } of findSwitches([entry])) {
       const { ops = [] } = this.entries.get(journalEntryId) ?? {}
-      for (const { regionId } of findNoteChanges(ops)) this.add(this.switches.of(regionId), { index })
+      for (const { regionId } of findNoteChanges(ops)) this.add(this.switches, regionId, { index })
     }
     for (const change of findNoteChanges(entry.ops)) {
       const [old, news] = [before, after].map((project) => notesOf(project, change))
       if (!old || !news) continue
-      const edits = this.edits.of(change.regionId)
+      const edits = this.edits.get(change.regionId) ?? []
       const lastSwitch = this.switches.get(change.regionId)?.at(-1)?.index ?? -1
       const followsSwitch = lastSwitch > (edits.at(-1)?.index ?? -1)
-      this.add(edits, { ...change, entry, index, before: old, after: news, followsSwitch })
+      this.add(this.edits, change.regionId, {
+        ...change,
+        entry,
+        index,
+        before: old,
+        after: news,
+        followsSwitch,
+      })
     }
   }
 
@@ -127,7 +141,7 @@ export class NoteHistory {
       const { noteData: data } = region
       const last = { trackId, regionId, entry, index, base: data, data, before: data, after: data }
       const edits = [...(this.edits.get(regionId) ?? []), last]
-      this.add(this.removals.of(regionId), { index, region, track, known, edits })
+      this.add(this.removals, regionId, { index, region, track, known, edits })
     }
   }
 
@@ -138,18 +152,19 @@ export class NoteHistory {
       const { data: latest } = settled.at(-1) ?? place
       // From a region that is gone by then they are brought on as its own.
       if (notesOf(project, place) || this.removals.get(regionId)?.length)
-        this.add(this.settlements.of(data.id), { index, regionId, latestId: latest.id })
+        this.add(this.settlements, data.id, { index, regionId, latestId: latest.id })
     }
   }
 
   /** To regions that are gone. */
   private addLateEdits(entry: JournalEntry, index: number, project: Project, isUndone: boolean): void {
     for (const change of findNoteChanges(entry.ops)) {
-      const edits = notesOf(project, change) ? undefined : this.removals.get(change.regionId)?.at(-1)?.edits
-      const last = edits?.at(-1)
-      if (!edits || !last) continue
+      const removal = notesOf(project, change) ? undefined : this.removals.get(change.regionId)?.at(-1)
+      const last = removal?.edits.at(-1)
+      if (!removal || !last) continue
       const after = isUndone ? last.after : change.data
-      this.add(edits, { ...change, entry, index, before: last.after, after })
+      const edits = [...removal.edits, { ...change, entry, index, before: last.after, after }]
+      this.add(this.removals, change.regionId, { ...removal, edits }, index)
     }
   }
 }

@@ -102,7 +102,7 @@ export class NoteMerger implements Service, NoteSource {
         this.own.add(entry.id)
         this.followSwitches(entry)
       }
-      const latest = history.entries.at(-1)
+      const latest = history.entries.last
       const isOfOthers = latest !== undefined && !this.own.has(latest.id)
       const hasNumbers = this.awaitsNumbers && history.lastSequenceNumber > earlier.lastSequenceNumber
       if (isOfOthers || hasNumbers || history.rewinds !== earlier.rewinds) this.checkSoon(gathering)
@@ -225,7 +225,7 @@ export class NoteMerger implements Service, NoteSource {
   /** Later edits still have the notes that an undo should take away, and lack those that a redo brings back. */
   private followSwitches(entry: JournalEntry): void {
     for (const { journalEntryId, enabled } of findSwitches([entry])) {
-      const switched = this.history.entries.find(({ id }) => id === journalEntryId)
+      const switched = this.history.entries.findLast(({ id }) => id === journalEntryId)
       for (const { base, data, ...place } of findNoteChanges(switched?.ops ?? [])) {
         const before = this.find(base ?? data, place)
         const after = this.find(data, place)

@@ -340,7 +340,7 @@ test.each([
     'persist',
     'Edit',
   )
-  const { ops = [] } = store.get(HistoryState).entries.at(-1) ?? {}
+  const { ops = [] } = store.get(HistoryState).entries.last ?? {}
   expect(findBases(ops).map(({ data }) => data.id)).toEqual(expected)
 })
 

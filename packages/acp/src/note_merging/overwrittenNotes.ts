@@ -35,11 +35,16 @@ export function findOverwritten(
 ): readonly Overwritten[] {
   const project = committedProject(root)
   const unnumbered = new Set(root.get(HistoryState).unacknowledged.map(({ id }) => id))
-  return [...edits.values()].flatMap((ofRegion) => {
+  return [...edits.unsettled].flatMap((regionId) => {
+    const ofRegion = edits.get(regionId) ?? []
     const last = ofRegion.at(-1)
     const wanted = follow(ofRegion, source)
-    if (!last || !wanted || wanted.id === last.after.id) return []
-    const { trackId, regionId, entry, after: present } = last
+    if (!last || wanted?.id === last.after.id) {
+      edits.unsettled.delete(regionId)
+      return []
+    }
+    if (!wanted) return []
+    const { trackId, entry, after: present } = last
     const lastSwitch = switches.get(regionId)?.at(-1)?.index ?? -1
     if (isOverruled(wanted, ofRegion, lastSwitch)) return []
     const place = { trackId, regionId }

@@ -1,4 +1,5 @@
 import type { Command } from '@quavella/freedux/Command'
+import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { Service } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'
@@ -105,8 +106,9 @@ export class UnsentKeeper implements Service {
    */
   mayOthersKnow(id: string): boolean {
     const { entries, unacknowledged } = this.store.get(HistoryState)
-    const first = entries.find(({ ops }) => ops.some((op) => names(op, id)))
-    return first === undefined || unacknowledged.indexOf(first) < largestBatch
+    const brings = ({ ops }: JournalEntry) => ops.some((op) => names(op, id))
+    const place = unacknowledged.findIndex(brings)
+    return place < largestBatch || entries.find(brings) !== unacknowledged[place]
   }
 
   private changeUser(userId: number | undefined): void {

@@ -1,6 +1,7 @@
 import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import type { HttpClient } from '@quavella/qapirequest/HttpClient'
 import { Logger } from '@quavella/qlogger/Logger'
+import { LongList } from '@quavella/qutils/LongList'
 import { DefaultJournalApi } from '@quavella/qv_api_client/journals/DefaultJournalApi'
 import { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import type { JournalEntryDto } from '@quavella/qv_api_client/journals/JournalEntryDto'
@@ -74,7 +75,7 @@ export class ProjectJournal {
     // Something in the snapshot may have been undone since, or brought back, or would be played twice. Or somebody has
     // removed or undone a region into which others were writing: their notes have to find their way back.
     const before = await this.fetchEntries(id, 1, number)
-    const undone = findDisabled(before)
+    const undone = findDisabled(LongList.of(before))
     const earliest = before.findIndex(
       (entry) =>
         unknown.has(entry.id) ||

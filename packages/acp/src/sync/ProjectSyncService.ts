@@ -12,6 +12,7 @@ import {
   findRegionsWrittenTo,
   findTracksWorkedOn,
 } from '../history/additions.ts'
+import { indexOfEntry } from '../history/fates.ts'
 import { HistoryState } from '../history/HistoryState.ts'
 import { committedProject } from '../history/projectsOfHistory.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
@@ -93,15 +94,19 @@ export class ProjectSyncService {
   private covers(news: readonly JournalEntry[]): boolean {
     const { entries, lastSequenceNumber } = this.history
     const project = committedProject(this.store.rootStateStream.value)
-    const isWhole = lastSequenceNumber === 0 || entries.some(({ sequenceNumber }) => sequenceNumber === 1)
+    const isWhole =
+      lastSequenceNumber === 0 ||
+      entries.find(({ sequenceNumber }) => sequenceNumber !== undefined)?.sequenceNumber === 1
     const isTrackKnown = (trackId: string) =>
-      project.tracks.has(trackId) || isWhole || entries.some((entry) => concernsTrack(entry, trackId))
+      project.tracks.has(trackId) ||
+      isWhole ||
+      entries.find((entry) => concernsTrack(entry, trackId)) !== undefined
     const isRegionKnown = (regionId: string) =>
       project.maybeGetRegion(regionId) !== undefined ||
       isWhole ||
-      entries.some((entry) => concernsRegion(entry, regionId))
+      entries.find((entry) => concernsRegion(entry, regionId)) !== undefined
     return (
-      [...findUnknownTargets(news)].every((target) => entries.some(({ id }) => id === target)) &&
+      [...findUnknownTargets(news)].every((target) => indexOfEntry(entries, target) >= 0) &&
       [...findTracksWorkedOn(news)].every(isTrackKnown) &&
       [...findRegionsWrittenTo(news)].every(isRegionKnown)
     )

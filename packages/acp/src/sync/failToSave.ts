@@ -28,7 +28,8 @@ const withdraw = (projectId: string, entryId: string): Command<void> =>
     const root = yield* new GetRootState()
     if (root.get(ProjectState).project.id !== projectId) return
     const history = root.get(HistoryState)
-    const entry = history.entries.find(({ id }) => id === entryId)
+    const place = history.entries.findLastIndex(({ id }) => id === entryId)
+    const entry = history.entries.get(place)
     if (!entry) return
     const others = (entries: readonly JournalEntry[]) => entries.filter(({ id }) => id !== entryId)
     const switchedBack = findSwitches([entry]).map(
@@ -36,11 +37,11 @@ const withdraw = (projectId: string, entryId: string): Command<void> =>
     )
     const { undoStack, redoStack } = switchStacks(history, switchedBack)
     const rest = history.copy({
-      entries: others(history.entries),
+      entries: history.entries.endWith(history.entries.slice(place + 1), place),
       unacknowledged: others(history.unacknowledged),
       undoStack: others(undoStack),
       redoStack: others(redoStack),
       rewinds: history.rewinds + 1,
     })
-    yield* replay(rest, root.get(HistorySnapshots), findChange(history.entries, rest.entries))
+    yield* replay(rest, root.get(HistorySnapshots), findChange(history.entries, rest.entries, place))
   })

@@ -3,6 +3,7 @@ import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { CommitState, GetRootState } from '@quavella/freedux/meta_commands'
 import { Project } from '@quavella/qproject/project/Project'
 import { encodeJson, type JsonObject } from '@quavella/qutils/json'
+import { LongList } from '@quavella/qutils/LongList'
 import { HistorySnapshots, HistoryState } from '../history/HistoryState.ts'
 import { replay } from '../history/replay.ts'
 import { SetProject } from '../project_management/commands/projectCommands.ts'
@@ -42,12 +43,12 @@ export const openProject = (loaded: LoadedProject): Command<void> =>
     const history = root.get(HistoryState)
     const arrived = new Set(loaded.entries.map((entry) => entry.id))
     if (loaded.isRestored) yield* new ForgetSent()
-    const numbered = loaded.isRestored ? history.entries.filter((entry) => entry.sequenceNumber) : []
+    const numbered = loaded.isRestored ? history.entries.slice().filter((entry) => entry.sequenceNumber) : []
     const unacknowledged = [...numbered.map(asUnsentEntry), ...history.unacknowledged].filter(
       (entry) => !arrived.has(entry.id),
     )
     const merged = history.copy({
-      entries: [...loaded.entries, ...unacknowledged],
+      entries: LongList.of([...loaded.entries, ...unacknowledged]),
       unacknowledged,
       lastSequenceNumber: loaded.lastSequenceNumber,
       rewinds: history.rewinds + 1,

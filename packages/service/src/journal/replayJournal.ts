@@ -13,6 +13,7 @@ import { type Command, program } from '@quavella/freedux/Command'
 import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import { RootState } from '@quavella/freedux/RootState'
 import type { Project } from '@quavella/qproject/project/Project'
+import { LongList } from '@quavella/qutils/LongList'
 import type { StoredEntry } from './Journal.ts'
 
 const slices = [
@@ -55,7 +56,7 @@ type Replay<Outcome> = (
 export const replayHistory: Replay<RootState> = async (projectId, stored, entries) => {
   const play = program(function* () {
     if (stored) yield* new SetProjectData({ projectId, projectData: stored, dataFormat: 3 })
-    yield* replay(HistoryState.empty.copy({ entries }), HistorySnapshots.empty, 0)
+    yield* replay(HistoryState.empty.copy({ entries: LongList.of(entries) }), HistorySnapshots.empty, 0)
   })
   const { state } = await interpreter.transitionState(play, blank, {})
   return state

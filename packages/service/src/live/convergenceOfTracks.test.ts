@@ -104,7 +104,10 @@ const historyOf = ({ store }: VirtualMember) => store.get(HistoryState)
 /** What was sung, and neither undone nor removed by anybody who knew it. */
 function findSung({ entries }: HistoryState): readonly string[] {
   const disabled = findDisabled(entries)
-  const ops = entries.filter(({ id }) => !disabled.has(id)).flatMap((entry) => entry.ops)
+  const ops = entries
+    .slice()
+    .filter(({ id }) => !disabled.has(id))
+    .flatMap((entry) => entry.ops)
   const removed = new Set(ops.flatMap((op) => (op instanceof RemoveTrack ? [...(op.known ?? [])] : [])))
   const sung = ops.flatMap((op) => (op instanceof AddAudioRegion ? op.regionId : []))
   return sung.filter((regionId) => !removed.has(regionId))

@@ -361,7 +361,7 @@ test('an edit whose answer was lost is not done again on top of a snapshot that 
   await earlier.open(projectId)
   for (const name of ['lasting', 'undone']) await edit(earlier, name)
   await earlier.until(() => earlier.history.unacknowledged.length === 0)
-  const undone = earlier.history.entries.at(-1)?.id
+  const undone = earlier.history.entries.last?.id
   await earlier.close()
   await takeSnapshot(3)
 

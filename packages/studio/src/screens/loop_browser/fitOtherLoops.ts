@@ -39,6 +39,7 @@ export const fitOtherLoops = (trackId: string, { store, loopsController }: Needs
 /** The loops that were made for another tempo than the song has. */
 const findUnfitting = ({ entries }: HistoryState, song: Project): readonly AddAudioRegion[] =>
   entries
+    .slice()
     .flatMap(({ ops }) => ops.filter((op) => op instanceof AddAudioRegion))
     .filter(({ data, regionId }) => {
       const { stretchBpm = song.bpm } = data.ancestor ?? {}

@@ -333,7 +333,7 @@ test('an idea for which the device has no room is in its song all the same, and 
   }
   expect(await findIdeas()).toBeGreaterThan(0)
   const { entries } = store.get(HistoryState)
-  const numbered = entries.map((entry, index) => entry.copy({ sequenceNumber: index + 1 }))
+  const numbered = Array.from(entries, (entry, index) => entry.copy({ sequenceNumber: index + 1 }))
   await store.perform(new AcknowledgeEntries('idea', numbered))
   const sent = region?.audioData.setServerId('s1') as AudioData
   const place = { trackId: projectOf(store).tracks.values[0]?.id ?? '', regionId: region?.id ?? '' }

@@ -216,7 +216,9 @@ test.each([
   const history = () => store.get(HistoryState)
   await expect.poll(() => history().unacknowledged.length).toBe(1)
   const acknowledge = async () => {
-    const numbered = history().entries.map((entry, index) => entry.copy({ sequenceNumber: index + 1 }))
+    const numbered = Array.from(history().entries, (entry, index) =>
+      entry.copy({ sequenceNumber: index + 1 }),
+    )
     await store.perform(new AcknowledgeEntries('sung', numbered))
     await wait(100)
   }

@@ -94,7 +94,7 @@ test.each([
   await edit(new SetRegionStartBeat({ trackId: 'keys', regionId, startBeat: 20 }))
   await edit(open)
   await edit(removeRegion(regionId))
-  const removal = store.get(HistoryState).entries.at(-1)?.id as string
+  const removal = store.get(HistoryState).entries.last?.id as string
   await edit(copyRegions(['c'], 4))
   await edit(new SetJournalEntryEnabled({ journalEntryId: removal, enabled: false }))
   expect(spans('keys')).toEqual([

@@ -52,7 +52,8 @@ async function putIntoSong(take: Take, { id, songId, stage }: KeptTake, parts: P
     const root = yield* new GetRootState()
     // It may have been placed before its page ended, and taken back since.
     const wasThere =
-      stage === 'known' || root.get(HistoryState).entries.some(({ ops }) => ops.some(addsTake(id)))
+      stage === 'known' ||
+      root.get(HistoryState).entries.find(({ ops }) => ops.some(addsTake(id))) !== undefined
     if (wasThere || regionsOf(id, root).length > 0) return true
     // The preview's wave goes now, and to read the file takes a moment.
     yield* new SetPeakData(id, PeakData.create().append(take.blob.channels, 0, take.blob.sampleRate))

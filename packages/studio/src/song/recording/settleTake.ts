@@ -1,4 +1,4 @@
-import { findDisabled } from '@quavella/acp/history/fates'
+import { findDisabled, indexOfEntry } from '@quavella/acp/history/fates'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { findSwitches, SetJournalEntryEnabled } from '@quavella/acp/history/historyCommands'
 import { committedProject, projectBefore } from '@quavella/acp/history/projectsOfHistory'
@@ -68,9 +68,9 @@ export function followRedoneTakes(store: BaseStore): () => void {
     const atFirst = projectBefore(store.rootStateStream.value, 0)
     for (const { enabled, journalEntryId } of findSwitches(before.filter(({ id }) => !waiting.has(id)))) {
       if (!enabled) continue
-      const index = entries.findIndex(({ id }) => id === journalEntryId)
+      const index = indexOfEntry(entries, journalEntryId)
       const earlier = entries.slice(0, index).flatMap(({ ops }) => ops)
-      for (const op of entries[index]?.ops ?? []) {
+      for (const op of entries.get(index)?.ops ?? []) {
         if (!(op instanceof AddAudioRegion)) continue
         const { trackId, startBeat, dataStart: latency, data } = op
         // What is left of a region that had to make way is no take.

@@ -210,7 +210,7 @@ test.each([
     expect(found).toHaveLength(count)
 
     const { entries, lastSequenceNumber: last } = store.get(HistoryState)
-    const numbered = entries.map((entry, index) => entry.copy({ sequenceNumber: last + index + 1 }))
+    const numbered = Array.from(entries, (entry, index) => entry.copy({ sequenceNumber: last + index + 1 }))
     await store.perform(new AcknowledgeEntries('sung', numbered))
     for (const { id: regionId } of found) {
       await new Promise((resolve) => setTimeout(resolve, 50))
@@ -259,7 +259,7 @@ async function singApart(first: number, second: number, firstId = 'his') {
     return () => expect.poll(() => kept.stage).toBe('known')
   }
   await sing(ben, firstId, first)
-  const his = ben.store.get(HistoryState).entries.at(-1) as JournalEntry
+  const his = ben.store.get(HistoryState).entries.last as JournalEntry
   const settle = await sing(ada, 'hers', second)
   const hear = async (...entries: readonly JournalEntry[]) => {
     const { lastSequenceNumber: last, unacknowledged: own } = ada.store.get(HistoryState)

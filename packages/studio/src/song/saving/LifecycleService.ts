@@ -3,7 +3,6 @@ import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { ResourceController } from '@quavella/acp/resources/ResourceSlice'
 import { SyncController } from '@quavella/acp/sync/SyncSlice'
-import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { DefaultSnapshotApi } from '@quavella/qv_api_client/journals/DefaultSnapshotApi'
 import { distinctUntilChanged, filter, map, pairwise } from 'rxjs'
@@ -29,7 +28,7 @@ export class LifecycleService {
   private readonly snapshotApi: SnapshotApi
   private readonly router: Pick<Router, 'read' | 'subscribe'>
   /** What the last snapshot was asked for. */
-  private saved: readonly JournalEntry[] | undefined
+  private saved: HistoryState['entries'] | undefined
 
   constructor(
     platform: AudioCreationPlatform,

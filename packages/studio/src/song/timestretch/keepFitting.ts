@@ -1,3 +1,4 @@
+import { indexOfEntry } from '@quavella/acp/history/fates'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { SetJournalEntryEnabled } from '@quavella/acp/history/historyCommands'
 import { projectBefore } from '@quavella/acp/history/projectsOfHistory'
@@ -47,13 +48,14 @@ export function keepFitting(
   isEdit: (entry: JournalEntry) => boolean,
   findExchanges: FindExchanges,
 ): void {
-  const entryId = store.get(HistoryState).entries.findLast(isEdit)?.id
-  const isEntry = ({ id }: JournalEntry) => id === entryId
+  const { id: entryId = '' } = store.get(HistoryState).entries.findLast(isEdit) ?? {}
   whileOpen(store)
     .pipe(
       // Before that, others may still come before it.
-      filter(({ entries, unacknowledged }) => entries.some(isEntry) && !unacknowledged.some(isEntry)),
-      map(({ entries }) => projectBefore(store.rootStateStream.value, entries.findIndex(isEntry) + 1)),
+      filter(({ unacknowledged }) => unacknowledged.every(({ id }) => id !== entryId)),
+      map(({ entries }) => indexOfEntry(entries, entryId)),
+      filter((index) => index >= 0),
+      map((index) => projectBefore(store.rootStateStream.value, index + 1)),
       distinct(({ bpm, key }) => `${bpm} ${key?.shortName}`),
     )
     .subscribe((song) => void ignored(exchange(store, song, findExchanges(song))))
@@ -88,7 +90,7 @@ const exchangeAudio = ({ trackId, regionId, data, ...window }: Exchange): Comman
  */
 function holdInTune(journalEntryId: string, song: Project, store: BaseStore): void {
   const isInTune = ({ entries }: HistoryState) => {
-    const index = entries.findIndex(({ id }) => id === journalEntryId)
+    const index = indexOfEntry(entries, journalEntryId)
     return haveSameTune(projectBefore(store.rootStateStream.value, index), song)
   }
   whileOpen(store)
