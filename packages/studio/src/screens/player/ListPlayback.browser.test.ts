@@ -10,7 +10,7 @@ test('a list that changes below a folder lets the song of that folder play', asy
   const syncPlaylist = vi.fn()
   const services = {
     audioPlayerHandler: new AudioPlayerHandler(),
-    playlistPlaybackService: { syncPlaylist, isMoved: (id: string) => id === 'moved' },
+    playlistPlaybackService: { syncPlaylist, isGuest: (id: string) => id === 'moved' },
   } as unknown as PlayerNeeds
   const play = (id: string) =>
     store.perform(

@@ -47,7 +47,7 @@ export class ListPlayback {
     if (equals(projectIds, this.projectIds)) return
     this.projectIds = projectIds
     // A list below another page also changes, and has nothing to do with the songs of that.
-    const isOurs = currentId === undefined || before.includes(currentId) || playlist.isMoved(currentId)
+    const isOurs = currentId === undefined || before.includes(currentId) || playlist.isGuest(currentId)
     if (isOurs || before.length === 0) void playlist.syncPlaylist(projectIds)
   }
 

@@ -164,8 +164,7 @@ export class QuickRecordingSession {
     } catch {
       return false
     }
-    const { folders } = this.store.get(FoldersState)
-    return !folders.some(({ projects }) => projects.some(({ id }) => id === projectId))
+    return !this.store.get(FoldersState).hasProject(projectId)
   }
 
   private async record(attempt: symbol): Promise<void> {

@@ -3,6 +3,7 @@ import { WavWriter } from '@quavella/acp_platform/audio_files/WavWriter'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { FoldersSlice, SetFolderSearchSkeletons } from '../projects/FoldersState.ts'
 import type { ProjectListItemData } from '../projects/ProjectListService.ts'
 import { AudioPlayerHandler } from './AudioPlayerHandler.ts'
 import { PlaylistPlaybackService } from './PlaylistPlaybackService.ts'
@@ -13,7 +14,7 @@ const songs = ['Ants', 'Bees (not mixed yet)', 'Moths (empty)', 'Cats']
 
 /** The player with these songs in its list. */
 async function openPlaylist() {
-  const { store } = await createHistoryStore(new PlaylistSlice())
+  const { store } = await createHistoryStore(new PlaylistSlice(), new FoldersSlice())
   const player = new AudioPlayerHandler()
   const silence = URL.createObjectURL(WavWriter.encode(BufferAudioBlob.create(seconds * 8000, 1, 8000)))
   onTestFinished(() => player.pause())
@@ -47,7 +48,12 @@ async function openPlaylist() {
   const repeat = async (mode: PlaylistRepeatMode) => {
     while (state().repeatMode !== mode) await playlist.cycleRepeatMode()
   }
-  return { player, playlist, heard, repeat }
+  /** All that there is, in whatever folder. */
+  const keep = (...ids: readonly string[]) => {
+    const projects = ids.map((id) => ({ id, title: id, lastUpdated: new Date() }))
+    return store.perform(new SetFolderSearchSkeletons([{ id: 1, name: '', projects }]))
+  }
+  return { player, playlist, heard, repeat, keep }
 }
 
 test('songs follow each other, but for those that have nothing to hear', async () => {
@@ -80,11 +86,11 @@ test('songs follow each other, but for those that have nothing to hear', async (
   await expect.poll(heard).toEqual({ song: 'Ants', isPlaying: false, isShown: false })
 })
 
-test('a song that was moved plays on in its place, whatever becomes of the list; one that is gone stops', async () => {
-  const { playlist, heard } = await openPlaylist()
+test('a song that the list no longer shows plays on in its place; one that is gone stops', async () => {
+  const { playlist, heard, keep } = await openPlaylist()
+  await keep('Ants', 'Bugs', 'Cats', 'Dogs')
   await playlist.syncPlaylist(['Ants', 'Bugs', 'Cats', 'Dogs'])
   await playlist.startPlayback('Bugs')
-  playlist.keepMoved()
   await playlist.syncPlaylist(['Ants', 'Cats', 'Dogs'])
   expect(heard()).toMatchObject({ song: 'Bugs', isPlaying: true })
   await playlist.syncPlaylist(['Eels', 'Ants', 'Dogs'])
@@ -93,6 +99,7 @@ test('a song that was moved plays on in its place, whatever becomes of the list;
   await playlist.skipToAdjacentProject('previous')
   expect(heard()).toMatchObject({ song: 'Ants', isPlaying: true })
 
+  await keep('Dogs')
   await playlist.syncPlaylist(['Dogs'])
   expect(heard()).toEqual({ song: undefined, isPlaying: false, isShown: false })
 })

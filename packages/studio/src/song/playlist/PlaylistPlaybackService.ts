@@ -1,6 +1,7 @@
 import type { Command } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { StreamClient } from '../mixes/StreamClient.ts'
+import { FoldersState } from '../projects/FoldersState.ts'
 import type { ProjectListItemData, ProjectListService } from '../projects/ProjectListService.ts'
 import type { AudioPlayerHandler, SkipDirection } from './AudioPlayerHandler.ts'
 import {
@@ -33,8 +34,8 @@ export class PlaylistPlaybackService {
   /** The ids of the list's projects in their order. */
   private playlist: readonly string[] = []
   private currentId: string | undefined
-  /** The current song, when it was moved out of the list. It keeps its place there until another one plays. */
-  private movedId: string | undefined
+  /** The current song, when the list shows others by now. It keeps its place among them until another one plays. */
+  private guestId: string | undefined
   private isSuppressed = false
 
   constructor(needs: Needs) {
@@ -51,7 +52,7 @@ export class PlaylistPlaybackService {
   }
 
   async startPlayback(projectId: string, known?: ProjectListItemData): Promise<ProjectListItemData> {
-    if (projectId !== this.movedId) this.forgetMoved()
+    if (projectId !== this.guestId) this.forgetGuest()
     if (this.playlist.length === 0) this.playlist = [projectId]
     this.currentId = projectId
     const item = known ?? (await this.fetch(projectId))
@@ -64,24 +65,23 @@ export class PlaylistPlaybackService {
   }
 
   async stopPlayback(): Promise<void> {
-    this.movedId = undefined
+    this.guestId = undefined
     this.currentId = undefined
     this.playlist = []
     this.player.stop()
     await this.perform(new SetCurrentProjectListItem(undefined).andThen(new SetFloatingPlayerVisible(false)))
   }
 
-  /** The list shows these projects now. A song that isn't among them any more stops, unless it was moved. */
+  /** The list shows these projects now. A song that lies elsewhere plays on, and one that is gone stops. */
   async syncPlaylist(projectIds: readonly string[]): Promise<void> {
-    const { currentId, movedId, playlist } = this
-    const isGone = currentId !== undefined && !projectIds.includes(currentId)
-    if (isGone && currentId === movedId) {
-      const before = playlist.slice(0, playlist.indexOf(currentId)).findLast((id) => projectIds.includes(id))
-      this.playlist = projectIds.toSpliced(projectIds.indexOf(before ?? '') + 1, 0, currentId)
-      return
-    }
+    const { currentId, playlist } = this
     this.playlist = projectIds
-    if (isGone) await this.stopPlayback()
+    this.guestId = undefined
+    if (currentId === undefined || projectIds.includes(currentId)) return
+    if (!this.store.get(FoldersState).hasProject(currentId)) return this.stopPlayback()
+    const before = playlist.slice(0, playlist.indexOf(currentId)).findLast((id) => projectIds.includes(id))
+    this.playlist = projectIds.toSpliced(projectIds.indexOf(before ?? '') + 1, 0, currentId)
+    this.guestId = currentId
   }
 
   /** Answers the song that plays then, if it is another one. */
@@ -111,14 +111,9 @@ export class PlaylistPlaybackService {
     await this.perform(new SetRepeatMode(next as (typeof repeatModes)[number]))
   }
 
-  /** To be called when the current project has left its folder, before the list says so. */
-  keepMoved(): void {
-    this.movedId = this.currentId
-  }
-
-  /** Whether this song was moved out of the list, and plays on between its neighbours there. */
-  isMoved(projectId: string): boolean {
-    return projectId === this.movedId
+  /** Whether this song plays on between those of a list that doesn't show it. */
+  isGuest(projectId: string): boolean {
+    return projectId === this.guestId
   }
 
   /** Meanwhile the floating player stays as it is, whatever plays. */
@@ -127,8 +122,12 @@ export class PlaylistPlaybackService {
     if (!isSuppressed) await this.showFloatingPlayer(this.player.isPlaying)
   }
 
+  private get store(): BaseStore {
+    return this.needs.audioEngineService.store
+  }
+
   private get repeatMode() {
-    return this.needs.audioEngineService.store.get(PlaylistState).repeatMode
+    return this.store.get(PlaylistState).repeatMode
   }
 
   /** After the last song: from the first one again, or resting there. */
@@ -155,16 +154,16 @@ export class PlaylistPlaybackService {
     this.player.seek(0)
   }
 
-  private forgetMoved(): void {
-    this.playlist = this.playlist.filter((id) => id !== this.movedId)
-    this.movedId = undefined
+  private forgetGuest(): void {
+    this.playlist = this.playlist.filter((id) => id !== this.guestId)
+    this.guestId = undefined
   }
 
   private async findReady(from: number, step: 1 | -1): Promise<ProjectListItemData | undefined> {
     for (let index = from; index >= 0; index += step) {
       const id = this.playlist[index]
       if (id === undefined) return undefined
-      if (id === this.movedId) continue
+      if (id === this.guestId) continue
       const item = await this.fetch(id)
       if (isPlayable(item)) return item
     }
@@ -187,7 +186,7 @@ export class PlaylistPlaybackService {
   }
 
   private perform(command: Command): Promise<void> {
-    return this.needs.audioEngineService.store.perform(command)
+    return this.store.perform(command)
   }
 
   /** For what no screen has asked for: a failure stops the music, and throws nobody out of what they do. */

@@ -37,6 +37,10 @@ export class FoldersState extends data<{
     return id === undefined ? this.defaultFolder : this.folders.find((folder) => folder.id === id)
   }
 
+  hasProject(projectId: string): boolean {
+    return this.folders.some(({ projects }) => projects.some(({ id }) => id === projectId))
+  }
+
   folderOf(projectId: string): FolderSearchSkeleton | undefined {
     return (
       this.folders.find(({ projects }) => projects.some(({ id }) => id === projectId)) ?? this.defaultFolder

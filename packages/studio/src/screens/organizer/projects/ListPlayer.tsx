@@ -48,7 +48,6 @@ export function ListPlayer({ services, playback, onOpenStudio }: Props) {
   const move = (projectId: string, folderId: number) =>
     tellFailure(services.snackBarService, async () => {
       await foldersApi.moveProject1(projectId, String(folderId))
-      playlistPlaybackService.keepMoved()
       await services.projectListService.refreshFolderSearchSkeletons()
     })
 
