@@ -1,22 +1,31 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import { FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { StorageKey } from '@quavella/acp/storage/StorageApi'
+import { WavWriter } from '@quavella/acp_platform/audio_files/WavWriter'
+import { KorvaneStorageManagerFactory } from '@quavella/acp_platform/storage/KorvaneStorageManagerFactory'
+import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
+import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { expect, test } from 'vitest'
 import { openSong, recording } from '../../testing/studioStore.ts'
 import { PeakDataService } from './PeakDataService.ts'
 import { PeakDataState } from './PeakDataState.ts'
 
-test('audio that cannot be read looks silent, and is not waited for any longer', async () => {
+test('audio that cannot be read looks silent, until another look finds how it sounds', async () => {
+  const storage = new KorvaneStorageManagerFactory().getProjectStorageManager(createUuid())
+  const key = new StorageKey('sung')
+  const sound = WavWriter.encode(BufferAudioBlob.create(8000, 1, 8000))
+  const blob = await storage.storeAudioBytes(sound, 'wav', key)
+  const files = storage.getFileStorage('project')
+  const file = key.addFileExtension('wav')
+  await files.delete(file)
   const plain = recording()
-  const blob = new FileAudioBlob({
-    filePath: 'gone.wav',
-    duration: 2,
-    frames: 16_000,
-    sampleRate: 8000,
-    numberOfChannels: 1,
-  })
-  const { store } = await openSong({ a: { a1: plain.set({ audioData: plain.audioData.copy({ blob }) }) } })
-  const root = store.rootStateStream
-  new PeakDataService(store).generatePeakDataForProject(root.value.get(ProjectState).project)
-  const peaks = () => root.value.get(PeakDataState).getByDataId(plain.audioData.id)
-  await expect.poll(() => peaks()?.lengthInSeconds).toBe(0)
+  const audioData = plain.audioData.copy({ blob })
+  const song = await openSong({ a: { a1: plain.set({ audioData }) } })
+  const service = new PeakDataService(song.store)
+  const look = () => service.generatePeakDataForProject(song.store.get(ProjectState).project)
+  const length = () => song.store.get(PeakDataState).getByDataId(audioData.id)?.lengthInSeconds
+  look()
+  await expect.poll(length).toBe(0)
+  await files.write(file, new Blob([sound]))
+  look()
+  await expect.poll(length).toBe(1)
 })

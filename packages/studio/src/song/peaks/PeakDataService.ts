@@ -20,7 +20,8 @@ export class PeakDataService {
   generatePeakDataForProject({ audioRegions }: Project): void {
     const known = this.store.get(PeakDataState)
     const missing = audioRegions.filter(
-      ({ audioData: { id, blob, isLoaded } }) => isLoaded && !this.asked.has(blob) && !known.getByDataId(id),
+      ({ audioData: { id, blob, isLoaded } }) =>
+        isLoaded && !this.asked.has(blob) && !known.getByDataId(id)?.lengthInSeconds,
     )
     for (const { audioData } of missing.toSorted((a, b) => a.startBeat - b.startBeat)) {
       if (this.asked.has(audioData.blob)) continue
@@ -30,9 +31,10 @@ export class PeakDataService {
   }
 
   private async generate({ id, blob }: AudioData): Promise<void> {
-    // Of what can't be read, nothing is to come: it looks silent.
-    const peaks = (await this.find(blob)) ?? PeakData.create()
-    await this.store.perform(new SetPeakData(id, peaks))
+    const peaks = await this.find(blob)
+    // What can't be read looks silent: nothing is to come, unless the next look finds it.
+    const unread = this.store.get(PeakDataState).getByDataId(id) ?? PeakData.create()
+    await this.store.perform(new SetPeakData(id, peaks ?? unread))
     // They are forgotten with the project, which may be opened again.
     this.asked.delete(blob)
   }

@@ -10,6 +10,26 @@ import { expect, test, vi } from 'vitest'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { SongContentService } from './SongContentService.ts'
 
+test('a recording that is here but cannot be read is left for another look', async () => {
+  const storageManagerFactory = new KorvaneStorageManagerFactory()
+  const id = createUuid()
+  const storage = storageManagerFactory.getProjectStorageManager(id)
+  const key = new StorageKey('sung')
+  const sound = WavWriter.encode(BufferAudioBlob.create(8000, 1, 8000))
+  await storage.storeAudioBytes(sound, 'wav', key)
+  const { project } = await openSong({
+    voice: { a: recording().set({ audioData: AudioData.unloaded('sung') }) },
+  })
+  const service = new SongContentService({ httpClient: new HttpClient(), storageManagerFactory })
+  const look = () =>
+    service.load(project().copy({ id }), { signal: new AbortController().signal, isFrugal: true })
+  const file = key.addFileExtension('wav')
+  await storage.getFileStorage('project').write(file, new Blob([sound.slice(0, 30)]))
+  expect(await look()).toMatchObject({ isPartial: true })
+  await storage.getFileStorage('project').write(file, new Blob([sound]))
+  expect(await look()).not.toHaveProperty('isPartial')
+})
+
 test('notes come from the service, recordings too unless they are here, and what is lost looks empty', async () => {
   const storageManagerFactory = new KorvaneStorageManagerFactory()
   const id = createUuid()

@@ -97,7 +97,11 @@ export class SongContentService {
   private async findPeaks(transfer: Transfer<AudioData>, isFrugal: boolean): Promise<PeakData | undefined> {
     const here = await this.audio.readFromStorage(transfer)
     const data = here ?? (isFrugal ? undefined : await this.audio.download(transfer))
-    return data?.blob instanceof FileAudioBlob ? this.finders.find(data.blob.filePath) : undefined
+    if (!(data?.blob instanceof FileAudioBlob)) return undefined
+    const { filePath } = data.blob
+    const peaks = await this.finders.find(filePath)
+    if (!peaks) throw new Error(`${filePath} can't be read`)
+    return peaks
   }
 }
 
