@@ -49,6 +49,7 @@ export default defineConfig({
             '@wasm-audio-decoders/flac',
             '@wasm-audio-decoders/ogg-vorbis',
             'mpg123-decoder',
+            'opus-decoder',
           ],
         },
         test: {

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { listenToEngine } from '@quavella/acp_platform/testing/listenToEngine'
 import { folderCalls } from '@quavella/qv_api_client/contract/projects'
@@ -6,6 +8,7 @@ import { testPassword } from '@quavella/service/testing/TestStudio'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { hasBrowser } from './otherBrowsers.ts'
 import { hear } from './testing/hear.ts'
+import type { OtherPage } from './testing/OtherPage.ts'
 import { openFirefox } from './testing/openFirefox.ts'
 import { openWebKit } from './testing/openWebKit.ts'
 import { WholeApp } from './testing/WholeApp.ts'
@@ -18,12 +21,29 @@ afterAll(() => app.close())
 
 const enter = '\uE007'
 
+/** Chooses this file of the device as soon as the page asks for one. */
+async function chooseFile(page: OtherPage, name: string): Promise<void> {
+  const folder = join(import.meta.dirname, '../packages/acp_platform/src/testing')
+  const bytes = [...readFileSync(join(folder, name))]
+  await page.evaluate(
+    ({ name, bytes }) => {
+      HTMLInputElement.prototype.click = function () {
+        const chosen = new DataTransfer()
+        chosen.items.add(new File([Uint8Array.from(bytes)], name))
+        this.files = chosen.files
+        this.dispatchEvent(new Event('change'))
+      }
+    },
+    { name, bytes },
+  )
+}
+
 describe.each([
-  ['Firefox', openFirefox],
-  ['WebKit', openWebKit],
-] as const)('in %s', (name, openBrowser) => {
+  ['Firefox', openFirefox, 'memo.m4a'],
+  ['WebKit', openWebKit, 'memo.ogg'],
+] as const)('in %s', (name, openBrowser, memo) => {
   test.runIf(hasBrowser(name))(
-    'somebody logs in, hears their song, plays along, comes back and records',
+    'somebody logs in, hears their song, plays along, comes back, imports and records',
     {
       timeout: 400_000,
     },
@@ -71,12 +91,15 @@ describe.each([
       await page.open(`${app.origin}/app/home`)
       await page.press('Project: Paper Boats')
       const before = await countRegions()
+      await chooseFile(page, memo)
+      await page.press('Import')
+      await expect.poll(countRegions).toBe(before + 1)
       await page.press('Voice')
       await page.press('record-button')
       // A take that is shorter than its latency is none.
       await setTimeout(2000)
       await page.press('Stop recording')
-      await expect.poll(countRegions).toBe(before + 1)
+      await expect.poll(countRegions).toBe(before + 2)
     },
   )
 })

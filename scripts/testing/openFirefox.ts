@@ -10,6 +10,8 @@ const preferences = {
   // A microphone that hears a tone, and may be used.
   'media.navigator.streams.fake': true,
   'media.navigator.permission.disabled': true,
+  // On phones it can't decode sound in workers.
+  'dom.media.webcodecs.enabled': false,
 }
 
 /** A loudspeaker that nobody hears. Without any, Firefox lets no sound begin. */

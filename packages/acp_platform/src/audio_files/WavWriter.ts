@@ -1,3 +1,4 @@
+import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import type { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 
 const sampleBytes = 4
@@ -18,6 +19,12 @@ export class WavWriter {
   static encode({ channels, sampleRate }: BufferAudioBlob): Blob {
     const writer = new WavWriter(channels.length, sampleRate)
     writer.add(channels)
+    return writer.finish()
+  }
+
+  static async encodeBlocks({ sampleRate, numberOfChannels, blocks }: DecodedAudio): Promise<Blob> {
+    const writer = new WavWriter(numberOfChannels, sampleRate)
+    for await (const block of blocks) writer.add(block)
     return writer.finish()
   }
 

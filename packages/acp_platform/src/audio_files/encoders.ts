@@ -30,11 +30,5 @@ const encodeBy =
 export const encoders = {
   ogg: encodeBy(createOggEncoder, ogg),
   mp3: encodeBy(createMp3Encoder, mp3),
-  wav: encodeWav,
-}
-
-async function encodeWav({ sampleRate, numberOfChannels, blocks }: DecodedAudio): Promise<Blob> {
-  const writer = new WavWriter(numberOfChannels, sampleRate)
-  for await (const block of blocks) writer.add(block)
-  return writer.finish()
+  wav: WavWriter.encodeBlocks,
 }

@@ -11,7 +11,13 @@ const longestWhole = 60
  */
 export async function decodeAudio(file: Blob, blockFrames: number): Promise<DecodedAudio> {
   const header = await AudioFileHeader.read(file)
-  if (canDecodeWhole(header)) return decodeWhole(file, header, blockFrames)
+  if (canDecodeWhole(header)) {
+    try {
+      return await decodeWhole(file, header.sampleRate, blockFrames)
+    } catch {
+      // Safari knows Ogg only since version 18.4.
+    }
+  }
   const { decodePieces } = await import('./decodePieces.ts')
   return decodePieces(file, header, blockFrames)
 }
@@ -20,9 +26,10 @@ export async function decodeAudio(file: Blob, blockFrames: number): Promise<Deco
 const canDecodeWhole = ({ format, duration }: AudioFileHeader): boolean =>
   'OfflineAudioContext' in globalThis && (format === 'ogg' || format === 'mp3') && duration < longestWhole
 
-async function decodeWhole(
+/** By the page's own decoder. */
+export async function decodeWhole(
   file: Blob,
-  { sampleRate }: AudioFileHeader,
+  sampleRate: number,
   blockFrames: number,
 ): Promise<DecodedAudio> {
   // At any other rate the result would be resampled.

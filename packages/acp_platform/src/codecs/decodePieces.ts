@@ -1,9 +1,15 @@
 import { discard } from '@quavella/engine/audio/discard'
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
-import { type AudioSample, AudioSampleSink, EncodedPacketSink, type InputAudioTrack } from 'mediabunny'
+import {
+  type AudioSample,
+  AudioSampleSink,
+  EncodedPacketSink,
+  type InputAudioTrack,
+  PCM_AUDIO_CODECS,
+} from 'mediabunny'
 import type { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
 import { openAudioTrack } from '../audio_files/openAudioTrack.ts'
-import { decoders } from './decoders.ts'
+import { decoders, hasBrowserDecoder } from './decoders.ts'
 
 export { prepareVorbis } from './decoders.ts'
 
@@ -31,7 +37,7 @@ export async function decodePieces(
 ): Promise<DecodedAudio> {
   const { track, close } = await openAudioTrack(file)
   const decode = decoders[track.codec ?? ''] ? decodeHere : decodeInBrowser
-  if (decode === decodeInBrowser && !(await track.canDecode())) {
+  if (decode === decodeInBrowser && !(await canBrowserDecode(track))) {
     close()
     throw new Error('Nothing here decodes this kind of audio')
   }
@@ -40,6 +46,10 @@ export async function decodePieces(
     joinPieces(() => decode(track, Math.max(0, frame / sampleRate - runUp)), header, blockFrames, frame)
   return { sampleRate, numberOfChannels, frames, blocks: closeAfter(blocksFrom(0), close), blocksFrom, close }
 }
+
+/** Plain samples need no decoder. */
+const canBrowserDecode = async (track: InputAudioTrack): Promise<boolean> =>
+  PCM_AUDIO_CODECS.some((codec) => codec === track.codec) || (hasBrowserDecoder && (await track.canDecode()))
 
 async function* decodeInBrowser(track: InputAudioTrack, seconds: number): AsyncGenerator<Piece> {
   for await (const sample of new AudioSampleSink(track).samples(seconds)) yield toPiece(sample)

@@ -73,6 +73,16 @@ async function createMp3Decoder(): Promise<PacketDecoder> {
   return Object.assign(decoder, { decodePacket: (packet: Uint8Array) => decoder.decodeFrame(packet) })
 }
 
+async function createOpusDecoder(description: Uint8Array): Promise<PacketDecoder> {
+  const { OpusDecoder } = await import('opus-decoder')
+  const { 9: channels = 2, 18: family } = description
+  const [streamCount = 1, coupledStreamCount = 0, ...channelMappingTable] = description.subarray(19)
+  // Only with more than two channels does the header say how they lie in a packet.
+  const layout = family ? { streamCount, coupledStreamCount, channelMappingTable } : {}
+  const decoder = new OpusDecoder({ channels, ...layout })
+  return Object.assign(decoder, { decodePacket: (packet: Uint8Array) => decoder.decodeFrame(packet) })
+}
+
 /** The three headers of a Vorbis stream, whose lengths but the last stand before them. */
 function readHeaders(description: Uint8Array): [Uint8Array, Uint8Array, Uint8Array] {
   let at = 1
@@ -86,6 +96,10 @@ function readHeaders(description: Uint8Array): [Uint8Array, Uint8Array, Uint8Arr
   return [cut(0, first), cut(first, first + second), cut(first + second)]
 }
 
+/** WebKit has one, too, which ends the page over sound with a single channel. */
+export const hasBrowserDecoder =
+  'AudioDecoder' in globalThis && !/AppleWebKit(?!.*Chrome)/.test(navigator.userAgent)
+
 /** By codec. Each comes with the first audio that needs it. */
 export const decoders: Readonly<
   Partial<Record<string, (description: Uint8Array) => Promise<PacketDecoder>>>
@@ -93,5 +107,9 @@ export const decoders: Readonly<
   // Some browsers only claim to have this one.
   vorbis: takeVorbisDecoder,
   // Browsers are quicker with these, and neither Node nor every browser has them.
-  ...(!('AudioDecoder' in globalThis) && { flac: createFlacDecoder, mp3: createMp3Decoder }),
+  ...(!hasBrowserDecoder && {
+    flac: createFlacDecoder,
+    mp3: createMp3Decoder,
+    opus: createOpusDecoder,
+  }),
 }
