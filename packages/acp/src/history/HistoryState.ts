@@ -19,6 +19,8 @@ export class HistoryState extends data<{
   lastSequenceNumber: number
   /** How often entries of others had to be put before the user's own. */
   rewinds: number
+  /** When the song was opened, in milliseconds. */
+  openedAt: number
   /** The history takes nothing in while it is frozen at a number. */
   freezePoint?: number | undefined
 }>(SubState) {
@@ -29,7 +31,14 @@ export class HistoryState extends data<{
     unacknowledged: [],
     lastSequenceNumber: 0,
     rewinds: 0,
+    openedAt: 0,
   })
+
+  /** The number of the latest entry that the song had in it already when it was opened; 0 when all are here. */
+  get lastUnknown(): number {
+    const first = this.entries.find(({ sequenceNumber }) => sequenceNumber !== undefined)
+    return first?.sequenceNumber === undefined ? this.lastSequenceNumber : first.sequenceNumber - 1
+  }
 }
 
 type UndoableStates = readonly UndoableSubState[]

@@ -60,6 +60,10 @@ class Fates {
     return indexes.reduce((first, index) => Math.min(first, index), start)
   }
 
+  hasMade(place: string): boolean {
+    return (this.makers.get(place)?.length ?? 0) > 0
+  }
+
   private takeIn(entry: JournalEntry, index: number): void {
     this.indexes.set(entry.id, index)
     for (const op of entry.ops) {

@@ -1,8 +1,7 @@
-import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { Project } from '@quavella/qproject/project/Project'
 import { ProjectState } from '../project_management/ProjectState.ts'
-import { findMade } from './additions.ts'
+import { findFates } from './fates.ts'
 import { HistorySnapshots, HistoryState, LastCommittedUndoableState } from './HistoryState.ts'
 
 /** The project without what is only previewed. */
@@ -27,12 +26,7 @@ export function contentIdsOf(root: RootState, regionId: string): readonly string
   return ids.filter((id, index) => id !== ids[index - 1])
 }
 
-const made = new WeakMap<Iterable<JournalEntry>, ReadonlySet<string>>()
-
 /** Whether the song has had a region with this id since it was opened: somebody may undo that it went. */
-export function hadRegion(root: RootState, regionId: string): boolean {
-  const { entries } = root.get(HistoryState)
-  const known = made.get(entries) ?? findMade(entries.slice().flatMap(({ ops }) => ops))
-  made.set(entries, known)
-  return known.has(regionId) || projectBefore(root, 0).maybeGetRegion(regionId) !== undefined
-}
+export const hadRegion = (root: RootState, regionId: string): boolean =>
+  findFates(root.get(HistoryState).entries).hasMade(regionId) ||
+  projectBefore(root, 0).maybeGetRegion(regionId) !== undefined

@@ -92,18 +92,15 @@ export class ProjectSyncService {
 
   /** Others may undo what lies before the snapshot from which the history here began, or bring back what was undone there. */
   private covers(news: readonly JournalEntry[]): boolean {
-    const { entries, lastSequenceNumber } = this.history
+    const { entries, lastUnknown } = this.history
     const project = committedProject(this.store.rootStateStream.value)
-    const isWhole =
-      lastSequenceNumber === 0 ||
-      entries.find(({ sequenceNumber }) => sequenceNumber !== undefined)?.sequenceNumber === 1
     const isTrackKnown = (trackId: string) =>
       project.tracks.has(trackId) ||
-      isWhole ||
+      lastUnknown === 0 ||
       entries.find((entry) => concernsTrack(entry, trackId)) !== undefined
     const isRegionKnown = (regionId: string) =>
       project.maybeGetRegion(regionId) !== undefined ||
-      isWhole ||
+      lastUnknown === 0 ||
       entries.find((entry) => concernsRegion(entry, regionId)) !== undefined
     return (
       [...findUnknownTargets(news)].every((target) => indexOfEntry(entries, target) >= 0) &&

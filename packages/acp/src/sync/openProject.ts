@@ -52,6 +52,7 @@ export const openProject = (loaded: LoadedProject): Command<void> =>
       unacknowledged,
       lastSequenceNumber: loaded.lastSequenceNumber,
       rewinds: history.rewinds + 1,
+      openedAt: Date.now(),
     })
     yield* replay(merged, HistorySnapshots.empty, 0)
   })

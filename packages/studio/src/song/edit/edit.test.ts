@@ -2,7 +2,8 @@ import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { ClearHistory, SetJournalEntryEnabled } from '@quavella/acp/history/historyCommands'
 import { SetRegionStartBeat } from '@quavella/acp/project_management/commands/regionCommands'
 import { empty } from '@quavella/freedux/Command'
-import { expect, test } from 'vitest'
+import { minute } from '@quavella/qutils/durations'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { modifyAudioRegion, repeatRegion, setFadeBeatsPushing, trimRegion } from './region_util.ts'
 import {
@@ -82,6 +83,20 @@ test('a region can be copied to the same place again once the first copy has mov
     [4, 8],
     [8, 12],
   ])
+})
+
+test('a copy gets the id that others give to theirs at the same moment, and no later one has it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const song = { keys: { c: notes() } }
+  const copyAt = async (time: number) => {
+    vi.setSystemTime(time)
+    const { edit } = await openSong(song)
+    const [copy] = await edit(copyRegions(['c'], 4))
+    return copy?.id
+  }
+  const [first, same, later] = [await copyAt(0), await copyAt(500), await copyAt(minute)]
+  expect([same === first, later === first]).toEqual([true, false])
 })
 
 test.each([

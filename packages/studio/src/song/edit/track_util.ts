@@ -1,5 +1,6 @@
 // Regions on their tracks: split, copied, pasted, removed, and with room made for them.
 
+import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { hadRegion } from '@quavella/acp/history/projectsOfHistory'
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { RemoveAudioRegion, RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
@@ -12,6 +13,7 @@ import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import type { Region } from '@quavella/qproject/regions/Region'
 import { VideoRegion } from '@quavella/qproject/regions/VideoRegion'
 import type { Track } from '@quavella/qproject/tracks/Track'
+import { minute } from '@quavella/qutils/durations'
 import { encodeJson } from '@quavella/qutils/json'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { uuidOf } from '@quavella/qutils/uuidOf'
@@ -33,12 +35,21 @@ export const addRegionsCommands = (regions: readonly Region[], trackId: string):
   )
 
 /**
+ * People who do the same within a minute may not have heard of each other. Whoever has opened the song in this very minute
+ * doesn't know what was done in it before, and shares the moment only with those who know as little.
+ */
+function findMoment({ lastUnknown, openedAt }: HistoryState): string {
+  const [now, opened] = [Date.now(), openedAt].map((time) => Math.floor(time / minute))
+  return lastUnknown > 0 && opened === now ? `after ${lastUnknown}` : `${now}`
+}
+
+/**
  * New ids for what is cut or copied from a region at a beat. Others who do the same at the same moment give the same
  * ones, so that it doesn't lie there twice.
  */
 function createIds(region: Region, beat: number, root: RootState): () => string {
   const { project } = root.get(ProjectState)
-  const source = encodeJson(region.toJson())
+  const source = `${encodeJson(region.toJson())} ${findMoment(root.get(HistoryState))}`
   let number = 0
   const createId = (): string => {
     const id = uuidOf(`${source} ${beat} ${number++}`)
