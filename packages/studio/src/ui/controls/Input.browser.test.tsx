@@ -1,5 +1,5 @@
 import { Form } from '@base-ui/react/form'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { fingers, middleOf } from '../../testing/fingers.ts'
@@ -113,4 +113,15 @@ test('showing a password leaves the cursor in it, and with it the keyboard on sc
   expect(blur).not.toHaveBeenCalled()
   await userEvent.keyboard('-')
   await expect.element(field).toHaveValue('sec-ret')
+})
+
+test('no field has letters for which Safari enlarges the page, however small the user has texts', async () => {
+  const { style } = document.documentElement
+  style.fontSize = '75%'
+  onTestFinished(() => void style.removeProperty('font-size'))
+  const screen = await render(<Input aria-label="Name" />)
+  const field = screen.getByRole('textbox').element()
+  expect(getComputedStyle(field).fontSize).toBe('16px')
+  style.fontSize = '150%'
+  expect(getComputedStyle(field).fontSize).toBe('24px')
 })

@@ -43,7 +43,9 @@ test('code leaves text styles to style sheets, where the last test sees them', (
 })
 
 test('no text keeps a size of its own when the user wants larger ones', () => {
-  expect(find(styleSheets, /((?:font|font-size|line-height|letter-spacing): [^;]*\dpx)/g)).toEqual([])
+  expect(find(styleSheets, /((?:font|font-size|line-height|letter-spacing): (?!max\()[^;]*\dpx)/g)).toEqual(
+    [],
+  )
 })
 
 test('every variable that a style sheet reads without a fallback is set somewhere', () => {
