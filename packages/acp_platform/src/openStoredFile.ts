@@ -8,9 +8,16 @@ export const keepInMemory = (file: Blob, extension: string): string =>
 
 export const isInMemory = (path: string): boolean => path.startsWith(memoryStart)
 
+/** Why a window keeps nothing at all, as private ones do: for it, the device has no room. */
+export class NothingKeptError extends DOMException {
+  constructor(reason: unknown) {
+    super(`This window keeps no files: ${reason}`, 'QuotaExceededError')
+  }
+}
+
 let hasFiles = false
 
-/** The browser's private file system. A private window has none, and is as a device without any room. */
+/** The browser's private file system. A private window has none. */
 export async function openFileSystem(): Promise<FileSystemDirectoryHandle> {
   try {
     const root = await navigator.storage.getDirectory()
@@ -19,7 +26,7 @@ export async function openFileSystem(): Promise<FileSystemDirectoryHandle> {
   } catch (error) {
     // What lies there isn't gone.
     if (hasFiles) throw error
-    throw new DOMException(`This window keeps no files: ${error}`, 'QuotaExceededError')
+    throw new NothingKeptError(error)
   }
 }
 

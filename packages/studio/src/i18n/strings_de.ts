@@ -422,6 +422,9 @@ export const strings_de: Translations = {
     errorDeviceFullTitle: 'Dieses Gerät ist voll',
     errorDeviceFullMessage:
       'Dieses Gerät ist voll. Gib Speicherplatz frei und lass die App geöffnet, bis deine Änderungen gespeichert sind.',
+    errorNothingKeptTitle: 'Dieses Fenster behält nichts',
+    errorNothingKeptMessage:
+      'Dieses Fenster behält nichts. Lass die App geöffnet, bis deine Änderungen gespeichert sind.',
     errorLoggedOutTitle: 'Du wurdest abgemeldet',
     errorLoggedOutMessage: 'Du wurdest abgemeldet. Melde dich wieder an, um weiterzumachen.',
     errorNoServiceTitle: 'Quavella antwortet nicht',

@@ -425,6 +425,8 @@ export const strings_en = {
     errorDeviceFullTitle: 'This device is full',
     errorDeviceFullMessage:
       'This device is full. Free up some space, and keep the app open until your changes are saved.',
+    errorNothingKeptTitle: 'This window keeps nothing',
+    errorNothingKeptMessage: 'This window keeps nothing. Leave the app open until your changes are saved.',
     errorLoggedOutTitle: 'You have been logged out',
     errorLoggedOutMessage: 'You have been logged out. Log in again to go on.',
     errorNoServiceTitle: "Quavella doesn't answer",

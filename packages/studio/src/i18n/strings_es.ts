@@ -420,6 +420,9 @@ export const strings_es: Translations = {
     errorDeviceFullTitle: 'Este dispositivo está lleno',
     errorDeviceFullMessage:
       'Este dispositivo está lleno. Libera espacio y deja la aplicación abierta hasta que se guarden tus cambios.',
+    errorNothingKeptTitle: 'Esta ventana no guarda nada',
+    errorNothingKeptMessage:
+      'Esta ventana no guarda nada. Deja la aplicación abierta hasta que se guarden tus cambios.',
     errorLoggedOutTitle: 'Se ha cerrado tu sesión',
     errorLoggedOutMessage: 'Se ha cerrado tu sesión. Vuelve a iniciarla para continuar.',
     errorNoServiceTitle: 'Quavella no responde',

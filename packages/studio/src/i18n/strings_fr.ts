@@ -422,6 +422,9 @@ export const strings_fr: Translations = {
     errorDeviceFullTitle: 'Cet appareil est plein',
     errorDeviceFullMessage:
       'Cet appareil est plein. Libérez de l’espace et laissez l’application ouverte jusqu’à ce que vos modifications soient enregistrées.',
+    errorNothingKeptTitle: 'Cette fenêtre ne conserve rien',
+    errorNothingKeptMessage:
+      'Cette fenêtre ne conserve rien. Laissez l’application ouverte jusqu’à ce que vos modifications soient enregistrées.',
     errorLoggedOutTitle: 'Vous avez été déconnecté',
     errorLoggedOutMessage: 'Vous avez été déconnecté. Reconnectez-vous pour continuer.',
     errorNoServiceTitle: 'Quavella ne répond pas',

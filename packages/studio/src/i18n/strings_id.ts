@@ -418,6 +418,9 @@ export const strings_id: Translations = {
     errorDeviceFullTitle: 'Perangkat ini penuh',
     errorDeviceFullMessage:
       'Perangkat ini penuh. Kosongkan sebagian ruang dan biarkan aplikasi tetap terbuka sampai perubahanmu tersimpan.',
+    errorNothingKeptTitle: 'Jendela ini tidak menyimpan apa pun',
+    errorNothingKeptMessage:
+      'Jendela ini tidak menyimpan apa pun. Biarkan aplikasi tetap terbuka sampai perubahanmu tersimpan.',
     errorLoggedOutTitle: 'Kamu telah dikeluarkan',
     errorLoggedOutMessage: 'Kamu telah dikeluarkan. Masuk lagi untuk melanjutkan.',
     errorNoServiceTitle: 'Quavella tidak merespons',

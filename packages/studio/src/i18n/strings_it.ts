@@ -420,6 +420,9 @@ export const strings_it: Translations = {
     errorDeviceFullTitle: 'Questo dispositivo è pieno',
     errorDeviceFullMessage:
       'Questo dispositivo è pieno. Libera un po’ di spazio e tieni aperta l’app finché le tue modifiche non sono salvate.',
+    errorNothingKeptTitle: 'Questa finestra non conserva nulla',
+    errorNothingKeptMessage:
+      'Questa finestra non conserva nulla. Tieni aperta l’app finché le tue modifiche non sono salvate.',
     errorLoggedOutTitle: 'La tua sessione è terminata',
     errorLoggedOutMessage: 'La tua sessione è terminata. Accedi di nuovo per continuare.',
     errorNoServiceTitle: 'Quavella non risponde',

@@ -422,6 +422,9 @@ export const strings_nl_NL: Translations = {
     errorDeviceFullTitle: 'Dit apparaat is vol',
     errorDeviceFullMessage:
       'Dit apparaat is vol. Maak ruimte vrij en laat de app open tot je wijzigingen zijn opgeslagen.',
+    errorNothingKeptTitle: 'Dit venster bewaart niets',
+    errorNothingKeptMessage:
+      'Dit venster bewaart niets. Laat de app open tot je wijzigingen zijn opgeslagen.',
     errorLoggedOutTitle: 'Je bent uitgelogd',
     errorLoggedOutMessage: 'Je bent uitgelogd. Log opnieuw in om verder te gaan.',
     errorNoServiceTitle: 'Quavella reageert niet',

@@ -419,6 +419,9 @@ export const strings_no: Translations = {
     errorDeviceFullTitle: 'Denne enheten er full',
     errorDeviceFullMessage:
       'Denne enheten er full. Frigjør litt plass, og la appen være åpen til endringene dine er lagret.',
+    errorNothingKeptTitle: 'Dette vinduet beholder ingenting',
+    errorNothingKeptMessage:
+      'Dette vinduet beholder ingenting. La appen være åpen til endringene dine er lagret.',
     errorLoggedOutTitle: 'Du er logget ut',
     errorLoggedOutMessage: 'Du er logget ut. Logg inn igjen for å fortsette.',
     errorNoServiceTitle: 'Quavella svarer ikke',

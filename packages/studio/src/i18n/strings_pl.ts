@@ -421,6 +421,9 @@ export const strings_pl: Translations = {
     errorDeviceFullTitle: 'To urządzenie jest pełne',
     errorDeviceFullMessage:
       'To urządzenie jest pełne. Zwolnij trochę miejsca i nie zamykaj aplikacji, dopóki Twoje zmiany nie zostaną zapisane.',
+    errorNothingKeptTitle: 'To okno niczego nie zachowuje',
+    errorNothingKeptMessage:
+      'To okno niczego nie zachowuje. Nie zamykaj aplikacji, dopóki Twoje zmiany nie zostaną zapisane.',
     errorLoggedOutTitle: 'Nastąpiło wylogowanie',
     errorLoggedOutMessage: 'Nastąpiło wylogowanie. Zaloguj się ponownie, aby kontynuować.',
     errorNoServiceTitle: 'Quavella nie odpowiada',

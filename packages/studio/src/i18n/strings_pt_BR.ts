@@ -419,6 +419,9 @@ export const strings_pt_BR: Translations = {
     errorDeviceFullTitle: 'Este dispositivo está cheio',
     errorDeviceFullMessage:
       'Este dispositivo está cheio. Libere espaço e mantenha o app aberto até que suas alterações sejam salvas.',
+    errorNothingKeptTitle: 'Esta janela não guarda nada',
+    errorNothingKeptMessage:
+      'Esta janela não guarda nada. Mantenha o app aberto até que suas alterações sejam salvas.',
     errorLoggedOutTitle: 'Sua sessão foi encerrada',
     errorLoggedOutMessage: 'Sua sessão foi encerrada. Entre novamente para continuar.',
     errorNoServiceTitle: 'O Quavella não responde',

@@ -420,6 +420,9 @@ export const strings_sv: Translations = {
     errorDeviceFullTitle: 'Den här enheten är full',
     errorDeviceFullMessage:
       'Den här enheten är full. Frigör lite utrymme och låt appen vara öppen tills dina ändringar är sparade.',
+    errorNothingKeptTitle: 'Det här fönstret behåller ingenting',
+    errorNothingKeptMessage:
+      'Det här fönstret behåller ingenting. Låt appen vara öppen tills dina ändringar är sparade.',
     errorLoggedOutTitle: 'Du har loggats ut',
     errorLoggedOutMessage: 'Du har loggats ut. Logga in igen för att fortsätta.',
     errorNoServiceTitle: 'Quavella svarar inte',

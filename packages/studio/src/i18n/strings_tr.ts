@@ -418,6 +418,9 @@ export const strings_tr: Translations = {
     errorDeviceFullTitle: 'Bu cihaz dolu',
     errorDeviceFullMessage:
       'Bu cihaz dolu. Biraz yer aç ve değişikliklerin kaydedilene kadar uygulamayı açık tut.',
+    errorNothingKeptTitle: 'Bu pencere hiçbir şey saklamıyor',
+    errorNothingKeptMessage:
+      'Bu pencere hiçbir şey saklamıyor. Değişikliklerin kaydedilene kadar uygulamayı açık tut.',
     errorLoggedOutTitle: 'Oturumun kapandı',
     errorLoggedOutMessage: 'Oturumun kapandı. Devam etmek için tekrar giriş yap.',
     errorNoServiceTitle: 'Quavella yanıt vermiyor',

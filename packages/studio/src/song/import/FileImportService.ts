@@ -8,7 +8,7 @@ import { AudioFileImportController } from '@quavella/acp/user_audio/AudioFileImp
 import { AudioFileHeader } from '@quavella/acp_platform/audio_files/AudioFileHeader'
 import { aiffToWav } from '@quavella/acp_platform/audio_files/aiffToWav'
 import { convertAudio } from '@quavella/acp_platform/codecs/convertAudio'
-import { isInMemory } from '@quavella/acp_platform/openStoredFile'
+import { isInMemory, openFileSystem } from '@quavella/acp_platform/openStoredFile'
 import { program } from '@quavella/freedux/Command'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { Logger } from '@quavella/qlogger/Logger'
@@ -78,10 +78,7 @@ export class FileImportService {
     this.snackBarService = snackBarService
   }
 
-  /**
-   * Answers the track that has the audio now; none when the user has changed their mind, was told why not, or has
-   * opened another project meanwhile.
-   */
+  /** Answers the track that has the audio now; none when the user has changed their mind, or was told why not. */
   async importAudioToTrack({ position = 0, track }: Place = {}): Promise<Track | undefined> {
     const { projectId } = this
     const file = await pickFile([...otherFormats, ...ownFormats].map((extension) => `.${extension}`))
@@ -98,11 +95,12 @@ export class FileImportService {
       const receiver = await this.place(audio, name, { projectId, position, track })
       const { blob } = audio
       if (receiver && blob instanceof FileAudioBlob && isInMemory(blob.filePath)) {
-        await this.tell(ErrorClass.deviceFull.userFacingDescription)
+        const reason = await openFileSystem().then(() => ErrorClass.deviceFull, ErrorClass.fromError)
+        await this.tell(reason.userFacingDescription)
       }
       return receiver
     } catch (error) {
-      if (wish.signal.aborted || this.projectId !== projectId) return undefined
+      if (wish.signal.aborted) return undefined
       if (!(error instanceof ImportFailure)) throw error
       await this.tell(error.message)
       return undefined

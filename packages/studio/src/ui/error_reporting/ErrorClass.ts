@@ -1,4 +1,5 @@
 import { isDeviceFull } from '@quavella/acp/storage/StorageApi'
+import { NothingKeptError } from '@quavella/acp_platform/openStoredFile'
 import { ApiException, LoginRequiredException } from '@quavella/qapirequest/ApiException'
 import { OfflineException, RemoteException } from '@quavella/qapirequest/RemoteException'
 import { t } from '../../i18n/strings.ts'
@@ -35,8 +36,13 @@ export const ErrorClass = {
     () => t.app.errorDeviceFullTitle,
     () => t.app.errorDeviceFullMessage,
   ),
+  nothingKept: describe(
+    () => t.app.errorNothingKeptTitle,
+    () => t.app.errorNothingKeptMessage,
+  ),
 
   fromError(error: unknown) {
+    if (error instanceof NothingKeptError) return ErrorClass.nothingKept
     if (isDeviceFull(error)) return ErrorClass.deviceFull
     if (error instanceof LoginRequiredException) return ErrorClass.loggedOut
     const isFailedCall = error instanceof ApiException || error instanceof RemoteException
