@@ -30,6 +30,7 @@ import { SamplerSlice } from './sampler/SamplerSlice.ts'
 import { StemsSlice } from './stem/StemsSlice.ts'
 import type { StorageApi } from './storage/StorageApi.ts'
 import type { StorageManagerFactory } from './storage/StorageManager.ts'
+import { Membership } from './sync/Membership.ts'
 import type { RealtimeProvider } from './sync/RealtimeProvider.ts'
 import { SyncSlice } from './sync/SyncSlice.ts'
 import { TranscriptSlice } from './transcripts/TranscriptSlice.ts'
@@ -75,7 +76,9 @@ export class AudioCreationPlatform {
     const history = new HistorySlice()
     const marshallers = [...projects.marshallers, ...history.marshallers]
     const { storageManagerFactory, storage, provider } = options
-    const resources = new ResourceSlice(storageManagerFactory, storage, provider.connectionStateStream)
+    const membership = new Membership(options.client)
+    const connectionStates = provider.connectionStateStream
+    const resources = new ResourceSlice(storageManagerFactory, storage, connectionStates, membership)
     const { loader } = resources
     const clients = new ContentClients(options.client, options.tracker)
     const parser = options.catalogueParser ?? new BackgroundJsonParser()
@@ -87,7 +90,7 @@ export class AudioCreationPlatform {
     })
     const slices = [
       projects,
-      new SyncSlice({ ...options, marshallers }),
+      new SyncSlice({ ...options, marshallers, membership }),
       history,
       audio,
       resources,

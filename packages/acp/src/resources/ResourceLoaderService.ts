@@ -15,7 +15,9 @@ import { ProjectState } from '../project_management/ProjectState.ts'
 import type { StorageApi } from '../storage/StorageApi.ts'
 import type { StorageManager, StorageManagerFactory } from '../storage/StorageManager.ts'
 import { judgeRefusal } from '../sync/judgeRefusal.ts'
+import type { Membership } from '../sync/Membership.ts'
 import type { ConnectionState } from '../sync/RealtimeProvider.ts'
+import { UserState } from '../user/UserState.ts'
 import { Arrivals, inProject } from './Arrivals.ts'
 import { Journey, Journeys } from './Journeys.ts'
 import type { DownloadKind, ResourceKind, Transfer, UploadKind } from './ResourceKind.ts'
@@ -28,6 +30,7 @@ const logger = new Logger('ResourceLoaderService', { scope: 'ACP' })
 export class ResourceLoaderService implements Service {
   private readonly factory: StorageManagerFactory
   private readonly connectionStates: Observable<ConnectionState>
+  private readonly membership: Membership | undefined
   private store!: BaseStore
   private arrivals!: Arrivals
   private subscriptions: readonly Subscription[] = []
@@ -47,9 +50,11 @@ export class ResourceLoaderService implements Service {
     factory: StorageManagerFactory,
     storage: StorageApi<string>,
     connectionStates: Observable<ConnectionState> = EMPTY,
+    membership?: Membership,
   ) {
     this.factory = factory
     this.connectionStates = connectionStates
+    this.membership = membership
     this.unsent = new UnsentKeeper(storage, {
       prepare: (...content) => this.prepare(...content),
       send: (kind, journey) => {
@@ -265,7 +270,7 @@ export class ResourceLoaderService implements Service {
     const { transfer } = journey
     const onSettled = () => this.sending.end(journey)
     try {
-      const sent = await journey.run(this.uploads, () => upload(kind, transfer), kind.uploadRetry)
+      const sent = await journey.run(this.uploads, () => this.upload(kind, transfer), kind.uploadRetry)
       this.unsent.forget(kind, journey)
       if (sent) this.arrivals.add(kind, transfer.projectId, sent, { level: 'persist', onSettled })
       else onSettled()
@@ -274,6 +279,23 @@ export class ResourceLoaderService implements Service {
         logger.warn(`Upload failed for ${transfer.resource.id}`, error)
       }
       onSettled()
+    }
+  }
+
+  /** Gives nothing when the project is gone for its user: the service will never take what was made for it. */
+  private async upload<Resource extends LoadableResource>(
+    kind: UploadKind<Resource>,
+    transfer: Transfer<Resource>,
+  ): Promise<Resource | undefined> {
+    const { projectId, resource } = transfer
+    try {
+      return await kind.upload(transfer)
+    } catch (error) {
+      const userId = this.store.get(UserState).user?.id
+      const verdict = (await this.membership?.judge(error, projectId, userId)) ?? judgeRefusal(error)
+      if (verdict !== 'gone') throw error
+      logger.warn(`Project ${projectId} is gone, and with it ${resource.id}`, error)
+      return undefined
     }
   }
 
@@ -295,20 +317,6 @@ export class ResourceLoaderService implements Service {
     { id }: Resource,
   ): Resource | undefined {
     return this.store.get(ResourcesState).getResource(type, id)
-  }
-}
-
-/** Gives nothing when the project has been deleted: the service will never take what was made for it. */
-async function upload<Resource extends LoadableResource>(
-  kind: UploadKind<Resource>,
-  transfer: Transfer<Resource>,
-): Promise<Resource | undefined> {
-  try {
-    return await kind.upload(transfer)
-  } catch (error) {
-    if (judgeRefusal(error) !== 'deleted') throw error
-    logger.warn(`Project ${transfer.projectId} is gone, and with it ${transfer.resource.id}`, error)
-    return undefined
   }
 }
 

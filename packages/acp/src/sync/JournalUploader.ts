@@ -5,8 +5,9 @@ import type { DefaultJournalApi } from '@quavella/qv_api_client/journals/Default
 import type { JournalEntryDto } from '@quavella/qv_api_client/journals/JournalEntryDto'
 import type { JournalEntrySerializer } from '@quavella/qv_api_client/journals/JournalEntrySerializer'
 import { BehaviorSubject, firstValueFrom, of, switchMap, timer } from 'rxjs'
-import { judgeRefusal } from './judgeRefusal.ts'
+import type { Verdict } from './judgeRefusal.ts'
 import type { KeptEntries, KeptEntry } from './KeptEntries.ts'
+import type { Membership } from './Membership.ts'
 import type { SaveFailure } from './SyncState.ts'
 
 const logger = new Logger('JournalUploader', { scope: 'ACP' })
@@ -34,6 +35,7 @@ interface Options {
   readonly serializer: JournalEntrySerializer
   readonly kept: KeptEntries
   readonly presence: Presence
+  readonly membership: Membership
   readonly onNumbered: (projectId: string, entries: readonly JournalEntryDto[]) => void
   /** Names the entry that was refused when its project goes on without it. */
   readonly onFailure: (failure: SaveFailure, refused?: string) => void
@@ -43,7 +45,7 @@ interface Options {
 
 /**
  * Sends journal entries to the service, those of each project in order, while the user who made them is signed in.
- * None is dropped while there is its project.
+ * None is dropped while its user is in the project.
  */
 export class JournalUploader {
   private readonly options: Options
@@ -216,7 +218,8 @@ class Lane {
       )
       options.onNumbered(projectId, numbered)
     } catch (error) {
-      return !session.aborted && this.fail(batch, error)
+      const verdict = await options.membership.judge(error, projectId, this.userId)
+      return !session.aborted && this.fail(batch, error, verdict)
     } finally {
       clearTimeout(lateness)
     }
@@ -227,13 +230,13 @@ class Lane {
   }
 
   /** Whether to go on at once. */
-  private fail([first, ...others]: readonly KeptEntry[], error: unknown): boolean {
+  private fail([first, ...others]: readonly KeptEntry[], error: unknown, verdict: Verdict): boolean {
     const { projectId, options } = this
-    switch (judgeRefusal(error)) {
+    switch (verdict) {
       case 'later':
         this.wait('waiting', error)
         return false
-      case 'deleted':
+      case 'gone':
         logger.warn(`Project ${projectId} is gone, and with it ${this.queue.length} edits`, error)
         this.forget(this.queue)
         options.onFailure({ projectId, error, edits: 'dropped' })

@@ -16,8 +16,9 @@ import { indexOfEntry } from '../history/fates.ts'
 import { HistoryState } from '../history/HistoryState.ts'
 import { committedProject } from '../history/projectsOfHistory.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
+import { UserState } from '../user/UserState.ts'
 import { failToSave } from './failToSave.ts'
-import { judgeRefusal } from './judgeRefusal.ts'
+import type { Membership } from './Membership.ts'
 import { failToOpen, type LoadedProject, openProject } from './openProject.ts'
 import { findUnknownTargets, type ProjectJournal } from './ProjectJournal.ts'
 import { SetLoadFailure, SyncState } from './SyncState.ts'
@@ -31,15 +32,22 @@ const unexplainedWait = 3000
 export class ProjectSyncService {
   private readonly store: BaseStore
   private readonly journal: ProjectJournal
+  private readonly membership: Membership
   private readonly settleEdits: (projectId: string) => Promise<void>
   private readonly sequencer = new Sequencer()
   private opened = new AbortController()
   private isCatchingUp = false
 
   /** `settleEdits` completes when the service has what the user did to a project before. */
-  constructor(store: BaseStore, journal: ProjectJournal, settleEdits: (projectId: string) => Promise<void>) {
+  constructor(
+    store: BaseStore,
+    journal: ProjectJournal,
+    membership: Membership,
+    settleEdits: (projectId: string) => Promise<void>,
+  ) {
     this.store = store
     this.journal = journal
+    this.membership = membership
     this.settleEdits = settleEdits
   }
 
@@ -172,7 +180,8 @@ export class ProjectSyncService {
       if (!signal.aborted) await this.store.perform(change)
       return true
     } catch (error) {
-      if (judgeRefusal(error) === 'deleted') {
+      const userId = this.store.get(UserState).user?.id
+      if ((await this.membership.judge(error, projectId, userId)) === 'gone') {
         if (!signal.aborted) await this.store.perform(failToSave({ projectId, error, edits: 'dropped' }))
         return true
       }

@@ -14,6 +14,7 @@ import { UserState } from '../user/UserState.ts'
 import { failToSave } from './failToSave.ts'
 import { JournalUploader } from './JournalUploader.ts'
 import { KeptEntries } from './KeptEntries.ts'
+import type { Membership } from './Membership.ts'
 import { ProjectJournal } from './ProjectJournal.ts'
 import { ProjectSyncService } from './ProjectSyncService.ts'
 import type { RealtimeProvider } from './RealtimeProvider.ts'
@@ -29,6 +30,7 @@ import {
 
 interface Options {
   readonly client: HttpClient
+  readonly membership: Membership
   readonly provider: RealtimeProvider
   readonly storage: StorageApi<string>
   /** The journal forms of all commands that may stand in a project's journal. */
@@ -115,7 +117,7 @@ function isAskedForAgain(...roots: readonly [after: RootState, before: RootState
   return failure !== earlier && failure?.isWaiting === true && earlier?.isWaiting === true
 }
 
-function connect(store: BaseStore, { client, provider, storage, marshallers }: Options) {
+function connect(store: BaseStore, { client, provider, storage, marshallers, membership }: Options) {
   const serializer = new JournalEntrySerializer(new CombinedMarshaller(marshallers))
   const journal = new ProjectJournal(client, serializer)
   const realtime: RealtimeService = new RealtimeService({
@@ -133,6 +135,7 @@ function connect(store: BaseStore, { client, provider, storage, marshallers }: O
     serializer,
     kept: new KeptEntries(storage),
     presence: realtime,
+    membership,
     onNumbered: (projectId, entries) =>
       void projects.receive(
         projectId,
@@ -141,6 +144,8 @@ function connect(store: BaseStore, { client, provider, storage, marshallers }: O
     onFailure: (failure, refused) => void store.perform(failToSave(failure, refused)),
     onRecovery: (projectId) => void store.perform(new EndSaveFailure(projectId)),
   })
-  const projects = new ProjectSyncService(store, journal, (projectId) => uploader.settle(projectId))
+  const projects = new ProjectSyncService(store, journal, membership, (projectId) =>
+    uploader.settle(projectId),
+  )
   return { uploader, projects, realtime }
 }

@@ -3,6 +3,7 @@ import { Interpreter } from '@quavella/freedux/Interpreter'
 import type { Invariant } from '@quavella/freedux/Invariant'
 import { RootState } from '@quavella/freedux/RootState'
 import { SubState } from '@quavella/freedux/SubState'
+import { AccessDeniedException } from '@quavella/qapirequest/ApiException'
 import type { Project } from '@quavella/qproject/project/Project'
 import { data } from '@quavella/qutils/data'
 import { HistorySnapshots, HistoryState } from '../history/HistoryState.ts'
@@ -24,10 +25,14 @@ interface LoadFailure extends ProjectFailure {
 export interface SaveFailure extends ProjectFailure {
   /**
    * What becomes of them. "waiting": they are kept, and offered again and again. "refused": one will never be
-   * taken, so it was taken back here too; it still lies on the device. "dropped": the project has been deleted.
+   * taken, so it was taken back here too; it still lies on the device. "dropped": the project is gone.
    */
   readonly edits: 'waiting' | 'refused' | 'dropped'
 }
+
+/** Whether the project is still there for others: its user has left it, perhaps on another device. */
+export const isLeft = ({ edits, error }: SaveFailure): boolean =>
+  edits === 'dropped' && error instanceof AccessDeniedException
 
 export class SyncState extends data<{
   /** Why the project that was to be opened last is not open. Performing `LoadProject` again tries again. */

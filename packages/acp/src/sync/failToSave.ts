@@ -8,16 +8,19 @@ import { findSwitches, SetJournalEntryEnabled } from '../history/historyCommands
 import { replay } from '../history/replay.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { failToOpen } from './openProject.ts'
-import { type SaveFailure, SetSaveFailure } from './SyncState.ts'
+import { EndSaveFailure, isLeft, type SaveFailure, SetSaveFailure } from './SyncState.ts'
 
 /**
  * Says that edits are not saved, and keeps the open project what it is for all others: without a refused entry, and
- * closed when it has been deleted. Perform it at the level "transient".
+ * closed when it is gone. Perform it at the level "transient".
  */
 export const failToSave = (failure: SaveFailure, refused?: string): Command<void> =>
   program(function* () {
     const { projectId, error, edits } = failure
-    yield* new SetSaveFailure(failure)
+    const { project } = (yield* new GetRootState()).get(ProjectState)
+    // Whoever has left a project knows it, and misses nothing unless they have it before them here.
+    if (isLeft(failure) && project.id !== projectId) yield* new EndSaveFailure(projectId)
+    else yield* new SetSaveFailure(failure)
     if (edits === 'dropped') yield* failToOpen(projectId, error)
     if (refused !== undefined) yield* withdraw(projectId, refused)
   })

@@ -245,12 +245,12 @@ test('edits belong to who made them, whoever signs in next', async () => {
 })
 
 test('edits that the service does not take now say so, and are sent once it takes them', async () => {
-  const [eve, fay] = [await studio.signIn('eve'), await studio.signIn('fay')]
-  await eve.post(projectCalls.create.path, { id: 'closed', title: '', opData: '[]' })
-  projects.join('closed', fay.user.id, '')
+  const [fay, other] = [await studio.signIn('fay'), await studio.createUser('other')]
+  await fay.post(projectCalls.create.path, { id: 'closed', title: '', opData: '[]' })
   const member = await Member.signIn(fay, port)
   await member.open('closed')
-  projects.leave('closed', fay.user.id)
+  // In another window.
+  await fay.logIn(other.email)
   await edit(member, 'a')
   await member.until(() => sync(member).saveFailure !== undefined)
   expect(sync(member).saveFailure).toMatchObject({
@@ -258,10 +258,40 @@ test('edits that the service does not take now say so, and are sent once it take
     error: { name: 'AccessDeniedException' },
     edits: 'waiting',
   })
-  projects.join('closed', fay.user.id, '')
+  await fay.logIn(fay.user.email)
   await member.until(() => member.history.unacknowledged.length === 0)
-  expect(sync(member).saveFailure).toBeUndefined()
+  expect([tracks(member), sync(member).saveFailure]).toEqual([['a'], undefined])
   await member.close()
+})
+
+test('a project that its user has left on another device closes, and keeps nothing that waits for it', async () => {
+  const [owner, guest] = [await studio.signIn('owner'), await studio.signIn('guest')]
+  await owner.post(projectCalls.create.path, { id: 'left', title: '', opData: '[]' })
+  projects.join('left', guest.user.id, '')
+  const storage = new MemoryStorage()
+  const open = async () => {
+    const member = await Member.signIn(guest, port, storage)
+    await member.open('left')
+    return member
+  }
+  const [laptop, tablet] = [await open(), await open()]
+  goOffline()
+  const keys = new AddTrack('Keys', Preset.empty, TrackType.keyboard, { trackId: 'a' })
+  await tablet.store.perform(keys.andThen(play()), 'persist', 'Play')
+  await tablet.close()
+  goOnline()
+  await guest.delete(projectCalls.delete.path, { id: 'left' })
+  await laptop.until(() => laptop.project.id === '')
+  expect(sync(laptop).saveFailure).toMatchObject({
+    edits: 'dropped',
+    error: { name: 'AccessDeniedException' },
+  })
+  await laptop.close()
+
+  const next = await Member.signIn(guest, port, storage)
+  await expect.poll(() => storage.texts.size).toBe(0)
+  expect(sync(next).saveFailure).toBeUndefined()
+  await next.close()
 })
 
 test('nothing is dropped for an answer that is not from the service', async () => {

@@ -463,8 +463,8 @@ export const strings_de: Translations = {
     changesSaved: 'Alle deine Änderungen sind gespeichert.',
     changeRefused: 'Eine Änderung konnte nicht gespeichert werden und wurde deshalb rückgängig gemacht.',
     projectDeleted: 'Dieses Projekt wurde gelöscht.',
-    projectDeletedTakeKept:
-      'Dieses Projekt wurde gelöscht. Deine Aufnahme bleibt erhalten und wartet in deiner Projektliste auf dich.',
+    projectLeft: 'Du bist nicht mehr in diesem Projekt.',
+    takeKept: 'Deine Aufnahme bleibt erhalten und wartet in deiner Projektliste auf dich.',
     forgotPassword: 'Passwort vergessen?',
     silentMode: 'Schalte den Stummschalter aus.',
   },

@@ -462,8 +462,8 @@ export const strings_en = {
     changesSaved: 'All your changes are saved.',
     changeRefused: "A change couldn't be saved, so it was undone.",
     projectDeleted: 'This project has been deleted.',
-    projectDeletedTakeKept:
-      'This project has been deleted. What you recorded is kept, and waits for you in your list of projects.',
+    projectLeft: 'You are no longer in this project.',
+    takeKept: 'What you recorded is kept, and waits for you in your list of projects.',
     forgotPassword: 'Forgot your password?',
     silentMode: 'Turn off the silent mode button.',
   },

@@ -461,8 +461,8 @@ export const strings_es: Translations = {
     changesSaved: 'Todos tus cambios están guardados.',
     changeRefused: 'No se pudo guardar un cambio, así que se ha deshecho.',
     projectDeleted: 'Este proyecto se ha eliminado.',
-    projectDeletedTakeKept:
-      'Este proyecto se ha eliminado. Tu grabación se conserva y te espera en tu lista de proyectos.',
+    projectLeft: 'Ya no estás en este proyecto.',
+    takeKept: 'Tu grabación se conserva y te espera en tu lista de proyectos.',
     forgotPassword: '¿Has olvidado tu contraseña?',
     silentMode: 'Desactiva el modo silencio.',
   },

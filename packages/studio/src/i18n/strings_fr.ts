@@ -463,8 +463,8 @@ export const strings_fr: Translations = {
     changesSaved: 'Toutes vos modifications sont enregistrées.',
     changeRefused: 'Une modification n’a pas pu être enregistrée et a été annulée.',
     projectDeleted: 'Ce projet a été supprimé.',
-    projectDeletedTakeKept:
-      'Ce projet a été supprimé. Votre enregistrement est conservé et vous attend dans votre liste de projets.',
+    projectLeft: 'Vous ne faites plus partie de ce projet.',
+    takeKept: 'Votre enregistrement est conservé et vous attend dans votre liste de projets.',
     forgotPassword: 'Mot de passe oublié ?',
     silentMode: 'Désactivez le mode silencieux.',
   },

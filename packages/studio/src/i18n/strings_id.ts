@@ -458,8 +458,8 @@ export const strings_id: Translations = {
     changesSaved: 'Semua perubahanmu sudah tersimpan.',
     changeRefused: 'Ada perubahan yang tidak dapat disimpan, jadi perubahan itu diurungkan.',
     projectDeleted: 'Proyek ini telah dihapus.',
-    projectDeletedTakeKept:
-      'Proyek ini telah dihapus. Rekamanmu tetap tersimpan dan menunggumu di daftar proyekmu.',
+    projectLeft: 'Kamu tidak lagi berada di proyek ini.',
+    takeKept: 'Rekamanmu tetap tersimpan dan menunggumu di daftar proyekmu.',
     forgotPassword: 'Lupa kata sandi?',
     silentMode: 'Matikan mode senyap.',
   },

@@ -460,8 +460,8 @@ export const strings_it: Translations = {
     changesSaved: 'Tutte le tue modifiche sono salvate.',
     changeRefused: 'Non è stato possibile salvare una modifica, quindi è stata annullata.',
     projectDeleted: 'Questo progetto è stato eliminato.',
-    projectDeletedTakeKept:
-      'Questo progetto è stato eliminato. La tua registrazione è al sicuro e ti aspetta nell’elenco dei progetti.',
+    projectLeft: 'Non fai più parte di questo progetto.',
+    takeKept: 'La tua registrazione è al sicuro e ti aspetta nell’elenco dei progetti.',
     forgotPassword: 'Hai dimenticato la password?',
     silentMode: 'Disattiva la modalità silenziosa.',
   },

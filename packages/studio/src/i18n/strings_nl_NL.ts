@@ -463,8 +463,8 @@ export const strings_nl_NL: Translations = {
     changesSaved: 'Al je wijzigingen zijn opgeslagen.',
     changeRefused: 'Een wijziging kon niet worden opgeslagen en is daarom ongedaan gemaakt.',
     projectDeleted: 'Dit project is verwijderd.',
-    projectDeletedTakeKept:
-      'Dit project is verwijderd. Je opname blijft bewaard en wacht op je in je projectenlijst.',
+    projectLeft: 'Je zit niet meer in dit project.',
+    takeKept: 'Je opname blijft bewaard en wacht op je in je projectenlijst.',
     forgotPassword: 'Wachtwoord vergeten?',
     silentMode: 'Zet de stille modus uit.',
   },

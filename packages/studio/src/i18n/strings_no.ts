@@ -459,8 +459,8 @@ export const strings_no: Translations = {
     changesSaved: 'Alle endringene dine er lagret.',
     changeRefused: 'En endring kunne ikke lagres og ble derfor angret.',
     projectDeleted: 'Dette prosjektet er slettet.',
-    projectDeletedTakeKept:
-      'Dette prosjektet er slettet. Opptaket ditt er tatt vare på og venter på deg i prosjektlisten.',
+    projectLeft: 'Du er ikke lenger med i dette prosjektet.',
+    takeKept: 'Opptaket ditt er tatt vare på og venter på deg i prosjektlisten.',
     forgotPassword: 'Har du glemt passordet?',
     silentMode: 'Slå av lydløs modus.',
   },

@@ -462,8 +462,8 @@ export const strings_pl: Translations = {
     changesSaved: 'Wszystkie Twoje zmiany są zapisane.',
     changeRefused: 'Jednej zmiany nie udało się zapisać, więc została cofnięta.',
     projectDeleted: 'Ten projekt został usunięty.',
-    projectDeletedTakeKept:
-      'Ten projekt został usunięty. Twoje nagranie jest zachowane i czeka na Ciebie na liście projektów.',
+    projectLeft: 'Nie należysz już do tego projektu.',
+    takeKept: 'Twoje nagranie jest zachowane i czeka na Ciebie na liście projektów.',
     forgotPassword: 'Nie pamiętasz hasła?',
     silentMode: 'Wyłącz tryb cichy.',
   },

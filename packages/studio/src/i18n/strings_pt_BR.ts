@@ -460,8 +460,8 @@ export const strings_pt_BR: Translations = {
     changesSaved: 'Todas as suas alterações foram salvas.',
     changeRefused: 'Não foi possível salvar uma alteração, então ela foi desfeita.',
     projectDeleted: 'Este projeto foi excluído.',
-    projectDeletedTakeKept:
-      'Este projeto foi excluído. Sua gravação está guardada e espera por você na sua lista de projetos.',
+    projectLeft: 'Você não está mais neste projeto.',
+    takeKept: 'Sua gravação está guardada e espera por você na sua lista de projetos.',
     forgotPassword: 'Esqueceu sua senha?',
     silentMode: 'Desative o modo silencioso.',
   },

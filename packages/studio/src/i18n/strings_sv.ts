@@ -460,8 +460,8 @@ export const strings_sv: Translations = {
     changesSaved: 'Alla dina ändringar är sparade.',
     changeRefused: 'En ändring kunde inte sparas och ångrades därför.',
     projectDeleted: 'Projektet har raderats.',
-    projectDeletedTakeKept:
-      'Projektet har raderats. Din inspelning finns kvar och väntar på dig i projektlistan.',
+    projectLeft: 'Du är inte längre med i det här projektet.',
+    takeKept: 'Din inspelning finns kvar och väntar på dig i projektlistan.',
     forgotPassword: 'Har du glömt lösenordet?',
     silentMode: 'Stäng av ljudlöst läge.',
   },

@@ -20,6 +20,7 @@ import { SetUser, type User } from '@quavella/acp/user/UserState'
 import type { Command } from '@quavella/freedux/Command'
 import { JournalEntry, Originator } from '@quavella/freedux/JournalEntry'
 import { Slice } from '@quavella/freedux/Slice'
+import { AccessDeniedException } from '@quavella/qapirequest/ApiException'
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { TrackType } from '@quavella/qproject/TrackType'
@@ -172,6 +173,22 @@ test.each([
   await store.perform(new SetCutOff(false))
   vi.advanceTimersByTime(10_000)
   expect(messages).toHaveLength(count)
+})
+
+test('whoever has left a project on another device hears so where it was open, and nowhere else', async () => {
+  const { store, screen, press } = await open()
+  const denial = new AccessDeniedException({ message: '', uri: '', statusCode: 403 })
+  const leave = (projectId: string) =>
+    store.perform(failToSave({ projectId, error: denial, edits: 'dropped' }))
+  await store.perform(new LoadProject('p'))
+  await leave('q')
+  expect(store.get(SyncState).saveFailure).toBeUndefined()
+  await leave('p')
+  await expect
+    .element(screen.getByRole('dialog', { name: 'You are no longer in this project.' }))
+    .toBeVisible()
+  await press('OK')
+  await expect.poll(() => store.get(SyncState).saveFailure).toBeUndefined()
 })
 
 test('what is lost is told until the user has read it', async () => {

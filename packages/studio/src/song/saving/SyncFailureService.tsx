@@ -1,5 +1,5 @@
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
-import { SetSaveFailure, SyncState } from '@quavella/acp/sync/SyncState'
+import { isLeft, type SaveFailure, SetSaveFailure, SyncState } from '@quavella/acp/sync/SyncState'
 import { UserState } from '@quavella/acp/user/UserState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
@@ -179,18 +179,19 @@ export class SyncFailureService {
     const states = store.stateStream(SyncState)
     const { saveFailure } = states.value
     if (!saveFailure || saveFailure.edits === 'waiting') return
-    const isDeleted = saveFailure.edits === 'dropped'
-    await showNotice(isDeleted ? await this.findDeletion(saveFailure.projectId) : t.common.changeRefused)
+    const isGone = saveFailure.edits === 'dropped'
+    await showNotice(isGone ? await this.findLoss(saveFailure) : t.common.changeRefused)
     // It has been closed, so there is nothing left to see of it.
-    if (isDeleted && states.value.loadFailure?.projectId === saveFailure.projectId) await router.go('/')
+    if (isGone && states.value.loadFailure?.projectId === saveFailure.projectId) await router.go('/')
     // There may be a newer one.
     if (states.value.saveFailure === saveFailure) await store.perform(new SetSaveFailure(undefined))
   }
 
   /** What was sung there waits to become a song of its own. */
-  private async findDeletion(projectId: string): Promise<string> {
-    const hasTakes = await this.needs.takeKeeper.hasTakes(projectId).catch(() => false)
-    return hasTakes ? t.common.projectDeletedTakeKept : t.common.projectDeleted
+  private async findLoss(failure: SaveFailure): Promise<string> {
+    const hasTakes = await this.needs.takeKeeper.hasTakes(failure.projectId).catch(() => false)
+    const loss = isLeft(failure) ? t.common.projectLeft : t.common.projectDeleted
+    return hasTakes ? `${loss} ${t.common.takeKept}` : loss
   }
 }
 
