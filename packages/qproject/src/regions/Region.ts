@@ -117,6 +117,11 @@ export abstract class Region<Fields extends RegionFields = RegionFields> impleme
     return this.length > this.dataLength + minLength
   }
 
+  /** Where the first pass of the window ends on the time line: with the region, unless that repeats it. */
+  get firstPassEnd(): number {
+    return this.hasLoop ? this.startBeat + this.dataLength : this.endBeat
+  }
+
   canSplit(beat: number): boolean {
     return this.startBeat < beat && beat < this.endBeat
   }

@@ -17,6 +17,7 @@ import { selectedRegion, selectedTrack } from '../../song/workspace/selection.ts
 import type { StudioSheet } from '../../song/workspace/sheets.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import type { Timeline } from '../arranger/timeline/Timeline.ts'
+import type { TimelineActions } from '../arranger/timeline/TimelineActions.ts'
 import type { CopyPasteService } from './CopyPasteService.ts'
 
 interface Parts {
@@ -26,6 +27,7 @@ interface Parts {
   readonly snackBarService: Pick<SnackBarService, 'showSnackBarWithUndo'>
   readonly transportService: TransportService
   readonly timeline: Pick<Timeline, 'arrival'>
+  readonly timelineActions: TimelineActions
 }
 
 const backToTrack: Command = new SetSelectedRegion(undefined).andThen(new SetStudioSheet('trackInspector'))
@@ -46,6 +48,11 @@ export class RegionActions {
 
   async open(tool: StudioSheet): Promise<void> {
     await this.parts.store.perform(new SetStudioSheet(tool))
+  }
+
+  async repeat(): Promise<void> {
+    const { track, region } = this.selection
+    if (track && region) await this.parts.timelineActions.openRegionTool('repeatTool', track.id, region.id)
   }
 
   async editNotes(): Promise<void> {

@@ -82,7 +82,12 @@ export class StudioSession {
     const parts = { ...needs, store, audioController, timeline }
     this.transport = new StudioTransport(parts)
     this.tools = new SheetTools(parts)
-    this.timelineActions = new TimelineActions({ ...parts, endTool: () => this.tools.end() })
+    const timelineActions = new TimelineActions({
+      store,
+      haltAt: (seconds) => this.transport.haltAt(seconds),
+      endTool: () => this.tools.end(),
+    })
+    this.timelineActions = timelineActions
     this.transportActions = new TransportActions({
       ...parts,
       showMessage: (message) => void needs.snackBarService.showSnackBar(message),
@@ -93,7 +98,7 @@ export class StudioSession {
     this.collaboration = new CollaborationActions(parts)
     const microphoneAccess = new MicrophoneAccess(needs)
     const copyPasteService = new CopyPasteService(parts)
-    this.regionActions = new RegionActions({ ...parts, copyPasteService })
+    this.regionActions = new RegionActions({ ...parts, copyPasteService, timelineActions })
     this.trackActions = new TrackActions({ ...parts, microphoneAccess })
     this.trackCreation = new TrackCreationService({ ...parts, microphoneAccess })
   }

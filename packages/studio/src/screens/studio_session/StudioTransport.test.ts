@@ -71,22 +71,28 @@ test.each([
   await audioController.pause()
 })
 
+/** 400 px wide for 10 seconds. */
+async function connectTransport() {
+  const { store, audioController } = await openSong(take)
+  await audioController.resume()
+  const timeline = new Timeline(contentOf(store.rootStateStream.value))
+  timeline.resize(400, 400)
+  const transport = new StudioTransport({
+    store,
+    audioController,
+    timeline,
+    transportService: new TransportService(),
+    wakelockService: { enable() {}, disable() {} },
+    clock: new ManualClock(),
+  })
+  const disconnect = transport.connect()
+  return { store, audioController, timeline, transport, disconnect }
+}
+
 test.each([false, true])(
   'a timeline that still moves goes where it is sent (playing: %s)',
   async (playing) => {
-    const { store, audioController } = await openSong(take)
-    await audioController.resume()
-    const timeline = new Timeline(contentOf(store.rootStateStream.value))
-    timeline.resize(400, 400)
-    const transport = new StudioTransport({
-      store,
-      audioController,
-      timeline,
-      transportService: new TransportService(),
-      wakelockService: { enable() {}, disable() {} },
-      clock: new ManualClock(),
-    })
-    const disconnect = transport.connect()
+    const { store, audioController, timeline, transport, disconnect } = await connectTransport()
     await audioController.setTimelinePosition(3)
     if (playing) await audioController.play()
     timeline.horizontal.beginDrag()
@@ -100,3 +106,18 @@ test.each([false, true])(
     disconnect()
   },
 )
+
+test('a song that plays in its cycle rests elsewhere at once, and follows whoever pulls on from there', async () => {
+  const { store, audioController, timeline, transport, disconnect } = await connectTransport()
+  await audioController.setCycleState(new CycleState({ enabled: true, rangeBeats: new INumRange(0, 4) }))
+  await audioController.play()
+  const halt = transport.haltAt(5)
+  timeline.horizontal.beginDrag()
+  timeline.horizontal.dragBy(40)
+  await halt
+  timeline.horizontal.endDrag(0)
+  const transportState = () => store.get(AudioState).transportState
+  await expect.poll(() => transportState().lastKnownPosition).toBe(6)
+  expect([transportState().playing, timeline.seconds]).toEqual([false, 6])
+  disconnect()
+})

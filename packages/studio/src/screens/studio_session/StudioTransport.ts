@@ -92,6 +92,16 @@ export class StudioTransport {
     await this.parts.audioController.setTimelinePosition(seconds, { ignoreIfOutsideCycle: false })
   }
 
+  /** The same at once, and the song rests there. From then on it follows whoever scrolls on. */
+  async haltAt(seconds: number): Promise<void> {
+    const { timeline, audioController } = this.parts
+    this.resumesAfterScroll = false
+    this.isPlaying.next(false)
+    timeline.showTime(seconds)
+    await audioController.pause()
+    await audioController.setTimelinePosition(Math.max(0, timeline.seconds), { ignoreIfOutsideCycle: false })
+  }
+
   /** Where the song starts over, in seconds: in a cycle always, and where nothing sounds any more. Else it plays on. */
   private get start(): number | undefined {
     const root = this.parts.store.rootStateStream.value

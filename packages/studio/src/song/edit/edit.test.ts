@@ -1,6 +1,10 @@
 import { HistoryState } from '@quavella/acp/history/HistoryState'
 import { ClearHistory, SetJournalEntryEnabled } from '@quavella/acp/history/historyCommands'
-import { SetRegionStartBeat } from '@quavella/acp/project_management/commands/regionCommands'
+import {
+  SetRegionDataEnd,
+  SetRegionLength,
+  SetRegionStartBeat,
+} from '@quavella/acp/project_management/commands/regionCommands'
 import { empty } from '@quavella/freedux/Command'
 import { minute } from '@quavella/qutils/durations'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -162,6 +166,22 @@ test('trimming moves the window with the edge, as far as the content goes', asyn
   expect(region('r')).toMatchObject({ startBeat: 2, length: 2, dataEnd: 1 })
   await edit(trimRegion(true, 'n', 'keys', 1))
   expect(region('n')).toMatchObject({ startBeat: 2, length: 6, dataStartBeat: -2, dataEndBeat: 4 })
+})
+
+test('a loop that is longer than its region is trimmed at the end of that', async () => {
+  const { edit, region } = await openSong({ loops: { r: recording({ length: 4 }) } })
+  const place = { trackId: 'loops', regionId: 'r' }
+  for (const [beat, length] of [
+    [3, 3],
+    [4, 4],
+    [6, 6],
+  ] as const) {
+    await edit(new SetRegionLength({ ...place, length: 4 }))
+    await edit(new SetRegionDataEnd({ ...place, dataEnd: 8 }))
+    expect(region('r')?.firstPassEnd).toBe(4)
+    await edit(trimRegion(false, 'r', 'loops', beat / 2))
+    expect(region('r')).toMatchObject({ startBeat: 0, length, dataStart: 0, dataEnd: length / 2 })
+  }
 })
 
 test('new values of a recording keep its limits', async () => {

@@ -114,12 +114,14 @@ export const trimRegion = (
   seconds: number,
   { minLengthBeats = minLength, shouldClearTrackSpace = false }: TrimOptions = {},
 ): Command =>
-  editIfThere(trackId, regionId, (region, { tempo }) =>
+  editIfThere(trackId, regionId, (found, { tempo }) =>
     program(function* () {
+      // The window of a loop may be longer than the cycle that it was added to.
+      const region = found.constrain()
       const beat = tempo.positionToBeat(seconds)
       const measures = isStart
         ? trimStart(region, region.clampTrimStart(beat - region.startBeat, true, minLengthBeats))
-        : trimEnd(region, region.clampTrimEnd(beat - region.startBeat - region.dataLength, minLengthBeats))
+        : trimEnd(region, region.clampTrimEnd(beat - region.firstPassEnd, minLengthBeats))
       const place = { trackId, regionId }
       yield* setMeasures(place, measures)
       const { startBeat, endBeat } = yield* constrain(place, Region)

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ManualClock } from '../../testing/ManualClock.ts'
 import { type DragAxis, Gestures } from './Gestures.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -6,6 +7,7 @@ afterEach(() => void vi.useRealTimers())
 
 function setUp(axis: DragAxis = 'both', { takesLongPress = true } = {}) {
   const events: string[] = []
+  const clock = new ManualClock()
   const log = (name: string) => () => void events.push(name)
   const gestures = new Gestures(
     {
@@ -18,9 +20,10 @@ function setUp(axis: DragAxis = 'both', { takesLongPress = true } = {}) {
       onDragEnd: ({ x, y }) => events.push(`end ${x} ${y}`),
     },
     axis,
+    clock,
   )
   const at = (time: number, x = 0, y = 0, id = 1) => ({ id, x, y, time })
-  return { events, gestures, at }
+  return { events, gestures, at, clock }
 }
 
 test('tells taps, double taps and long presses apart', () => {
@@ -47,6 +50,23 @@ test('a finger of whose long press nothing has come taps and drags', () => {
     gestures.up(at(800, x))
   }
   expect(events).toEqual(['long press', 'tap', 'long press', 'start', 'drag 12 0', 'end 0 0'])
+})
+
+test.each([
+  ['rests and leaves', 100, 0, 'rest nothing'],
+  ['rests and drags', 100, 20, 'rest start drag 12 0 end 0 0'],
+  ['drags at once', 90, 20, 'start drag 12 0 end 0 0'],
+  ['taps', 90, 0, 'tap'],
+])('a finger that %s', (_, rest, x, expected) => {
+  const { events, gestures, at, clock } = setUp()
+  gestures.handlers = { ...gestures.handlers, onRest: () => events.push('rest') > 0 }
+  gestures.down(at(0))
+  clock.advance(rest)
+  expect(gestures.hasActed).toBe(rest === 100)
+  gestures.move(at(rest, x))
+  if (x > 0) clock.advance(100)
+  gestures.up(at(400, x))
+  expect(events.join(' ')).toBe(expected)
 })
 
 test('drags from where the finger has decided itself, and flings at its speed', () => {

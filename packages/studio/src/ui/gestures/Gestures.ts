@@ -1,3 +1,5 @@
+import { displayClock, type FrameClock } from '../motion/FrameClock.ts'
+import { FrameLoop } from '../motion/FrameLoop.ts'
 import { VelocityTracker } from './VelocityTracker.ts'
 
 export interface Point {
@@ -19,6 +21,8 @@ export interface GestureHandlers {
   onTap?: ((point: Point) => void) | undefined
   /** The second of two quick taps, in place of `onTap`. */
   onDoubleTap?: ((point: Point) => void) | undefined
+  /** The finger has rested for a moment. Answers whether it has pressed something by that: it may still drag. */
+  onRest?: ((point: Point) => boolean) | undefined
   /** Answers whether anything has come of it: else the finger may still tap or drag. */
   onLongPress?: ((point: Point) => boolean) | undefined
   onDragStart?: ((point: Point) => void) | undefined
@@ -33,13 +37,14 @@ export type DragAxis = 'x' | 'y' | 'both'
 
 /** How far a finger moves before it counts as dragging, in pixels. */
 const slop = 8
+const restDelay = 100
 const longPressDelay = 500
 const doubleTapTime = 300
 const doubleTapDistance = 40
 
 const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
 
-type Phase = 'idle' | 'undecided' | 'dragging' | 'pressedLong' | 'over'
+type Phase = 'idle' | 'undecided' | 'pressed' | 'dragging' | 'pressedLong' | 'over'
 
 /** Tells what one finger does: a tap, a double tap, a long press or a drag. Further fingers are ignored. */
 export class Gestures {
@@ -52,11 +57,14 @@ export class Gestures {
   private lastTap: PointerInput | undefined
   private velocityX = new VelocityTracker()
   private velocityY = new VelocityTracker()
+  /** With each frame, the page has heard of all that the finger did before. */
+  private readonly rest: FrameLoop
   private longPress: ReturnType<typeof setTimeout> | undefined
 
-  constructor(handlers: GestureHandlers, axis: DragAxis = 'both') {
+  constructor(handlers: GestureHandlers, axis: DragAxis = 'both', clock: FrameClock = displayClock) {
     this.handlers = handlers
     this.axis = axis
+    this.rest = new FrameLoop(clock)
   }
 
   get isDown(): boolean {
@@ -69,7 +77,7 @@ export class Gestures {
 
   /** Whether something has come of the finger, so that it presses nothing when it leaves. */
   get hasActed(): boolean {
-    return this.isDragging || this.phase === 'pressedLong'
+    return this.isDragging || this.phase === 'pressed' || this.phase === 'pressedLong'
   }
 
   down(input: PointerInput): void {
@@ -81,13 +89,14 @@ export class Gestures {
     this.velocityY = new VelocityTracker()
     this.track(input)
     this.handlers.onDown?.(input)
+    if (this.handlers.onRest) this.rest.wait(restDelay, () => this.press())
     if (this.handlers.onLongPress) this.longPress = setTimeout(() => this.pressLong(), longPressDelay)
   }
 
   move(input: PointerInput): void {
     if (input.id !== this.pointer) return
     this.track(input)
-    if (this.phase === 'undecided') this.decide(input)
+    if (this.phase === 'undecided' || this.phase === 'pressed') this.decide(input)
     if (this.phase !== 'dragging') return
     const movement = { x: input.x - this.last.x, y: input.y - this.last.y }
     this.last = input
@@ -115,7 +124,7 @@ export class Gestures {
     const [x, y] = [input.x - this.start.x, input.y - this.start.y]
     const way = Math.hypot(x, y)
     if (way <= slop) return
-    clearTimeout(this.longPress)
+    this.stopWaiting()
     const isAlong =
       this.axis === 'both' || (this.axis === 'x' ? Math.abs(x) >= Math.abs(y) : Math.abs(y) >= Math.abs(x))
     this.phase = isAlong && this.handlers.onDrag ? 'dragging' : 'over'
@@ -138,17 +147,26 @@ export class Gestures {
     else onTap?.(input)
   }
 
+  private press(): void {
+    if (this.handlers.onRest?.(this.start)) this.phase = 'pressed'
+  }
+
   private pressLong(): void {
     if (this.handlers.onLongPress?.(this.start)) this.phase = 'pressedLong'
   }
 
   /** Forgets the finger without a word to the handlers. */
   leave(): Phase {
-    clearTimeout(this.longPress)
+    this.stopWaiting()
     const { phase } = this
     this.phase = 'idle'
     this.pointer = undefined
     return phase
+  }
+
+  private stopWaiting(): void {
+    this.rest.stop()
+    clearTimeout(this.longPress)
   }
 
   private track(input: PointerInput): void {

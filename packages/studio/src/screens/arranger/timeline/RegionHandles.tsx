@@ -10,7 +10,7 @@ import { useSubState } from '../../../ui/store/useSubState.ts'
 import { TamaroIcon } from '../../../ui/themes/TamaroIcon.tsx'
 import styles from './Timeline.module.css'
 import type { Timeline } from './Timeline.ts'
-import { endOfFirstPass, type TimelineActions } from './TimelineActions.ts'
+import type { TimelineActions } from './TimelineActions.ts'
 import { useFrames } from './useFrames.ts'
 
 interface Props {
@@ -30,7 +30,7 @@ const handles = [
     tool: 'trimEndTool',
     testId: 'trim-end-handle',
     label: () => t.studio.trimEnd,
-    beatOf: endOfFirstPass,
+    beatOf: ({ firstPassEnd }: Region) => firstPassEnd,
     offset: 7,
   },
   {
@@ -77,6 +77,7 @@ export function RegionHandles({ timeline, actions }: Props) {
           key={tool}
           className={styles.handle}
           data-testid={testId}
+          data-handle
           aria-label={label()}
           aria-pressed={openSheet === tool}
           onPress={() => void actions.openRegionTool(tool, selectedTrackId, region.id)}

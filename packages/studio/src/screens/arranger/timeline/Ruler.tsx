@@ -69,6 +69,7 @@ export function Ruler({ timeline, actions }: Props) {
         ref={startHandle}
         className={styles.cycleHandle}
         data-testid="cycle-handle-start"
+        data-handle
         aria-label={t.studio.cycleStart}
         onPress={() => void actions.openCycleTool('start')}
       />
@@ -76,6 +77,7 @@ export function Ruler({ timeline, actions }: Props) {
         ref={endHandle}
         className={styles.cycleHandle}
         data-testid="cycle-handle-end"
+        data-handle
         aria-label={t.studio.cycleEnd}
         onPress={() => void actions.openCycleTool('end')}
       />

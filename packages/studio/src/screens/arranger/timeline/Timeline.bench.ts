@@ -17,7 +17,7 @@ const page = `
   import { Timeline } from './Timeline.ts'
   import { TimelineActions } from './TimelineActions.ts'
 
-  const { store, audioController } = await openSong()
+  const { store } = await openSong()
   let project = Project.empty.copy({ id: 'big', version: 1 })
   const samples = Float32Array.from({ length: 8000 * 60 }, (_, frame) => Math.sin(frame / 9) * Math.random())
   const peaks = PeakData.create().append([samples], 0, 8000)
@@ -35,7 +35,7 @@ const page = `
   }
   await store.perform(new SetProject(project), 'local')
   const timeline = new Timeline(contentOf(store.rootStateStream.value))
-  const actions = new TimelineActions({ store, audioController, endTool: async () => {} })
+  const actions = new TimelineActions({ store, haltAt: async () => {}, endTool: async () => {} })
   const view = createElement(CompositionAreaContainer, {
     timeline,
     actions,

@@ -21,14 +21,14 @@ import {
   SetJamRegionId,
   SetSelectedTrack,
 } from '../../../song/workspace/CompositionAreaState.ts'
-import { selectTrack } from '../../../song/workspace/composition_area_commands.ts'
+import { selectTrack, setSelectedTrackAndRegion } from '../../../song/workspace/composition_area_commands.ts'
 import {
   PopStudioEditor,
   PushStudioEditor,
   SetStudioSheet,
   StudioState,
 } from '../../../song/workspace/StudioState.ts'
-import { fingers, swipe } from '../../../testing/fingers.ts'
+import { fingers, middleOf, swipe } from '../../../testing/fingers.ts'
 import { notes, openSong, recording } from '../../../testing/studioStore.ts'
 import { followInputMethod } from '../../../ui/gestures/followInputMethod.ts'
 import { easeInQuad, easeOutQuad } from '../../../ui/motion/curves.ts'
@@ -53,7 +53,12 @@ async function openTimeline(tracks = twoTracks) {
   const timeline = new Timeline(contentOf(store.rootStateStream.value))
   const ended: string[] = []
   const endTool = async () => void ended.push(store.get(StudioState).studioSheet ?? '')
-  const actions = new TimelineActions({ store, audioController, endTool })
+  const haltAt = async (seconds: number) => {
+    timeline.showTime(seconds)
+    await audioController.pause()
+    await audioController.setTimelinePosition(seconds, { ignoreIfOutsideCycle: false })
+  }
+  const actions = new TimelineActions({ store, haltAt, endTool })
   let renders = 0
   const screen = await render(
     <StoreContext value={store}>
@@ -108,7 +113,7 @@ test('a touch selects a track, the next one a region, one beside them nothing', 
 })
 
 test('tools open at the edge that they move, after the tool before them has ended', async () => {
-  const { tap, selection, seconds, screen, rowOf, timeline, ended } = await openTimeline()
+  const { store, tap, selection, seconds, screen, rowOf, timeline, ended } = await openTimeline()
   await fingers([timeline.xOf(8), rowOf('a')])
   await expect.poll(selection).toEqual(['a', 'a2', 'moveTool'])
   await fingers()
@@ -119,10 +124,53 @@ test('tools open at the edge that they move, after the tool before them has ende
   await screen.getByTestId('trim-end-handle').click()
   await expect.poll(selection).toEqual(['a', 'a2', 'trimEndTool'])
   expect(seconds()).toBe(4)
-  expect(ended).toEqual(['', 'moveTool', 'trimStartTool'])
-  await tap(3, 'b')
+  await screen.getByTestId('floating-repeat-button').click()
+  await expect.poll(selection).toEqual(['a', 'a2', 'repeatTool'])
+  expect(seconds()).toBe(7)
+  expect(ended).toEqual(['', 'moveTool', 'trimStartTool', 'trimEndTool'])
+  await tap(12, 'b')
   await expect.poll(selection).toEqual(['b', undefined, 'trackInspector'])
+  // One that doesn't repeat yet does so up to the next bar.
+  await store.perform(setSelectedTrackAndRegion('b', 'b1'))
+  await screen.getByTestId('floating-repeat-button').click()
+  await expect.poll(selection).toEqual(['b', 'b1', 'repeatTool'])
+  expect(seconds()).toBe(4)
 })
+
+test.each([
+  ['trim-start-handle', 'trimStartTool', 5],
+  ['trim-end-handle', 'trimEndTool', 6],
+  ['floating-repeat-button', 'repeatTool', 7],
+  ['cycle-handle-end', 'cycleEndTool', 8],
+] as const)(
+  'whoever rests on the %s pulls on with its tool, and whoever pulls at once only scrolls',
+  async (handle, tool, beat) => {
+    const { store, audioController, timeline, screen, selection } = await openTimeline({
+      a: { a1: notes({ startBeat: 5, length: 2, dataEndBeat: 1 }) },
+    })
+    await audioController.setCycleState(new CycleState({ enabled: true, rangeBeats: new INumRange(0, 8) }))
+    await store.perform(setSelectedTrackAndRegion('a', 'a1'))
+    timeline.showTime(2)
+    const button = screen.getByTestId(handle)
+    await expect.element(button).toBeVisible()
+    const [x, y] = middleOf(button.element())
+    await Promise.all([fingers([x, y]), fingers([x - 48, y])])
+    expect(timeline.horizontal.offset).toBeCloseTo(120)
+    // So that it flings nothing.
+    await new Promise((resolve) => setTimeout(resolve, 200))
+    await fingers()
+    expect([timeline.horizontal.isScrolling, selection()[2]]).toEqual([false, undefined])
+
+    const [restX] = middleOf(button.element())
+    await fingers([restX, y])
+    await expect.poll(() => selection()[2]).toBe(tool)
+    expect(timeline.horizontal.offset).toBe(beat * 20)
+    await fingers([restX - 48, y])
+    expect(timeline.horizontal.offset).toBeCloseTo(beat * 20 + 40)
+    await fingers()
+    expect(selection()[2]).toBe(tool)
+  },
+)
 
 test('the move tool goes over to another region that is pressed long', async () => {
   const { selection, rowOf, timeline, ended } = await openTimeline()

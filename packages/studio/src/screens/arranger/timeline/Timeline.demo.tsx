@@ -43,12 +43,16 @@ async function openDemo() {
       loading: recording({ startBeat: 18, length: 8, dataEnd: 4 }),
     },
   })
-  const { store, audioController, region } = song
+  const { store, region } = song
   const verse = region('verse')
   if (verse) await store.perform(new SetPeakData(verse.data.id, swells(60)))
   await store.perform(setSelectedTrackAndRegion('Voice', 'verse'))
   const timeline = new TimelineModel(contentOf(store.rootStateStream.value))
-  const actions = new TimelineActions({ store, audioController, endTool: async () => {} })
+  const actions = new TimelineActions({
+    store,
+    haltAt: async (seconds) => timeline.showTime(seconds),
+    endTool: async () => {},
+  })
   return { store, timeline, actions }
 }
 

@@ -1,5 +1,4 @@
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
-import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import type { BaseStore } from '@quavella/freedux/Store'
 import type { Region } from '@quavella/qproject/regions/Region'
@@ -21,9 +20,24 @@ const [closest, farthest] = [0.1, 200]
 
 export type RegionTool = Extract<StudioSheet, 'moveTool' | 'repeatTool' | 'trimStartTool' | 'trimEndTool'>
 
+/** To which beat the playhead goes as a tool opens; to the move tool, the region comes. */
+const openingBeats: Readonly<Record<RegionTool, ((region: Region) => number) | undefined>> = {
+  moveTool: undefined,
+  trimStartTool: ({ startBeat }) => startBeat,
+  trimEndTool: ({ firstPassEnd }) => firstPassEnd,
+  repeatTool: endOfNextPass,
+}
+
+/** A region that doesn't repeat yet shows how it does, up to the next bar. */
+function endOfNextPass({ hasLoop, endBeat, tempo }: Region): number {
+  const { beatsPerBar } = tempo.timeSignature
+  return hasLoop ? endBeat : (Math.floor(endBeat / beatsPerBar) + 1) * beatsPerBar
+}
+
 interface Parts {
   readonly store: BaseStore
-  readonly audioController: Pick<AudioController, 'pause' | 'setTimelinePosition'>
+  /** Brings these seconds under the playhead at once, and lets the song rest there. */
+  readonly haltAt: (seconds: number) => Promise<void>
   /** Lets a tool that follows the scrolling timeline commit what it has done, before the timeline moves for another. */
   readonly endTool: () => Promise<void>
 }
@@ -31,12 +45,12 @@ interface Parts {
 /** What touches on the timeline do. */
 export class TimelineActions {
   private readonly store: BaseStore
-  private readonly audioController: Parts['audioController']
+  private readonly haltAt: Parts['haltAt']
   private readonly endTool: () => Promise<void>
 
-  constructor({ store, audioController, endTool }: Parts) {
+  constructor({ store, haltAt, endTool }: Parts) {
     this.store = store
-    this.audioController = audioController
+    this.haltAt = haltAt
     this.endTool = endTool
   }
 
@@ -82,14 +96,11 @@ export class TimelineActions {
     return !isOpen && this.studio.studioEditors.length === 0
   }
 
-  /** A tool that trims begins with the playhead at the edge that it moves. */
+  /** A tool that works at an edge begins with the playhead there. */
   async openRegionTool(tool: RegionTool, trackId: string, regionId: string): Promise<void> {
-    if (!this.mayOpenRegionTool(tool, regionId)) return
-    await this.endTool()
     const region = this.project.getTrack(trackId)?.getRegion(regionId)
-    if (!region) return
-    if (tool === 'trimStartTool') await this.moveTo(region.startBeat)
-    if (tool === 'trimEndTool') await this.moveTo(endOfFirstPass(region))
+    if (!region || !this.mayOpenRegionTool(tool, regionId)) return
+    await this.takePlayheadTo(openingBeats[tool]?.(region))
     await this.store.perform(
       setSelectedTrackAndRegion(trackId, regionId).andThen(setStudioSheetIfNoEditor(tool)),
     )
@@ -98,17 +109,15 @@ export class TimelineActions {
   async openCycleTool(edge: 'start' | 'end'): Promise<void> {
     const tool = edge === 'start' ? 'cycleStartTool' : 'cycleEndTool'
     if (this.studio.studioSheet === tool || this.studio.studioEditors.length > 0) return
-    await this.endTool()
-    const { rangeBeats } = this.store.get(AudioState).cycleState
-    await this.moveTo(rangeBeats[edge])
+    await this.takePlayheadTo(this.store.get(AudioState).cycleState.rangeBeats[edge])
     await this.store.perform(setStudioSheetIfNoEditor(tool))
   }
 
-  /** A playing transport would stay within its cycle. */
-  private async moveTo(beat: number): Promise<void> {
-    await this.audioController.pause()
-    const seconds = this.project.tempo.beatToPosition(beat)
-    await this.audioController.setTimelinePosition(seconds, { ignoreIfOutsideCycle: false })
+  /** Without a wait, since the finger that opens a tool may pull on. The tool before it ends where the timeline was. */
+  private async takePlayheadTo(beat: number | undefined): Promise<void> {
+    const isOver = this.endTool()
+    if (beat !== undefined) await this.haltAt(this.project.tempo.beatToPosition(beat))
+    await isOver
   }
 
   async zoom(seconds: number): Promise<void> {
@@ -121,6 +130,3 @@ export class TimelineActions {
     }
   }
 }
-
-/** Where the end of the region's window lies on the time line. */
-export const endOfFirstPass = ({ startBeat, dataLength }: Region): number => startBeat + dataLength

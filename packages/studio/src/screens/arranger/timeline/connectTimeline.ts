@@ -89,6 +89,10 @@ function placeAfter(steps: number, { horizontal, viewport, shown, pixelsPerBeat 
   return horizontal.destination + steps * step * pixelsPerBeat
 }
 
+/** Answers whether it counts. */
+const click = (control: Element): boolean =>
+  control.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }))
+
 interface Ways {
   readonly time: Way
   readonly tracks: Way
@@ -111,9 +115,9 @@ function createGestures(
     for (const scroller of scrollers) if (scroller.isHeld) void scroller.settle()
   }
   let down: Point = { x: 0, y: 0 }
-  let isOnControl = false
+  let control: Element | null = null
   const notice = ({ target }: Event) => {
-    isOnControl = (target as Element).closest('button') !== null
+    control = (target as Element).closest('button')
   }
   element.addEventListener('pointerdown', notice, { signal })
   return new Gestures({
@@ -123,13 +127,22 @@ function createGestures(
       tracks.stopWheel()
       for (const scroller of scrollers) if (scroller.isScrolling) scroller.hold()
     },
-    onNothing: letGo,
+    onNothing() {
+      time.end(0)
+      letGo()
+    },
+    onRest() {
+      const isPressed = control?.matches('[data-handle]') && click(control)
+      // What the handle has opened follows the finger: the song doesn't lead the timeline meanwhile.
+      if (isPressed) time.begin()
+      return isPressed === true
+    },
     onTap(point) {
       if (scrollers.some(({ isHeld }) => isHeld)) letGo()
-      else if (!isOnControl) input.onTap(toFrame(point))
+      else if (!control) input.onTap(toFrame(point))
     },
     onLongPress(point) {
-      const isTaken = !isOnControl && input.onLongPress(toFrame(point))
+      const isTaken = !control && input.onLongPress(toFrame(point))
       if (isTaken) letGo()
       return isTaken
     },

@@ -1,4 +1,3 @@
-import type { AudioController } from '@quavella/acp/audio/transport/AudioController'
 import { GetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import type { RegionRef } from '@quavella/acp/project_management/editing'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
@@ -21,7 +20,6 @@ import type { SheetTool } from './SheetTools.ts'
 interface Parts {
   readonly store: BaseStore
   readonly playhead: Playhead
-  readonly audioController: Pick<AudioController, 'setTimelinePosition'>
   readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
   /** Puts the tool away. */
   readonly close: () => void
@@ -63,11 +61,6 @@ export class RegionScrollTool implements SheetTool {
     const region = this.shownRegion
     if (!region) return
     if (this.tool === 'moveTool') await this.glideTo(this.edgeOf(region), this.parts.playhead.seconds)
-    if (this.tool === 'repeatTool') {
-      // The song may still play, and would stay within its cycle.
-      const options = { ignoreIfOutsideCycle: false }
-      await this.parts.audioController.setTimelinePosition(this.nextEnd(region), options)
-    }
     this.follow()
   }
 
@@ -139,14 +132,6 @@ export class RegionScrollTool implements SheetTool {
     const { playhead } = this.parts
     if (!playhead.snaps) return undefined
     return Math.min(playhead.step, this.shownRegion?.dataLength ?? playhead.step)
-  }
-
-  /** A region that doesn't repeat yet shows how it does, up to the next bar. */
-  private nextEnd(region: Region): number {
-    const { tempo } = region
-    if (region.hasLoop) return region.endPosition
-    const { beatsPerBar } = tempo.timeSignature
-    return tempo.beatToPosition((Math.floor(region.endBeat / beatsPerBar) + 1) * beatsPerBar)
   }
 
   private halt(): void {

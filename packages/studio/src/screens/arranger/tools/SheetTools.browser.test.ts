@@ -173,21 +173,11 @@ test('a region that is shorter than the grid stays as it is until the timeline s
   await expect.poll(() => region('r')).toMatchObject({ startBeat: 4, length: 0.5 })
 })
 
-test.each([false, true])(
-  'a region first repeats up to the next bar, in a playing cycle: %s',
-  async (isPlaying) => {
-    const { open, region, scrollTo, store, audioController } = await openTools()
-    await audioController.setCycleState(
-      new CycleState({ enabled: isPlaying, rangeBeats: new INumRange(0, 4) }),
-    )
-    if (isPlaying) await audioController.play()
-    await open('repeatTool', 'keys', 'a', 0)
-    await expect.poll(() => store.get(AudioState).transportState.lastKnownPosition).toBe(4)
-    // The studio scrolls with the transport.
-    scrollTo(8)
-    await expect.poll(() => region('a')).toMatchObject({ length: 8, dataEndBeat: 4 })
-  },
-)
+test('a region repeats its notes up to the playhead', async () => {
+  const { open, region } = await openTools()
+  await open('repeatTool', 'keys', 'a', 8)
+  await expect.poll(() => region('a')).toMatchObject({ length: 8, dataEndBeat: 4 })
+})
 
 test.each([
   ['fadeInTool', 'regionInspector'],

@@ -31,7 +31,7 @@ export interface SheetTool {
 interface Parts {
   readonly store: BaseStore
   readonly timeline: Timeline
-  readonly audioController: Pick<AudioController, 'setTimelinePosition' | 'setCycleState'>
+  readonly audioController: Pick<AudioController, 'setCycleState'>
   readonly snackBarService: Pick<SnackBarService, 'showSnackBar'>
 }
 

@@ -8,7 +8,7 @@ import type { Track } from '@quavella/qproject/tracks/Track'
 import { t } from '../../../i18n/strings.ts'
 import { repeatRegion, trimRegion } from '../../../song/edit/region_util.ts'
 import { clearTrackSpace } from '../../../song/edit/track_util.ts'
-import { endOfFirstPass, type RegionTool } from '../timeline/TimelineActions.ts'
+import type { RegionTool } from '../timeline/TimelineActions.ts'
 
 interface EditOptions {
   /** Also makes room for the region: only with the edit that stays. */
@@ -58,7 +58,7 @@ export const regionEdits: Readonly<Record<RegionTool, RegionEdit>> = {
   },
   trimEndTool: {
     undoName: () => t.studio.trimRegion,
-    edgeOf: endOfFirstPass,
+    edgeOf: ({ firstPassEnd }) => firstPassEnd,
     edit: trim(false),
   },
   repeatTool: {

@@ -4,7 +4,7 @@ import type { RootState } from '@quavella/freedux/RootState'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { CompositionAreaState } from '../../../song/workspace/CompositionAreaState.ts'
-import { ClearStudioEditors, SetStudioSheet } from '../../../song/workspace/StudioState.ts'
+import { ClearStudioEditors } from '../../../song/workspace/StudioState.ts'
 import { selectedRegion, selectedTrack } from '../../../song/workspace/selection.ts'
 import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
 import { SplitViewBottomScaffold } from '../../../ui/split_view/SplitViewBottomScaffold.tsx'
@@ -22,11 +22,12 @@ function selectionOf(root: RootState) {
 
 /** Writes the notes of the selected region. */
 export function SequencerContainer({ session, editorController, trackId }: EditorProps) {
-  const { store, editors, needs } = session
+  const { store, editors, needs, regionActions } = session
   const { track, region } = useStream(store.rootStateStream, selectionOf)
   const openRepeatTool = async () => {
     await editors.collapseAll()
-    await store.perform(new ClearStudioEditors().andThen(new SetStudioSheet('repeatTool')))
+    await store.perform(new ClearStudioEditors())
+    await regionActions.repeat()
   }
   return (
     <SplitViewBottomScaffold

@@ -21,7 +21,7 @@ export function RegionInspector({ actions, snackBarService }: Props) {
     item('arrowRight', studio.move, 'move-button', () => actions.open('moveTool')),
     item('fadeIn', studio.fadeIn, 'fade-in-button', () => actions.open('fadeInTool')),
     item('fadeOut', studio.fadeOut, 'fade-out-button', () => actions.open('fadeOutTool')),
-    item('repeat', studio.repeat, 'repeat-button', () => actions.open('repeatTool')),
+    item('repeat', studio.repeat, 'repeat-button', () => actions.repeat()),
     item('split', studio.split, 'split-button', () => actions.split()),
     item('delete', studio.delete, 'delete-button', () => actions.delete()),
     item('copy', studio.duplicate, 'duplicate-button', () => actions.duplicate(), { minimumDuration: 0 }),
