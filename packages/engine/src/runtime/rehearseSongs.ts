@@ -14,7 +14,7 @@ type Asked<Command = FlatCommand> = Command extends FlatCommand
   ? Omit<Command, 'transaction' | 'runtime'>
   : never
 
-/** What two tracks of each song have, one after the other. */
+/** What two tracks of a song have, one after the other. */
 const presets = [
   ['volumefx', 'filterfx'],
   ['slapbackfx', 'w1limiterfx', 'roomfx'],
@@ -31,12 +31,14 @@ const right = new Float32Array(128)
 
 /**
  * Opens, plays and closes one song after the other, and in each changes the presets. It goes on piece by piece for as long
- * as it is asked to. The first songs are short: code that meets something new is compiled anew, so that comes first.
+ * as it is asked to. The first songs are short: code that meets something new is compiled anew, so that comes first. The
+ * last one stays open, and has no effects that take up memory.
  */
 export function* rehearseSongs(sampleRate: number, supplier: Supplier): Generator<void> {
-  for (let piecesEach = 1; ; piecesEach = 8)
+  for (const piecesEach of [1, 8])
     for (const project of [playedSong(), recordedSong()])
-      yield* rehearseSong(sampleRate, supplier, project, piecesEach)
+      yield* rehearseSong(sampleRate, supplier, project, presets, piecesEach)
+  yield* rehearseSong(sampleRate, supplier, playedSong(), presets.slice(0, 1), Number.POSITIVE_INFINITY)
 }
 
 /** Has an engine of its own, and meets everything as a live one does. */
@@ -44,6 +46,7 @@ function* rehearseSong(
   sampleRate: number,
   supplier: Supplier,
   project: FlatProject,
+  presets: readonly (readonly string[])[],
   piecesEach: number,
 ): Generator<void> {
   /** What has come from others, to be taken between two blocks. */
