@@ -3,6 +3,7 @@ import type { RecordingEvent } from '@quavella/acp/audio/recording/RecordingEven
 import { TrackRoutingState } from '@quavella/acp/audio/routing/TrackRoutingState'
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { CycleState } from '@quavella/acp/audio/state/CycleState'
+import { LiveAudioBindingsInfo } from '@quavella/acp/audio/state/LiveAudioBindingsState'
 import { joinStream } from '@quavella/acp/audio/state/ProjectMixdownEvent'
 import type { ProjectMixdownOptions } from '@quavella/acp/audio/state/ProjectMixdownOptions'
 import { TrackRouting, Wire } from '@quavella/acp/audio/state/TrackRouting'
@@ -306,11 +307,18 @@ test('without a microphone the output plays on and no routing is lost', async ()
   })
   await api.play()
   expect(peaksOf(await studio.run(second))).toEqual([12_000, 36_000])
-  expect(new Set(studio.tracked)).toEqual(new Set(['Audio bindings ok']))
+  expect(new Set(studio.tracked.map(([event]) => event))).toEqual(new Set(['Audio bindings ok']))
+})
 
+test('usage data name the output that could not be had, also when nobody has chosen one', async () => {
+  const { api, host, tracked } = await EngineStudio.open(clicking)
+  const systemOutput = host.devices[0]?.uid.copy({ id: '' })
+  const openDevices = vi.spyOn(host, 'openDevices').mockRejectedValue(new Error('In use'))
+  await expect(api.resume(new LiveAudioBindingsInfo())).rejects.toThrow('In use')
+  expect(tracked.at(-1)).toEqual(['Audio bindings error', `${systemOutput}`])
+
+  openDevices.mockRestore()
   host.devices = []
-  await expect(
-    api.resume(studio.audio.liveAudioBindingsState.requested.copy({ outputDeviceUid: undefined })),
-  ).rejects.toThrow('No output device available')
-  expect(studio.tracked.at(-1)).toBe('Audio bindings error')
+  await expect(api.resume(new LiveAudioBindingsInfo())).rejects.toThrow('No output device available')
+  expect(tracked.at(-1)).toEqual(['Audio bindings error', ''])
 })

@@ -70,8 +70,10 @@ export class KorvaneDeviceService {
 
   resume(bindings?: LiveAudioBindingsInfo): Promise<void> {
     return this.changes.run(async () => {
-      const wanted = bindings ?? this.bindings.requested
+      let wanted = bindings ?? this.bindings.requested
       try {
+        if (!wanted.outputDeviceUid)
+          wanted = wanted.copy({ outputDeviceUid: await this.suggestOutputDevice() })
         await this.open(wanted)
       } catch (error) {
         this.track('Audio bindings error', wanted, { error: String(error) })
@@ -131,10 +133,7 @@ export class KorvaneDeviceService {
   }
 
   /** When the input can't be had, the output opens without it and no track has a routing any more. */
-  private async open(wanted: LiveAudioBindingsInfo): Promise<void> {
-    const bindings = wanted.outputDeviceUid
-      ? wanted
-      : wanted.copy({ outputDeviceUid: await this.suggestOutputDevice() })
+  private async open(bindings: LiveAudioBindingsInfo): Promise<void> {
     try {
       await this.openDevices(bindings)
     } catch (error) {

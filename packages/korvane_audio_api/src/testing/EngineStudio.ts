@@ -29,8 +29,8 @@ export class EngineStudio {
   readonly slice: AudioSlice
   /** What the live engine was asked since the last look. */
   private asked: FlatCommand[] = []
-  /** The usage events. */
-  readonly tracked: string[] = []
+  /** The usage events about devices. */
+  readonly tracked: (readonly [event: string, device: string])[] = []
   store!: Store
 
   private constructor(host: NodeEngineHost) {
@@ -40,7 +40,10 @@ export class EngineStudio {
       this.asked.push(command)
       send(command)
     }
-    const tracker = { event: (category: string) => this.tracked.push(category), warning() {} }
+    const tracker = {
+      event: (...[event, device]: [string, string]) => this.tracked.push([event, device]),
+      warning() {},
+    }
     this.api = new EngineAudioApi(host, { tracker })
     this.slice = new AudioSlice({
       api: this.api,
