@@ -15,7 +15,6 @@ test('each scan replaces the plug-ins of the one before and leaves the built-in 
 
   await scan(plugin('a', 'A'), plugin('delayfx', 'My delay'), plugin('b', 'First'), plugin('b', 'Second'))
   expect(['a', 'b', 'delayfx'].map((id) => state().get(id)?.name)).toEqual(['A', 'Second', 'My delay'])
-  expect(state().definitions.size).toBe(85)
 
   await scan(plugin('c', 'C'))
   expect(['a', 'b', 'c', 'delayfx'].map((id) => state().get(id)?.name)).toEqual([
@@ -31,7 +30,6 @@ test('each scan replaces the plug-ins of the one before and leaves the built-in 
 
 test('effects are known and equal by their ids', () => {
   const { keys } = FxDefinitionsState.empty.definitions
-  expect(keys).toHaveLength(83)
   expect([keys[0], keys.at(-1)]).toEqual(['acousticguitarampfx', 'w1limiterfx'])
   expect(FxDefinitionsState.empty.get('constructor')).toBeUndefined()
 

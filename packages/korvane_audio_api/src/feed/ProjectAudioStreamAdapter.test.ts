@@ -1,5 +1,6 @@
 import { FreezeChecksum } from '@quavella/acp/audio/freezing/FreezeChecksum'
 import { FreezeState, MaterializeTrackFreeze } from '@quavella/acp/audio/freezing/TrackFreezeState'
+import { allFxDefinitions } from '@quavella/acp/fx_registry/FxDefinitionsState'
 import { SetAutomation, SetParam } from '@quavella/acp/project_management/commands/channelCommands'
 import {
   SetBpm,
@@ -18,6 +19,7 @@ import {
   SetTrackSolo,
 } from '@quavella/acp/project_management/commands/trackCommands'
 import { SetUser, type User } from '@quavella/acp/user/UserState'
+import { effectTypes } from '@quavella/engine/effects/effectTypes'
 import { Engine } from '@quavella/engine/runtime/Engine'
 import type { Command } from '@quavella/freedux/Command'
 import { KeyMap } from '@quavella/qkeymap/KeyMap'
@@ -297,4 +299,9 @@ test('samples of an instrument come one by one, without its key map', async () =
   expect(peaksOf(await studio.run(second), 0.01)[0]).toBeCloseTo(500, -1)
   await studio.api.stopNote(channel, 1, 'RELEASE')
   await expect(studio.api.startNote(new TrackChannelId('gone'), 2, 60, 1)).rejects.toThrow('Unknown track')
+})
+
+test('the engine has all effects that are not hidden', () => {
+  const shown = allFxDefinitions.filter(({ category }) => category !== 'hidden')
+  expect(shown.filter(({ id }) => !effectTypes.has(id)).map(({ id }) => id)).toEqual([])
 })
