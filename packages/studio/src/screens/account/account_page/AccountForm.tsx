@@ -7,6 +7,8 @@ import styles from './AccountForm.module.css'
 interface Props {
   title?: string
   submitText: string
+  /** In pixels, as long as the text has room there. */
+  submitWidth?: number
   /** Comes when all fields are valid, and not again before it is done. */
   onSubmit: Press
   /** What the service said of fields, by their names, until they are changed. */
@@ -22,7 +24,7 @@ function placeCursorAtEnd() {
 }
 
 /** Its fields are checked when it is sent; the first one at fault gets the focus. */
-export function AccountForm({ title, submitText, onSubmit, errors, children, ...rest }: Props) {
+export function AccountForm({ title, submitText, submitWidth, onSubmit, errors, children, ...rest }: Props) {
   const sending = useRef<Promise<void>>(undefined)
 
   async function send() {
@@ -51,7 +53,7 @@ export function AccountForm({ title, submitText, onSubmit, errors, children, ...
           type="submit"
           primary
           minimumDuration={1}
-          style={{ marginTop: 8 }}
+          style={{ justifySelf: 'center', minWidth: submitWidth, marginTop: 8 }}
           onPress={() => sending.current}
         >
           {submitText}

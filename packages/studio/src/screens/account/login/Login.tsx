@@ -30,6 +30,7 @@ export const Login = (props: Props) => (
     <AccountForm
       title={t.user.login.logInWithEmail}
       submitText={t.user.login.logIn}
+      submitWidth={120}
       data-testid="logIn"
       onSubmit={props.onLogIn}
     >

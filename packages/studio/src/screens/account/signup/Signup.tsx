@@ -23,6 +23,7 @@ export const Signup = ({ isLoading, email, onEmail, onContinue, onProvider, foot
     <AccountForm
       title={t.user.signup.signUpWithEmail}
       submitText={t.user.signup.startMakingMusic}
+      submitWidth={200}
       data-testid="signUp"
       onSubmit={onContinue}
     >

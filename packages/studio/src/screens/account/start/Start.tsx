@@ -20,7 +20,7 @@ export const Start = ({ onSignUp, onLogIn }: Props) => (
       <div className={styles.logo} role="img" aria-label="Quavella" />
       <h1 className={styles.title}>{t.user.start.makeMusicTogether}</h1>
       <p className={styles.subtitle}>{t.user.start.anytimeAnywhere}</p>
-      <Button primary style={{ width: 280 }} data-testid="signup-button" onPress={onSignUp}>
+      <Button primary data-testid="signup-button" onPress={onSignUp}>
         {t.user.start.getStarted}
       </Button>
       <p className={styles.question}>{t.user.start.alreadyHaveAccount}</p>
