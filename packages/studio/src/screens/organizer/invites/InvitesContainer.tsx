@@ -80,10 +80,10 @@ function InviteCard({ invite: { inviter, project }, onAnswer }: CardProps) {
       <div className={styles.answers}>
         {isAccepted === undefined ? (
           <>
-            <Button onPress={() => answer(false)}>{t.collaborator.decline}</Button>
             <Button primary onPress={() => answer(true)}>
               {t.collaborator.accept}
             </Button>
+            <Button onPress={() => answer(false)}>{t.collaborator.decline}</Button>
           </>
         ) : (
           <p className={styles.inviter}>{outcomeOf(isAccepted)}</p>
