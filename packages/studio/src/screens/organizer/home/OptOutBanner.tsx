@@ -36,7 +36,7 @@ export function OptOutBanner({
 
   return (
     <div className={styles.banner}>
-      {t.organizer.newVersionBanner}
+      <p className={styles.news}>{t.organizer.newVersionBanner}</p>
       <Button data-testid="switch-back-button" onPress={leave}>
         {t.organizer.switchBack}
       </Button>
