@@ -91,7 +91,7 @@ export class ExportService {
       bottomMargin: 12,
       leading: (
         <span className={styles.spinner}>
-          <LoadIndicator backgroundColor="transparent" />
+          <LoadIndicator color="var(--text-base)" backgroundColor="transparent" />
         </span>
       ),
       trailing: (
