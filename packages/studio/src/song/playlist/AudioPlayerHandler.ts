@@ -67,8 +67,9 @@ export class AudioPlayerHandler {
     this.player.src = url
     if (!this.session) return
     const fallback = new URL(`${import.meta.env.BASE_URL}icons/icon-512.png`, location.href).href
-    const pictures = [{ src: artwork?.trim() || fallback }]
-    this.session.metadata = new MediaMetadata({ title, artist: 'Quavella Studio', artwork: pictures })
+    const cover = artwork?.trim()
+    const src = cover && URL.canParse(cover, document.baseURI) ? cover : fallback
+    this.session.metadata = new MediaMetadata({ title, artwork: [{ src }] })
     this.tellPosition(duration)
   }
 

@@ -117,6 +117,30 @@ test('music that is stopped stays so, whatever was about to play', async () => {
   expect(heard()).toEqual(silence)
 })
 
+test('a song that is paused can go on, and what was about to play in its place does not begin', async () => {
+  const { player, playlist, heard } = await openPlaylist()
+  await playlist.startPlayback('Ants')
+  const next = playlist.startPlayback('Cats')
+  playlist.pausePlayback()
+  await next
+  await expect.poll(heard).toEqual({ song: 'Ants', isPlaying: false, isShown: false })
+  await player.play()
+  expect(heard()).toMatchObject({ song: 'Ants', isPlaying: true })
+})
+
+test.each([
+  ['https://example.org/cover.png', 'https://example.org/cover.png'],
+  ['https://[', expect.stringContaining('icon')],
+  ['  ', expect.stringContaining('icon')],
+])(
+  'the lock screen shows a song with its title and a picture, whatever the address of its cover: %s',
+  (artwork, src) => {
+    new AudioPlayerHandler().setUrl('data:audio/wav,', { title: 'Ants', artwork })
+    const { title, artist, album, artwork: pictures } = navigator.mediaSession.metadata as MediaMetadata
+    expect([title, artist, album, pictures.map((picture) => picture.src)]).toEqual(['Ants', '', '', [src]])
+  },
+)
+
 test('a song that breaks off does not count as playing', async () => {
   const { player } = await openPlaylist()
   player.setUrl('data:audio/mpeg,noise', { title: 'Dogs' })

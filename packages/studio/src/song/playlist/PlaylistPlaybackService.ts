@@ -72,6 +72,12 @@ export class PlaylistPlaybackService {
     await this.perform(new SetCurrentProjectListItem(undefined).andThen(new SetFloatingPlayerVisible(false)))
   }
 
+  /** What is only on its way doesn't begin. */
+  pausePlayback(): void {
+    this.currentId = this.store.get(PlaylistState).currentItem?.project.id
+    this.player.pause()
+  }
+
   /** The list shows these projects now. A song that lies elsewhere plays on, and one that is gone stops. */
   async syncPlaylist(projectIds: readonly string[]): Promise<void> {
     const { currentId, playlist } = this

@@ -45,7 +45,11 @@ export class ProjectListActions {
 
   readonly openStudio = async (projectId: string): Promise<void> => {
     await this.services.playlistPlaybackService.stopPlayback()
-    if (!this.place.isShown()) return
+    if (this.place.isShown()) await this.goToStudio(projectId)
+  }
+
+  /** What was paused can go on later. */
+  readonly goToStudio = async (projectId: string): Promise<void> => {
     await this.place.push('/studio', { projectId })
     await this.place.refresh()
   }

@@ -121,7 +121,7 @@ export function ProjectsContainer({ services, folderId }: Props) {
           <ListPlayer
             services={services}
             playback={playback}
-            onOpenStudio={(id) => void actions.openStudio(id)}
+            onOpenStudio={(id) => void actions.goToStudio(id)}
           />
         </div>
       </div>
