@@ -4,6 +4,7 @@ import type { SkipDirection } from '../../song/playlist/AudioPlayerHandler.ts'
 import { type PlaylistRepeatMode, PlaylistState } from '../../song/playlist/PlaylistState.ts'
 import type { ProjectListItemData } from '../../song/projects/ProjectListService.ts'
 import { Button } from '../../ui/controls/Button.tsx'
+import { FrostedGlass } from '../../ui/controls/FrostedGlass.tsx'
 import { IconButton } from '../../ui/controls/IconButton.tsx'
 import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'
 import { TransportPosition } from '../../ui/controls/TransportPosition.tsx'
@@ -20,6 +21,7 @@ import { tintOf } from './tintOf.ts'
 
 interface Props {
   services: PlayerNeeds
+  isTablet: boolean
   /** The one to begin with: others may follow it. */
   item: ProjectListItemData
   onSkip: (direction: SkipDirection) => void
@@ -37,7 +39,7 @@ const repeatTooltips: Readonly<Record<PlaylistRepeatMode, () => string>> = {
 }
 
 /** A finished song with all its tracks: to listen to, to move through, and to go on with. */
-export function DetailedPlayer({ services, item: first, onSkip, onClose, ...actions }: Props) {
+export function DetailedPlayer({ services, isTablet, item: first, onSkip, onClose, ...actions }: Props) {
   const { audioPlayerHandler: player, playlistPlaybackService: playlist } = services
   const { currentItem = first, repeatMode } = useSubState(PlaylistState)
   const { project, mixDuration = 0 } = currentItem
@@ -61,7 +63,7 @@ export function DetailedPlayer({ services, item: first, onSkip, onClose, ...acti
     actions.onOpenStudio(project.id)
   }
 
-  return (
+  const frame = (
     <div className={styles.detailed} style={{ '--tint': tintOf(project) } as CSSProperties}>
       <header className={styles.bar}>
         <IconButton icon="chevronDown" aria-label={t.audioProducer.close} onPress={onClose} />
@@ -73,6 +75,7 @@ export function DetailedPlayer({ services, item: first, onSkip, onClose, ...acti
         </div>
         <IconButton
           icon="folderOpen"
+          iconWidth={18}
           aria-label={t.organizer.moveToFolder}
           data-testid="detailed-player-folder-button"
           onPress={() => actions.onMove(project.id)}
@@ -117,7 +120,7 @@ export function DetailedPlayer({ services, item: first, onSkip, onClose, ...acti
         />
         <RoundIconButton
           icon={repeatMode === 'single' ? 'cycleOne' : 'cycle'}
-          themeSet={repeatMode === 'none' ? undefined : 'primary'}
+          {...(repeatMode !== 'none' && { themeSet: 'primary', token: 'backgroundBase' })}
           tooltip={repeatTooltips[repeatMode]()}
           data-testid="repeat-button"
           onPress={() => void playlist.cycleRepeatMode()}
@@ -125,4 +128,5 @@ export function DetailedPlayer({ services, item: first, onSkip, onClose, ...acti
       </div>
     </div>
   )
+  return isTablet ? <FrostedGlass blur={8}>{frame}</FrostedGlass> : frame
 }

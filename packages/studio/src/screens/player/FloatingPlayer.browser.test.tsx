@@ -33,6 +33,7 @@ async function showPlayer() {
         <FloatingPlayer
           player={new AudioPlayerHandler()}
           pictures={{ changes: new Listeners(), get: () => undefined }}
+          isTablet={false}
           onStop={nothing}
           onSkip={nothing}
           onOpen={open}

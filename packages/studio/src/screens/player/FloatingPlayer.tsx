@@ -3,6 +3,7 @@ import { t } from '../../i18n/strings.ts'
 import type { AudioPlayerHandler, SkipDirection } from '../../song/playlist/AudioPlayerHandler.ts'
 import { PlaylistState } from '../../song/playlist/PlaylistState.ts'
 import type { ProjectListItemData } from '../../song/projects/ProjectListService.ts'
+import { FrostedGlass } from '../../ui/controls/FrostedGlass.tsx'
 import { Pressable } from '../../ui/controls/Pressable.tsx'
 import { RoundIconButton } from '../../ui/controls/RoundIconButton.tsx'
 import { TransportPosition } from '../../ui/controls/TransportPosition.tsx'
@@ -17,6 +18,7 @@ import { type SongPictures, useSongPicture } from './useSongPicture.ts'
 interface Props {
   player: AudioPlayerHandler
   pictures: SongPictures
+  isTablet: boolean
   onStop: (projectId: string) => void
   onSkip: (direction: SkipDirection) => void
   onOpen: (item: ProjectListItemData) => void
@@ -26,7 +28,7 @@ interface Props {
  * Says over a list what one listens to. A swipe to the side plays a neighbour, one down stops, one up or a tap opens
  * the whole player.
  */
-export function FloatingPlayer({ player, pictures, onStop, onSkip, onOpen }: Props) {
+export function FloatingPlayer({ player, pictures, isTablet, onStop, onSkip, onOpen }: Props) {
   const { currentItem, isFloatingPlayerVisible } = useSubState(PlaylistState)
   // It leaves with the song that it had.
   const [item, setItem] = useState(currentItem)
@@ -34,6 +36,26 @@ export function FloatingPlayer({ player, pictures, onStop, onSkip, onOpen }: Pro
   const picture = useSongPicture(pictures, item?.project.id ?? '')
   if (!item) return null
   const { project, mixDuration = 0 } = item
+  const content = (
+    <Swipeable
+      inert={!isFloatingPlayerVisible}
+      onSkip={onSkip}
+      onDown={() => onStop(project.id)}
+      onUp={() => onOpen(item)}
+    >
+      <RoundIconButton icon="stop" tooltip={t.studio.pause} onPress={() => onStop(project.id)} />
+      <Pressable className={styles.song} onPress={() => onOpen(item)}>
+        <span className={styles.words}>
+          <span className={styles.title}>{project.title}</span>
+          <TransportPosition positions={player.positionStream} duration={Math.round(mixDuration)} />
+        </span>
+        <span className={styles.lanes} aria-hidden="true">
+          {picture && <TrackLanes picture={picture} />}
+          <Playhead player={player} duration={mixDuration} />
+        </span>
+      </Pressable>
+    </Swipeable>
+  )
   return (
     <div
       className={styles.floating}
@@ -41,24 +63,11 @@ export function FloatingPlayer({ player, pictures, onStop, onSkip, onOpen }: Pro
       style={{ '--tint': tintOf(project) } as CSSProperties}
       data-testid={`floating-player-${project.id}`}
     >
-      <Swipeable
-        inert={!isFloatingPlayerVisible}
-        onSkip={onSkip}
-        onDown={() => onStop(project.id)}
-        onUp={() => onOpen(item)}
-      >
-        <RoundIconButton icon="stop" tooltip={t.studio.pause} onPress={() => onStop(project.id)} />
-        <Pressable className={styles.song} onPress={() => onOpen(item)}>
-          <span className={styles.words}>
-            <span className={styles.title}>{project.title}</span>
-            <TransportPosition positions={player.positionStream} duration={Math.round(mixDuration)} />
-          </span>
-          <span className={styles.lanes} aria-hidden="true">
-            {picture && <TrackLanes picture={picture} />}
-            <Playhead player={player} duration={mixDuration} />
-          </span>
-        </Pressable>
-      </Swipeable>
+      {isTablet ? (
+        <FrostedGlass blur={8}>{content}</FrostedGlass>
+      ) : (
+        <div className={styles.tinted}>{content}</div>
+      )}
     </div>
   )
 }

@@ -97,6 +97,7 @@ test('keys lead through a song, and say where that is', async () => {
     <StoreContext value={store}>
       <DetailedPlayer
         services={services}
+        isTablet={false}
         item={itemOf(Project.empty)}
         onSkip={nothing}
         onClose={nothing}

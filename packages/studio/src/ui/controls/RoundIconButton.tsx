@@ -13,6 +13,7 @@ export interface RoundIconButtonProps extends PressableProps {
   iconWidth?: number
   /** For the icon. */
   themeSet?: ThemeSet | undefined
+  token?: ColorToken
   background?: PressColors | undefined
   /** Takes the place of the round outline. */
   decoration?: CSSProperties | undefined
@@ -29,6 +30,7 @@ export function RoundIconButton({
   iconWidth = 18,
   onPress,
   themeSet,
+  token = 'textBase',
   background,
   decoration,
   tooltip,
@@ -49,12 +51,7 @@ export function RoundIconButton({
       style={{ width, height, padding: iconPadding, ...outline, ...pressStyle(background), ...style }}
       onPress={onPress}
     >
-      <TamaroIcon
-        icon={icon}
-        width={iconWidth}
-        themeSet={themeSet}
-        token={onPress ? 'textBase' : disabledToken}
-      />
+      <TamaroIcon icon={icon} width={iconWidth} themeSet={themeSet} token={onPress ? token : disabledToken} />
     </Pressable>
   )
   return tooltip ? <Tooltip text={tooltip}>{button}</Tooltip> : button

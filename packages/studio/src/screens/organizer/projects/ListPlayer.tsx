@@ -31,6 +31,7 @@ export function ListPlayer({ services, playback, onOpenStudio }: Props) {
           <StoreContext value={store}>
             <DetailedPlayer
               services={services}
+              isTablet={isTablet}
               item={item}
               onSkip={(direction) => void playback.skip(direction)}
               onClose={close}
@@ -42,7 +43,10 @@ export function ListPlayer({ services, playback, onOpenStudio }: Props) {
         ),
         isTablet,
       ),
-      { dialogConstraints: { maxHeight: 'calc(100% - 48px)' } },
+      {
+        dialogConstraints: { maxHeight: 'calc(100% - 48px)' },
+        ...(isTablet && { backgroundColor: 'transparent' }),
+      },
     )
 
   const move = (projectId: string, folderId: number) =>
@@ -75,6 +79,7 @@ export function ListPlayer({ services, playback, onOpenStudio }: Props) {
   return (
     <FloatingPlayer
       player={audioPlayerHandler}
+      isTablet={isTablet}
       pictures={services.songPictureService}
       onStop={() => void playlistPlaybackService.stopPlayback()}
       onSkip={(direction) => void playback.skip(direction)}
