@@ -1,5 +1,5 @@
 import { generateKeyPairSync } from 'node:crypto'
-import { rmSync, writeFileSync } from 'node:fs'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { keepCertificate } from '@quavella/service/phones/keepCertificate'
@@ -242,22 +242,26 @@ describe('what somebody has just done', () => {
     },
   )
 
-  test('is no longer there for somebody else who logs in after them', async () => {
+  test('is no longer there for somebody else who signs up after them, of which the service learns', async () => {
     const { page, endSession } = await openSong('lars')
-    const lena = await app.studio.createUser('lena')
     await page.evaluate(() => Object.assign(globalThis, { isLars: true }))
     endSession()
     await rename(page)
     await page.keyboard.press('Escape')
     await isShown(page, 'Your changes are safe on this device')
     await press(page, 'Log in')
-    await isShown(page, 'Make music together!')
-    await page.getByTestId('login-button').tap()
-    await field(page, 'Email or username').fill(lena.email)
-    await field(page, 'Password').fill(testPassword)
-    await press(page, 'Log in')
+    await press(page, 'Get started!')
+    await field(page, 'Email').fill('lena@example.org')
+    await page.keyboard.press('Enter')
+    await field(page, 'Password').fill('abcdefg1')
+    await page.locator('input[type=date]').fill('1990-05-17')
+    await page.getByRole('img', { name: 'Five letters and digits to repeat' }).waitFor()
+    await field(page, 'Repeat the text above').fill(readCaptcha())
+    await press(page, 'Sign up')
     await isIn(page)
     expect(await page.evaluate(() => 'isLars' in globalThis)).toBe(false)
+    const events = () => readFileSync(join(app.studio.folder, 'events.log'), 'utf8')
+    await expect.poll(events).toMatch(/"Sign up method".*\n.*"Signed up".*\n.*"Login"/)
   })
 
   test('is not shown to somebody who has logged in elsewhere and reloads the page', async () => {

@@ -481,6 +481,7 @@ test('a reload and the back button find every page again', async () => {
   await isAt(page, '/quavella_web')
   const site = () => page.frames()[1]?.url()
   await expect.poll(site).toBe(`${app.origin}/forgotpassword`)
+  await expect.poll(() => page.title()).toMatch(/^Forgot your password/)
   await page.reload()
   await expect.poll(site).toBe(`${app.origin}/forgotpassword`)
   await page.goBack()

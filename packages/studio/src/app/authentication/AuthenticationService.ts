@@ -107,9 +107,7 @@ export class AuthenticationService {
   async tokenLogin({ provider, token }: ProviderCredential): Promise<AuthenticationResult> {
     try {
       await this.needs.authClient.tokenLogin2(signinProvider.read(provider), token)
-      const result = await this.enter()
-      if (result === 'success') this.needs.trackingService.logLogin(provider)
-      return result
+      return await this.enter(() => this.needs.trackingService.logLogin(provider))
     } catch (error) {
       if (!isRefusal(error)) throw error
       return 'failed'
@@ -201,9 +199,11 @@ export class AuthenticationService {
     return project ? `${Origins.web}/studio/${projectId}/open` : `${import.meta.env.BASE_URL}home`
   }
 
-  private async enter(): Promise<'success' | 'failed'> {
+  /** `onSuccess` comes before the app may begin anew. */
+  private async enter(onSuccess?: () => void): Promise<'success' | 'failed'> {
     const { hasOtherUser } = this.needs.authenticatedClient
     if (!(await this.takeUpSession())) return 'failed'
+    onSuccess?.()
     // What the app holds belongs to the one who was signed in before.
     if (hasOtherUser) await beginAnew()
     return 'success'
@@ -221,12 +221,10 @@ export class AuthenticationService {
     return true
   }
 
-  private async enterFirst(method: string): Promise<'success' | 'failed'> {
-    const result = await this.enter()
-    if (result === 'success') {
+  private enterFirst(method: string): Promise<'success' | 'failed'> {
+    return this.enter(() => {
       this.needs.trackingService.logSignup(method)
       this.needs.trackingService.logLogin(method)
-    }
-    return result
+    })
   }
 }

@@ -74,7 +74,7 @@ test('an app that is started anew shows its errors too', async () => {
   expect(go).toHaveBeenCalledTimes(2)
 })
 
-test('the service learns of every error once, without secrets; the outside service of some', async () => {
+test('the service learns of every error, without secrets, and once a minute of the same one; the outside service of some', async () => {
   const { reporting, sent, connect } = await startReporting({ isDrawn: true })
   connect()
   const uri = 'https://a.b/api/user/checkSignupApple1/?jwt=head.secret.sign'
@@ -85,9 +85,8 @@ test('the service learns of every error once, without secrets; the outside servi
   for (let frame = 0; frame < 5; frame++) reporting.reportException(error, 'Failed to check')
   await expect.poll(() => lastReport()?.message).toContain('ApiException 500')
   expect(lastReport()).toMatchObject({ version: 'studio-android-0.1.0', uptime: 0, os: expect.any(String) })
-  expect(service.readLog('errors').filter(({ message }) => /checkSignup/.test(String(message)))).toHaveLength(
-    1,
-  )
+  const told = () => service.readLog('errors').filter(({ message }) => /checkSignup/.test(String(message)))
+  expect(told()).toHaveLength(1)
 
   await expect.poll(() => sent).toHaveLength(1)
   const [address, , kind, event] = (sent[0] as string).split(/\n| (?=\{)/)
@@ -99,6 +98,10 @@ test('the service learns of every error once, without secrets; the outside servi
     tags: { 'http.status_code': '500', 'error.context': 'Failed to check', isNativeStudio: 'true' },
   })
   expect(JSON.stringify([sent, service.readLog('errors')])).not.toContain('secret')
+
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000)
+  reporting.reportException(error, 'Failed to check')
+  await expect.poll(told).toHaveLength(2)
 })
 
 test('messages are for the outside service alone, which also learns where the user had been', async () => {

@@ -19,6 +19,8 @@ interface Dependencies {
 
 /** Of so many events the outside service gets one. Our own gets all. */
 const sampling = 10
+/** In milliseconds. An error that comes in every frame is told once in this time. */
+const repeatDelay = 60_000
 
 const log = new Logger('StudioApp')
 
@@ -36,7 +38,7 @@ export class ErrorReportingService {
   private readonly startedAt = performance.now()
   private dependencies: Dependencies | undefined
   private isErrorShown = false
-  private lastText: string | undefined
+  private last = { text: '', time: 0 }
 
   constructor({
     deviceService,
@@ -107,9 +109,9 @@ export class ErrorReportingService {
   }
 
   private capture(event: ErrorEvent): void {
-    // An error in every frame is told once.
-    if (event.text === this.lastText) return
-    this.lastText = event.text
+    const time = performance.now()
+    if (event.text === this.last.text && time < this.last.time + repeatDelay) return
+    this.last = { text: event.text, time }
     if (event.level !== 'info') void ignored(this.reportToService(event))
     if (Math.random() * sampling >= 1) return
     const isNativeStudio = String(this.dependencies?.studioToggleService.isNativeStudio ?? 'unknown')

@@ -1,5 +1,6 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import { getCountryCode } from '../../i18n/locale.ts'
+import { t } from '../../i18n/strings.ts'
 import type { Router } from '../../ui/router/Router.ts'
 
 /** The website in its frame. */
@@ -49,7 +50,7 @@ export class QuavellaWebService {
 
   /** Comes back when the page is left. */
   readonly pushForgotPasswordInWeb = () =>
-    this.router.push('/quavella_web', { path: '/forgotpassword', title: '' })
+    this.router.push('/quavella_web', { path: '/forgotpassword', title: t.common.forgotPassword })
 
   readonly pushPrivacyPolicy = () => openOutside('/legal/privacy/world')
 

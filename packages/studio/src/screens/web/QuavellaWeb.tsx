@@ -16,7 +16,7 @@ interface Props {
 export const QuavellaWeb = ({ title, address, ref, banner, children }: Props) => (
   <div className={styles.page}>
     <ThemedSafeArea>
-      {title !== undefined && <SafeAppBar title={title} />}
+      {title !== undefined && <SafeAppBar title={<span className={styles.title}>{title}</span>} />}
       {banner}
       <div className={styles.view}>
         {/* The app saves files itself, and opens windows; a foreign page gets no microphone and no camera. */}

@@ -17,7 +17,7 @@ export interface RouteExtras {
     readonly birthDate: string
     readonly countryCode: string
   }
-  /** A path of the service's web site. A page with a title, also an empty one, has an app bar. */
+  /** A path of the service's web site. A page with a title has an app bar. */
   '/quavella_web': { readonly path: string; readonly title?: string }
   '/folder': { readonly folderId: number }
   '/studio': { readonly projectId: string }
