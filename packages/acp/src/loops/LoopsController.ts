@@ -10,9 +10,10 @@ import { plainAudioRegion, plainRegion } from '@quavella/qproject/regions/region
 import type { TrackType } from '@quavella/qproject/TrackType'
 import type { Track } from '@quavella/qproject/tracks/Track'
 import { roundToPrecision } from '@quavella/qutils/numbers'
+import { whenFailed } from '@quavella/qutils/promises'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Loop1 } from '@quavella/qv_api_client/catalogues/Loop1'
-import type { LoopApi } from '@quavella/qv_api_client/catalogues/LoopApi'
+import type { LoopApi, LoopJsonData1 } from '@quavella/qv_api_client/catalogues/LoopApi'
 import { loopCalls } from '@quavella/qv_api_client/contract/catalogue'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { filter, firstValueFrom } from 'rxjs'
@@ -54,6 +55,8 @@ export class LoopsController implements Controller {
   private readonly session = new AbortController()
   /** What has been fetched, by user, project and address. */
   private readonly audio = new Map<string, Promise<AudioData>>()
+  /** What has been fetched, by the loop's id. */
+  private readonly notes = new Map<string, Promise<LoopJsonData1>>()
   /** The addresses of what the service has ready. */
   private readonly prepared = new Set<string>()
   private store!: BaseStore
@@ -90,15 +93,8 @@ export class LoopsController implements Controller {
     const adjusted = adjustToProject(loop, project)
     const path = pathOf(adjusted)
     const key = `${userId} ${project.id} ${path}`
-    const audio = this.audio.get(key) ?? this.fetchAudio(adjusted, project.id, path)
-    this.audio.set(key, audio)
-    try {
-      const data = await audio
-      return userId === this.userId ? data : undefined
-    } catch (error) {
-      this.audio.delete(key)
-      throw error
-    }
+    const data = await keep(this.audio, key, () => this.fetchAudio(adjusted, project.id, path))
+    return userId === this.userId ? data : undefined
   }
 
   private async fetchAudio(loop: Loop1, projectId: string, path: string): Promise<AudioData> {
@@ -149,7 +145,9 @@ export class LoopsController implements Controller {
   ): Promise<Command<PlacedLoop | undefined>> {
     const { signal: cancelToken } = this.session
     const isPublished = loop.status === 'published'
-    const content = await this.api.loadLoopJsonData1(loop.id, { isPublished, cancelToken })
+    const content = await keep(this.notes, loop.id, () =>
+      this.api.loadLoopJsonData1(loop.id, { isPublished, cancelToken }),
+    )
     const preset = toPreset(content.preset.withoutSoloMute())?.newEffectIds()
     if (!preset) return pure(undefined)
     const noteData = fitNotes(loop, content.noteData, project)
@@ -177,6 +175,17 @@ export class LoopsController implements Controller {
   private get userId(): number | undefined {
     return this.store.get(UserState).user?.id
   }
+}
+
+/** What is here or on its way already. A failure is forgotten, so that the next one to ask tries again. */
+function keep<Value>(
+  kept: Map<string, Promise<Value>>,
+  key: string,
+  fetch: () => Promise<Value>,
+): Promise<Value> {
+  const value = kept.get(key) ?? whenFailed(fetch(), () => kept.delete(key))
+  kept.set(key, value)
+  return value
 }
 
 const placeLoop = (

@@ -1,5 +1,6 @@
 import type { Command } from '@quavella/freedux/Command'
 import { NotFoundException } from '@quavella/qapirequest/ApiException'
+import { CanceledError } from '@quavella/qapirequest/RemoteException'
 import { NoRetry } from '@quavella/qapirequest/Retry'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { whenFailed } from '@quavella/qutils/promises'
@@ -45,9 +46,10 @@ export class LoopsService extends CatalogueService {
       cancelToken: signal,
       retry: new NoRetry(),
     })
-    const tracked = whenFailed(request, (error) =>
-      this.tracking.trackSaveResourceError('Failed to add loop to project', error, extras),
-    )
+    const tracked = whenFailed(request, (error) => {
+      const what = error instanceof CanceledError ? 'Cancelled adding' : 'Failed to add'
+      this.tracking.trackSaveResourceError(`${what} loop to project`, error, extras)
+    })
     const serverId = await ifFound(tracked)
     if (serverId === undefined) return undefined
     this.tracking.trackSaveResourceSuccess(`Added loop ${loop.id} to project ${projectId}`, {

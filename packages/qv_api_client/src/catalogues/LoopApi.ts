@@ -11,7 +11,7 @@ import { readLoopRecord } from './LoopRecord.ts'
 import { Preset1 } from './Preset1.ts'
 
 /** What a note loop plays, and what plays it. */
-interface LoopJsonData1 {
+export interface LoopJsonData1 {
   readonly preset: Preset1
   readonly noteData: NoteBlob
 }
