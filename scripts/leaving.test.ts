@@ -1,4 +1,5 @@
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
+import { Projects } from '@quavella/service/projects/Projects'
 import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WholeApp } from './testing/WholeApp.ts'
@@ -59,6 +60,35 @@ test('whoever deletes the song that they have just left hears no more of it', as
   await page.waitForTimeout(3000)
   expect(await page.getByRole('dialog').count()).toBe(0)
   expect(failures).toEqual([])
+})
+
+test('whoever sings in the song of a friend and deletes it at once leaves their voice there', async () => {
+  const [ivo, jana] = [await app.studio.signIn('ivo'), await app.studio.signIn('jana')]
+  await ivo.post(projectCalls.create.path, { id: 'duet', title: 'Duet', opData: '[]' })
+  new Projects(app.studio.database).join('duet', jana.user.id, '')
+  const page = await app.enter(jana)
+  const upload = Promise.withResolvers<void>()
+  await page.route('**/upload/**', async (route) => {
+    await upload.promise
+    await route.continue()
+  })
+  await page.getByRole('button', { name: 'Project: Duet' }).tap()
+  await page.getByText('Voice', { exact: true }).tap()
+  await page.getByTestId('record-button').tap()
+  await page.getByRole('button', { name: 'Stop recording' }).waitFor()
+  await page.waitForTimeout(2000)
+  await page.getByTestId('record-button').tap()
+  await page.evaluate(() => history.back())
+  await press(page, 'Go back')
+
+  await page.getByRole('button', { name: 'Project menu, Duet' }).press('Enter')
+  await page.getByRole('menuitem', { name: 'Delete' }).tap()
+  await press(page, 'OK')
+  await page.getByText('Not everything is saved online yet').waitFor()
+  upload.resolve()
+  await expect.poll(() => page.getByText('Duet').filter({ visible: true }).count()).toBe(0)
+  const { audioRegions } = await app.songOf('duet')
+  expect(audioRegions.map(({ data }) => data.serverId !== undefined)).toEqual([true])
 })
 
 test('the back button closes what lies over a song before it leaves that', async () => {

@@ -30,10 +30,13 @@ export class UnsentResources {
     )
   }
 
-  /** Whether some run of the app, perhaps in another window, has still to send what a user has made. */
-  static async areLeft(storage: StorageApi<string>, userId: number): Promise<boolean> {
+  /** Whether some run of the app, perhaps in another window, has still to send what a user has made, for one project or any. */
+  static async areLeft(storage: StorageApi<string>, userId: number, projectId?: string): Promise<boolean> {
     const keys = await storage.listKeys()
-    return keys.some(({ segments: [first, owner] }) => first === folder && owner === `${userId}`)
+    return keys.some(
+      ({ segments: [first, owner, , project] }) =>
+        first === folder && owner === `${userId}` && project === (projectId ?? project),
+    )
   }
 
   /** Begins to write at once: the page may be gone in a moment. */

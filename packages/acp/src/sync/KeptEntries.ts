@@ -24,10 +24,13 @@ export class KeptEntries {
     this.storage = storage
   }
 
-  /** Whether some run of the app, perhaps in another window, has still to send entries of a user. */
-  static async areLeft(storage: StorageApi<string>, userId: number): Promise<boolean> {
+  /** Whether some run of the app, perhaps in another window, has still to send entries of a user, of one project or any. */
+  static async areLeft(storage: StorageApi<string>, userId: number, projectId?: string): Promise<boolean> {
     const keys = await storage.listKeys()
-    return keys.some(({ segments: [place, owner] }) => place === 'unsent' && owner === `${userId}`)
+    return keys.some(
+      ({ segments: [place, owner, project] }) =>
+        place === 'unsent' && owner === `${userId}` && project === (projectId ?? project),
+    )
   }
 
   /** Whether something would be lost with the app. */

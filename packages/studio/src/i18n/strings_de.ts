@@ -26,6 +26,9 @@ export const strings_de: Translations = {
     delete: 'Löschen',
     deleteProject: 'Projekt löschen',
     deleteProjectConfirm: ({ title }) => `Möchtest du das Projekt „${title}“ löschen?`,
+    deleteUnsavedMessage:
+      'Wenn du dieses Projekt jetzt löschst, bekommen die anderen deine letzten Änderungen nicht.',
+    deleteAnyway: 'Trotzdem löschen',
     ok: 'OK',
     projectHasComments: 'Dieses Projekt enthält Kommentare',
     projectCommentsWarning:

@@ -28,6 +28,8 @@ export const strings_en = {
     delete: 'Delete',
     deleteProject: 'Delete project',
     deleteProjectConfirm: ({ title }: { title: string }) => `Do you want to delete project '${title}'?`,
+    deleteUnsavedMessage: "If you delete this project now, the others don't get your latest changes.",
+    deleteAnyway: 'Delete anyway',
     ok: 'OK',
     projectHasComments: 'This project has comments',
     projectCommentsWarning:

@@ -26,6 +26,8 @@ export const strings_es: Translations = {
     delete: 'Eliminar',
     deleteProject: 'Eliminar proyecto',
     deleteProjectConfirm: ({ title }) => `¿Quieres eliminar el proyecto «${title}»?`,
+    deleteUnsavedMessage: 'Si eliminas este proyecto ahora, los demás no recibirán tus últimos cambios.',
+    deleteAnyway: 'Eliminar de todos modos',
     ok: 'Aceptar',
     projectHasComments: 'Este proyecto tiene comentarios',
     projectCommentsWarning:

@@ -26,6 +26,9 @@ export const strings_fr: Translations = {
     delete: 'Supprimer',
     deleteProject: 'Supprimer le projet',
     deleteProjectConfirm: ({ title }) => `Voulez-vous supprimer le projet “${title}” ?`,
+    deleteUnsavedMessage:
+      'Si vous supprimez ce projet maintenant, les autres ne recevront pas vos dernières modifications.',
+    deleteAnyway: 'Supprimer quand même',
     ok: 'OK',
     projectHasComments: 'Ce projet contient des commentaires',
     projectCommentsWarning:

@@ -26,6 +26,9 @@ export const strings_id: Translations = {
     delete: 'Hapus',
     deleteProject: 'Hapus proyek',
     deleteProjectConfirm: ({ title }) => `Hapus proyek “${title}”?`,
+    deleteUnsavedMessage:
+      'Jika kamu menghapus proyek ini sekarang, yang lain tidak mendapatkan perubahan terakhirmu.',
+    deleteAnyway: 'Tetap hapus',
     ok: 'Oke',
     projectHasComments: 'Proyek ini memiliki komentar',
     projectCommentsWarning:

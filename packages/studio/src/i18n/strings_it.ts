@@ -26,6 +26,9 @@ export const strings_it: Translations = {
     delete: 'Elimina',
     deleteProject: 'Elimina progetto',
     deleteProjectConfirm: ({ title }) => `Vuoi eliminare il progetto “${title}”?`,
+    deleteUnsavedMessage:
+      'Se elimini questo progetto ora, gli altri non riceveranno le tue ultime modifiche.',
+    deleteAnyway: 'Elimina comunque',
     ok: 'OK',
     projectHasComments: 'Questo progetto contiene commenti',
     projectCommentsWarning:

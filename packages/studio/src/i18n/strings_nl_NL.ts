@@ -26,6 +26,8 @@ export const strings_nl_NL: Translations = {
     delete: 'Verwijderen',
     deleteProject: 'Project verwijderen',
     deleteProjectConfirm: ({ title }) => `Wil je het project ‘${title}’ verwijderen?`,
+    deleteUnsavedMessage: 'Als je dit project nu verwijdert, krijgen de anderen je laatste wijzigingen niet.',
+    deleteAnyway: 'Toch verwijderen',
     ok: 'Oké',
     projectHasComments: 'Dit project heeft opmerkingen',
     projectCommentsWarning:

@@ -26,6 +26,8 @@ export const strings_no: Translations = {
     delete: 'Slett',
     deleteProject: 'Slett prosjekt',
     deleteProjectConfirm: ({ title }) => `Vil du slette prosjektet «${title}»?`,
+    deleteUnsavedMessage: 'Hvis du sletter dette prosjektet nå, får ikke de andre de siste endringene dine.',
+    deleteAnyway: 'Slett likevel',
     ok: 'OK',
     projectHasComments: 'Dette prosjektet har kommentarer',
     projectCommentsWarning:

@@ -26,6 +26,8 @@ export const strings_pl: Translations = {
     delete: 'Usuń',
     deleteProject: 'Usuń projekt',
     deleteProjectConfirm: ({ title }) => `Czy chcesz usunąć projekt „${title}”?`,
+    deleteUnsavedMessage: 'Jeśli usuniesz ten projekt teraz, inni nie otrzymają Twoich ostatnich zmian.',
+    deleteAnyway: 'Usuń mimo to',
     ok: 'OK',
     projectHasComments: 'Ten projekt ma komentarze',
     projectCommentsWarning:

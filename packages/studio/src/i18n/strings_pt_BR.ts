@@ -26,6 +26,9 @@ export const strings_pt_BR: Translations = {
     delete: 'Excluir',
     deleteProject: 'Excluir projeto',
     deleteProjectConfirm: ({ title }) => `Quer excluir o projeto “${title}”?`,
+    deleteUnsavedMessage:
+      'Se você excluir este projeto agora, os outros não receberão suas últimas alterações.',
+    deleteAnyway: 'Excluir mesmo assim',
     ok: 'OK',
     projectHasComments: 'Este projeto tem comentários',
     projectCommentsWarning:

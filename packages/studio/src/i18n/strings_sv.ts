@@ -26,6 +26,8 @@ export const strings_sv: Translations = {
     delete: 'Ta bort',
     deleteProject: 'Ta bort projekt',
     deleteProjectConfirm: ({ title }) => `Vill du ta bort projektet ”${title}”?`,
+    deleteUnsavedMessage: 'Om du tar bort projektet nu får de andra inte dina senaste ändringar.',
+    deleteAnyway: 'Ta bort ändå',
     ok: 'OK',
     projectHasComments: 'Projektet har kommentarer',
     projectCommentsWarning:

@@ -26,6 +26,8 @@ export const strings_tr: Translations = {
     delete: 'Sil',
     deleteProject: 'Projeyi sil',
     deleteProjectConfirm: ({ title }) => `“${title}” projesini silmek istiyor musun?`,
+    deleteUnsavedMessage: 'Bu projeyi şimdi silersen diğerleri son değişikliklerini almaz.',
+    deleteAnyway: 'Yine de sil',
     ok: 'Tamam',
     projectHasComments: 'Bu projede yorumlar var',
     projectCommentsWarning:

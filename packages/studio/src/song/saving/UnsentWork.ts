@@ -15,12 +15,14 @@ interface Needs {
   readonly preferences: StorageApi<string>
 }
 
-/** What the user has done in any of their songs, and the service does not have yet. */
+/** What the user has done in one of their songs, or in any, and the service does not have yet. */
 export class UnsentWork {
   private readonly needs: Needs
+  private readonly songId: string | undefined
 
-  constructor(needs: Needs) {
+  constructor(needs: Needs, songId?: string) {
     this.needs = needs
+    this.songId = songId
   }
 
   /** Answers whether the service has it all. It goes on until that is so, or until the signal ends it. */
@@ -34,15 +36,17 @@ export class UnsentWork {
   }
 
   private async isLeft(): Promise<boolean> {
-    const { audioEngineService, preferences } = this.needs
+    const { needs, songId } = this
+    const { audioEngineService, preferences } = needs
     const root = audioEngineService.store.rootStateStream.value
     const resources = audioEngineService.getController(ResourceController)
     // An upload that has ended still has to be told to the others who make the song.
-    if (resources.isAnythingAtRisk || resources.isSending(root.get(ProjectState).project.id)) return true
+    if (resources.isAnythingAtRisk || resources.isSending(songId ?? root.get(ProjectState).project.id))
+      return true
     if (audioEngineService.getController(SyncController).isAnythingAtRisk) return true
     const userId = root.get(UserState).user?.id
     if (userId === undefined) return false
-    const left = [KeptEntries.areLeft(preferences, userId), UnsentResources.areLeft(preferences, userId)]
-    return (await Promise.all(left)).includes(true)
+    const kept = [KeptEntries, UnsentResources].map((kind) => kind.areLeft(preferences, userId, songId))
+    return (await Promise.all(kept)).includes(true)
   }
 }

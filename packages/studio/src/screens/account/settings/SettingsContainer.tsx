@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react'
+import { t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
+import { sendFirst } from '../../../song/saving/sendFirst.tsx'
 import { UnsentWork } from '../../../song/saving/UnsentWork.ts'
 import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
 import { useLoaded } from '../../../ui/loading/useLoaded.ts'
 import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
 import { useRouter } from '../../../ui/router/useRouter.ts'
-import { askBeforeLogOut } from './askBeforeLogOut.tsx'
 import { Settings } from './Settings.tsx'
 
 type Props = Named<
@@ -44,7 +45,13 @@ export function SettingsContainer(services: Props) {
 
   const logOut = () =>
     tellFailure(snackBarService, async () => {
-      const isDecided = await askBeforeLogOut(new UnsentWork(services), authenticatedClient)
+      // Afterwards it would lie on this device until the same person comes back.
+      const isDecided = await sendFirst(new UnsentWork(services), {
+        // Nobody else ends the session.
+        reachService: () => authenticatedClient.refreshCSRFToken(),
+        message: t.user.settings.unsavedMessage,
+        goOnAnyway: t.user.settings.logOutAnyway,
+      })
       if (isDecided) await authenticationService.leave()
     })
 

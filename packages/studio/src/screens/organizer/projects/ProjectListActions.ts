@@ -1,9 +1,13 @@
+import { UserState } from '@quavella/acp/user/UserState'
 import type { BaseStore } from '@quavella/freedux/Store'
+import { t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
 import type { Invite } from '../../../song/collaboration/InviteService.ts'
 import { isNewcomer } from '../../../song/loop_onboarding/isNewcomer.ts'
 import type { FolderSearchSkeleton, ProjectSearchSkeleton } from '../../../song/projects/FoldersState.ts'
 import { renameFolder, renameProject } from '../../../song/projects/namePrompts.tsx'
+import { sendFirst } from '../../../song/saving/sendFirst.tsx'
+import { UnsentWork } from '../../../song/saving/UnsentWork.ts'
 import { tellFailure } from '../../../ui/error_reporting/tellFailure.ts'
 import type { Navigator } from '../../../ui/router/useRouter.ts'
 import { answerInvite } from '../invites/answerInvite.ts'
@@ -19,6 +23,8 @@ export type ProjectListActionNeeds = Named<
   | 'InviteService'
   | 'LoopOnboardingStateMachine'
   | 'PlaylistPlaybackService'
+  | 'Preferences'
+  | 'ProjectApi'
   | 'ProjectListService'
   | 'SnackBarService'
   | 'TrackingService'
@@ -79,7 +85,11 @@ export class ProjectListActions {
     )
 
   readonly delete = ({ id, title }: ProjectSearchSkeleton): void =>
-    void confirmDelete(title, () => this.change(() => this.services.projectListService.deleteProject(id)))
+    void confirmDelete(title, () =>
+      this.change(async () => {
+        if (await this.mayLeave(id)) await this.services.projectListService.deleteProject(id)
+      }),
+    )
 
   readonly renameFolder = ({ id, name }: FolderSearchSkeleton): void =>
     void renameFolder(name, this.isTablet, (next) =>
@@ -100,6 +110,18 @@ export class ProjectListActions {
     return tellFailure(this.services.snackBarService, async () => {
       await work()
       await this.place.refresh()
+    })
+  }
+
+  /** Others keep a song that is theirs, and are to have all that the user has done in it. */
+  private async mayLeave(projectId: string): Promise<boolean> {
+    const askForProject = () => this.services.projectApi.getProject1(projectId, 'my')
+    const { owner } = await askForProject()
+    if (owner?.id === this.store.get(UserState).user?.id) return true
+    return sendFirst(new UnsentWork(this.services, projectId), {
+      reachService: askForProject,
+      message: t.organizer.deleteUnsavedMessage,
+      goOnAnyway: t.organizer.deleteAnyway,
     })
   }
 
