@@ -1,10 +1,15 @@
+import { SyncState } from '@quavella/acp/sync/SyncState'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
+import { Slice } from '@quavella/freedux/Slice'
+import { user1 } from '@quavella/qv_api_client/users/User1'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { CollaboratorSlice } from '../../song/collaboration/CollaboratorState.ts'
+import { CollaboratorSlice, SetCollaborators } from '../../song/collaboration/CollaboratorState.ts'
 import { ModalHost } from '../../ui/modal/ModalHost.tsx'
+import { StoreContext } from '../../ui/store/useSubState.ts'
 import { CollaborationActions } from './CollaborationActions.tsx'
+import { Collaborators } from './Collaborators.tsx'
 
 test('whoever shares the link of a song hears when it was copied, can copy it by hand, or hears why there is none', async () => {
   const { store } = await createHistoryStore(new CollaboratorSlice())
@@ -37,4 +42,24 @@ test('whoever shares the link of a song hears when it was copied, can copy it by
   publicInvite.mockRejectedValueOnce(new Error('No rights'))
   await share.click()
   await expect.poll(() => messages[1]).toContain('unexpected error')
+})
+
+class TwoPresent extends Slice {
+  override readonly subStates = [new SyncState({ presentUserIds: new Set(['2', '4']), isCutOff: false })]
+}
+
+test('the faces beside the title are those who are there, before those who are away', async () => {
+  const { store } = await createHistoryStore(new CollaboratorSlice(), new TwoPresent())
+  const people = ['Ada', 'Bob', 'Cid', 'Dee', 'Eve'].map((fullName, id) => ({
+    user: user1.read({ id, fullName, profileIcon: '' }),
+    roles: '',
+  }))
+  await store.perform(new SetCollaborators(people))
+  const screen = await render(
+    <StoreContext value={store}>
+      <Collaborators actions={{} as CollaborationActions} />
+    </StoreContext>,
+  )
+  // The first one lies on top.
+  await expect.poll(() => screen.getByTestId('avatar-pile-button').element().textContent).toBe('AEC')
 })

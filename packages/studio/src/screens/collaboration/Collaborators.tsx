@@ -15,7 +15,10 @@ export function Collaborators({ actions }: { actions: CollaborationActions }) {
   const user = useSubState(UserState, (state) => state.user)
   const state = useSubState(CollaboratorState)
   const isPresent = useIsPresent()
-  const others = state.getCollaboratorsExcept(user)
+  // Few of them show: those who are there before those who are away.
+  const others = state
+    .getCollaboratorsExcept(user)
+    .toSorted((one, other) => Number(isPresent(other)) - Number(isPresent(one)))
   const canInvite = state.canUserInvite(user)
   if (others.length === 0) return canInvite && <InviteButton onPress={() => void actions.openInvite()} />
   return (
