@@ -10,6 +10,7 @@ import { TrackType } from '@quavella/qproject/TrackType'
 import { type ChannelDetails, realtimeCalls } from '@quavella/qv_api_client/contract/collaboration'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
+import { LiveCollaborationApi } from '@quavella/qv_api_client/projects/LiveCollaborationApi'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { Projects } from '../projects/Projects.ts'
 import { answer503, FaultProxy } from '../testing/FaultProxy.ts'
@@ -66,6 +67,20 @@ test('two people edit one project, and see and undo their own work', async () =>
   // One line for every message that comes would leave no room in the log for what matters.
   expect(log.mock.calls.join()).not.toContain('Received Ably message')
   log.mockRestore()
+})
+
+test('whoever has no live connection at first gets one, and the edits of the others', async () => {
+  const hal = await studio.signIn('hal')
+  await hal.post(projectCalls.create.path, { id: 'shaky', title: '', opData: '[]' })
+  const [first, second] = [await Member.signIn(hal, port), await Member.signIn(hal, port)] as const
+  await first.open('shaky')
+  const getKey = vi.spyOn(LiveCollaborationApi.prototype, 'getKey').mockRejectedValueOnce(new Error('Busy'))
+  await second.open('shaky')
+  await expect.poll(() => getKey.mock.calls.length).toBeGreaterThan(0)
+  await first.store.perform(addTrack('a'), 'persist', 'Add track')
+  await second.until(() => second.project.tracks.has('a'))
+  getKey.mockRestore()
+  await Promise.all([first, second].map((member) => member.close()))
 })
 
 test('an edit that cannot be published is saved, and reaches the others', async () => {
