@@ -64,6 +64,9 @@ test('two people edit one project, and see and undo their own work', async () =>
   await first.close()
   await second.until(() => !isSeen())
   await second.close()
+  const { connectionStateStream, channelMessageStream, presenceMessageStream } = second.provider
+  const streams = [connectionStateStream, channelMessageStream, presenceMessageStream]
+  expect(streams.map(({ observed }) => observed)).toEqual([false, false, false])
   // One line for every message that comes would leave no room in the log for what matters.
   expect(log.mock.calls.join()).not.toContain('Received Ably message')
   log.mockRestore()

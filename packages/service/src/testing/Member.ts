@@ -19,9 +19,12 @@ import { clientOf } from './TestStudio.ts'
 /** Somebody with the app open, for tests of people who work together. */
 export class Member {
   readonly platform: AudioCreationPlatform
+  /** The live connection. */
+  readonly provider: AblyRealtimeProvider
 
-  private constructor(platform: AudioCreationPlatform) {
+  private constructor(platform: AudioCreationPlatform, provider: AblyRealtimeProvider) {
     this.platform = platform
+    this.provider = provider
   }
 
   static async signIn(
@@ -47,7 +50,7 @@ export class Member {
       storageManagerFactory: files,
       catalogueParser: new DefaultJsonParser(),
     })
-    const member = new Member(platform)
+    const member = new Member(platform, provider)
     await member.become(visitor.user.id)
     return member
   }

@@ -14,6 +14,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { middleOf, swipe } from '../../testing/fingers.ts'
+import { watchSessions } from '../../testing/listening.ts'
 import { keptHeight } from '../../ui/split_view/splitHeights.ts'
 import { StoreContext } from '../../ui/store/useSubState.ts'
 import { EditorAnimations, StudioEditorController } from '../studio_session/EditorAnimations.ts'
@@ -56,6 +57,7 @@ async function openBrowser(height = 700) {
 }
 
 test('an effect is heard before it is added, also while others work on the song', async () => {
+  const expectEnd = watchSessions()
   const { screen, store, names, history, press } = await openBrowser()
   await press('chorusfx', 'Chorus')
   await expect.poll(names).toEqual(['(chorusfx)'])
@@ -77,6 +79,7 @@ test('an effect is heard before it is added, also while others work on the song'
   await expect.poll(names).toEqual(['phaserfx', '(chorusfx)'])
   await screen.unmount()
   await expect.poll(names).toEqual(['phaserfx'])
+  await expectEnd()
 })
 
 test('an effect that is added to a long chain comes into view whole', async () => {

@@ -18,6 +18,7 @@ import { LoopBrowserState } from '../../song/loops/LoopBrowserState.ts'
 import { previewRegionId, previewTrackId } from '../../song/loops/previewTrack.ts'
 import { TransportService } from '../../song/transport/TransportService.ts'
 import { hurriedClock } from '../../testing/hurriedClock.ts'
+import { connectForTest } from '../../testing/listening.ts'
 import { loopNamed } from '../../testing/loops.ts'
 import { notes, openSong, recording } from '../../testing/studioStore.ts'
 import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
@@ -76,8 +77,7 @@ async function openBrowser(
     addLoop: new AnimationValue({ clock: hurriedClock }),
     timeline,
   })
-  const close = browser.connect()
-  onTestFinished(close)
+  const close = connectForTest(browser)
   const names = () =>
     song
       .project()
@@ -201,6 +201,17 @@ test('one loop is heard at a time, the last one that was touched', async () => {
   void browser.preview.toggle(quick)
   await expect.poll(heard).toBeUndefined()
   expect(state()).toBe('notPlaying')
+})
+
+test('a loop that is heard falls silent when the browser closes', async () => {
+  const { audioPreviewController, hear, close } = await openBrowser()
+  const start = vi.spyOn(audioPreviewController, 'startPreview')
+  await hear(loopNamed('Beat'))
+  const silent = vi.fn()
+  const sound = await start.mock.results[0]?.value
+  sound.subscribe({ complete: silent })
+  close()
+  await expect.poll(() => silent.mock.calls.length).toBe(1)
 })
 
 test('the loop that is heard plays on while others are recommended and looked for', async () => {

@@ -8,6 +8,7 @@ import { render } from 'vitest-browser-react'
 import { PeakDataState } from '../../song/peaks/PeakDataState.ts'
 import { AudioPlayerHandler } from '../../song/playlist/AudioPlayerHandler.ts'
 import { PlaylistSlice } from '../../song/playlist/PlaylistState.ts'
+import { connectForTest } from '../../testing/listening.ts'
 import { openSong, recording } from '../../testing/studioStore.ts'
 import { StoreContext } from '../../ui/store/useSubState.ts'
 import { TimelineCanvas } from '../arranger/timeline/TimelineCanvas.tsx'
@@ -55,7 +56,7 @@ test('a song that is held stands still, and goes on from there, also when its pi
   const player = await playSilence()
   const song = showSong(player, Project.empty)
   song.timeline.resize(200, 100)
-  const close = song.connect()
+  const close = connectForTest(song)
   const { horizontal } = song.timeline
   const hold = (seconds: number) => {
     horizontal.beginDrag()
@@ -76,7 +77,7 @@ test('whoever pauses a song that a finger holds finds it where the finger leaves
   const { store } = await createHistoryStore(new PlaylistSlice())
   const services = partsWith(player) as unknown as PlayerNeeds
   const session = new PlayerSession(services, store, itemOf(Project.empty))
-  onTestFinished(session.connect())
+  connectForTest(session)
   const { horizontal } = session.timeline
   horizontal.beginDrag()
   expect([player.isPlaying, session.isGoing.value]).toEqual([false, true])

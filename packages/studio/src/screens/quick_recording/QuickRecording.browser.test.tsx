@@ -21,6 +21,7 @@ import { FoldersSlice, SetFolderSearchSkeletons } from '../../song/projects/Fold
 import type { KeptTake } from '../../song/recording/KeptTake.ts'
 import type { Take } from '../../song/recording/Take.ts'
 import { TakeKeeper } from '../../song/recording/TakeKeeper.ts'
+import { watchSessions } from '../../testing/listening.ts'
 import { OnTopContext } from '../../ui/router/useRouter.ts'
 import { QuickRecordButton } from './QuickRecordButton.tsx'
 import type { QuickRecordingNeeds } from './QuickRecordingSession.ts'
@@ -131,6 +132,7 @@ test('an idea ends when another page comes over it, and waits for a name there',
 })
 
 test('an idea whose page is left waits there for a name, and for nobody else', async () => {
+  const expectEnd = watchSessions()
   const { screen, show, logIn } = await openPage()
   const isKept = () => expect.poll(async () => (await navigator.locks.query()).held).toEqual([])
   const name = page.getByRole('textbox')
@@ -138,6 +140,7 @@ test('an idea whose page is left waits there for a name, and for nobody else', a
   await hasLevels()
   await screen.unmount()
   expect(await listening()).toBe(0)
+  await expectEnd()
   for (let visit = 0; visit < 2; visit++) {
     await isKept()
     const { unmount } = await show()

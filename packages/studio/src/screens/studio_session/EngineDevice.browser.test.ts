@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { connectForTest } from '../../testing/listening.ts'
 import { EngineDevice } from './EngineDevice.ts'
 
 /** Tells what the engine is asked for; the device opens when it is let. */
@@ -14,7 +15,7 @@ function openStudio() {
     },
   }
   const snackBarService = { showSnackBarAndReportError: vi.fn() }
-  const visit = () => new EngineDevice({ audioController, snackBarService }).connect()
+  const visit = () => connectForTest(new EngineDevice({ audioController, snackBarService }))
   return { calls, visit, open: opened.resolve }
 }
 

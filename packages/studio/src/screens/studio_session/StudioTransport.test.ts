@@ -4,6 +4,7 @@ import { INumRange } from '@quavella/qparam/INumRange'
 import { expect, test } from 'vitest'
 import { TransportService } from '../../song/transport/TransportService.ts'
 import { PushStudioEditor } from '../../song/workspace/StudioState.ts'
+import { connectForTest } from '../../testing/listening.ts'
 import { ManualClock } from '../../testing/ManualClock.ts'
 import { openSong, recording } from '../../testing/studioStore.ts'
 import { contentOf } from '../arranger/timeline/contentOf.ts'
@@ -54,7 +55,7 @@ test.each([
     wakelockService: { enable() {}, disable() {} },
     clock,
   })
-  const disconnect = transport.connect()
+  const disconnect = connectForTest(transport)
   await audioController.play()
   let moves = 0
   const subscription = transportService.transportPositionStream.subscribe(() => moves++)
@@ -85,7 +86,7 @@ async function connectTransport() {
     wakelockService: { enable() {}, disable() {} },
     clock: new ManualClock(),
   })
-  const disconnect = transport.connect()
+  const disconnect = connectForTest(transport)
   return { store, audioController, timeline, transport, disconnect }
 }
 

@@ -18,6 +18,7 @@ import { TrackType } from '@quavella/qproject/TrackType'
 import { expect, test, vi } from 'vitest'
 import type { Take } from '../../song/recording/Take.ts'
 import { TakeKeeper } from '../../song/recording/TakeKeeper.ts'
+import { connectForTest } from '../../testing/listening.ts'
 import { openSong, recording } from '../../testing/studioStore.ts'
 import { VocalSession } from './VocalSession.ts'
 
@@ -36,7 +37,7 @@ async function openEditor() {
     snackBarService,
   }
   const vocals = new VocalSession(parts)
-  const close = vocals.connect()
+  const close = connectForTest(vocals)
   const audio = () => store.get(AudioState)
   return { ...parts, vocals, close, audio }
 }
@@ -129,7 +130,7 @@ test.each([
   vocals.arm('latest')
   close()
   const next = session === 'another' ? new VocalSession(editor) : vocals
-  const closeAtLast = next.connect()
+  const closeAtLast = connectForTest(next)
   next.arm('latest')
   await wait(150)
   expect(project().tracks.has('latest')).toBe(true)

@@ -13,6 +13,7 @@ import { setSelectedTrackAndRegion } from '../../../song/workspace/composition_a
 import { SetStudioSheet, StudioState } from '../../../song/workspace/StudioState.ts'
 import type { StudioSheet } from '../../../song/workspace/sheets.ts'
 import { clearStudio } from '../../../song/workspace/studio_commands.ts'
+import { connectForTest } from '../../../testing/listening.ts'
 import { notes, openSong, recording } from '../../../testing/studioStore.ts'
 import { contentOf } from '../timeline/contentOf.ts'
 import { Timeline } from '../timeline/Timeline.ts'
@@ -36,11 +37,8 @@ async function openTools() {
   }
   const tools = new SheetTools({ store, timeline, audioController, snackBarService: { showSnackBar } })
   const shown = store.rootStateStream.subscribe((root) => timeline.show(contentOf(root)))
-  const disconnect = tools.connect()
-  onTestFinished(() => {
-    disconnect()
-    shown.unsubscribe()
-  })
+  onTestFinished(() => shown.unsubscribe())
+  const disconnect = connectForTest(tools)
   const committed = vi.spyOn(store, 'perform')
   /** The names of the edits that stay. */
   const edits = () => committed.mock.calls.flatMap(([, level, name]) => (level === 'persist' ? name : []))

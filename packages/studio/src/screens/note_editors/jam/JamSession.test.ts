@@ -16,6 +16,7 @@ import { expect, test, vi } from 'vitest'
 import { TransportService } from '../../../song/transport/TransportService.ts'
 import { CompositionAreaState, SetSelectedTrack } from '../../../song/workspace/CompositionAreaState.ts'
 import { StudioState } from '../../../song/workspace/StudioState.ts'
+import { connectForTest } from '../../../testing/listening.ts'
 import { notes, openSong } from '../../../testing/studioStore.ts'
 import { JamSession } from './JamSession.ts'
 import { jamStageOf } from './jamStage.ts'
@@ -51,7 +52,7 @@ async function openJam(regions: Readonly<Record<string, Region>> = {}) {
     snackBarService: { showSnackBarWithUndo: async (message) => void messages.push(message) },
     transportService: new TransportService(),
   })
-  const close = jam.connect()
+  const close = connectForTest(jam)
   const read = () => store.rootStateStream.value
   const area = () => read().get(CompositionAreaState)
   const wait = (beats: number) => vi.advanceTimersByTimeAsync(beats * beat)

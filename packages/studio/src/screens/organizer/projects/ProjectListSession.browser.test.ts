@@ -1,9 +1,10 @@
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
 import type { FolderSortMode } from '@quavella/qv_api_client/contract/projects'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { AudioPlayerHandler } from '../../../song/playlist/AudioPlayerHandler.ts'
 import { PlaylistSlice } from '../../../song/playlist/PlaylistState.ts'
 import { FoldersSlice, FoldersState, SetFolderSearchSkeletons } from '../../../song/projects/FoldersState.ts'
+import { connectForTest } from '../../../testing/listening.ts'
 import { type ProjectListNeeds, ProjectListSession } from './ProjectListSession.ts'
 
 const song = (title: string, daysAgo = 0) => ({
@@ -38,7 +39,7 @@ async function openList(folderId?: number) {
     snackBarService: { showSnackBar },
   } as unknown as ProjectListNeeds
   const session = new ProjectListSession(services, { push: vi.fn(), folderId, isShown: () => true })
-  onTestFinished(session.connect())
+  connectForTest(session)
   /** The names of the folders, and the songs below their headings. */
   const read = () => {
     const { folders, groups } = session.find(store.get(FoldersState), session.list.value)
