@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import type { AnimationValue } from '../motion/AnimationValue.ts'
 import styles from './SplitView.module.css'
-import { keptHeight, topHeightOf } from './splitHeights.ts'
+import { keptHeight } from './splitHeights.ts'
 
 interface Props {
   top: ReactNode
@@ -16,40 +16,33 @@ const overlap = 12
 
 /** Two halves, the bottom one of which slides up over the top one. */
 export function SplitView({ top, bottom, controller }: Props) {
-  const view = useRef<HTMLDivElement>(null)
   const topHalf = useRef<HTMLDivElement>(null)
   const bottomHalf = useRef<HTMLDivElement>(null)
 
   useLayoutEffect(() => {
-    const [frame, upper, lower] = [view.current, topHalf.current, bottomHalf.current] as HTMLElement[]
-    if (!frame || !upper || !lower) return
-    let height = 0
+    const [upper, lower] = [topHalf.current, bottomHalf.current] as HTMLElement[]
+    if (!upper || !lower) return
+    // By whole pixels: texts would stay blurred at rest.
     const slide = () => {
-      lower.style.transform = `translateY(${topHeightOf(height, controller.value) - keptHeight}px)`
+      lower.style.transform = `translateY(round(${100 * (1 - controller.value)}%, 1px))`
     }
     // Only at rest: a new height lays out the whole top half, which the moving bottom covers anyway.
     const layOut = () => {
       upper.style.height = controller.status === 'completed' ? `${keptHeight + overlap}px` : ''
       lower.style.visibility = controller.status === 'dismissed' ? 'hidden' : 'visible'
     }
-    // Calls back before anything shows.
-    const size = new ResizeObserver(() => {
-      height = frame.clientHeight
-      slide()
-    })
-    size.observe(frame)
+    slide()
     layOut()
     const stopSliding = controller.onTick(slide)
     const stopLayingOut = controller.onStatus(layOut)
     return () => {
-      size.disconnect()
       stopSliding()
       stopLayingOut()
     }
   }, [controller])
 
   return (
-    <div ref={view} className={styles.view}>
+    <div className={styles.view}>
       <div ref={topHalf} className={styles.top}>
         {top}
       </div>

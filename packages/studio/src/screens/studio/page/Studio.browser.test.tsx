@@ -1,24 +1,25 @@
 import { Project } from '@quavella/qproject/project/Project'
+import type { ComponentProps } from 'react'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import type { StudioSheet } from '../../../song/workspace/sheets.ts'
 import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
+import { keptHeight } from '../../../ui/split_view/splitHeights.ts'
 import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
 import { Studio } from './Studio.tsx'
 
-async function renderStudio(width: number, splitView = new AnimationValue(), openSheet?: StudioSheet) {
+async function renderStudio(width: number, props: Partial<ComponentProps<typeof Studio>> = {}) {
   const ignore = () => {}
   const screen = await render(
     <div style={{ position: 'fixed', inset: '0 auto auto 0', width, height: 700 }}>
       <Studio
         project={Project.empty}
-        splitView={splitView}
+        splitView={new AnimationValue()}
         onBack={ignore}
         bottomNavigation={
           <BottomNavigation onLoops={ignore} onInstrument={ignore} onVoice={ignore} onImport={ignore} />
         }
         isEmpty
-        openSheet={openSheet}
+        {...props}
       />
     </div>,
   )
@@ -40,7 +41,7 @@ test.each([390, 1024])(
 
 test('what one can add stays out of sight and reach below an open editor', async () => {
   const splitView = new AnimationValue()
-  const { item } = await renderStudio(390, splitView)
+  const { item } = await renderStudio(390, { splitView })
   const loops = item('Loops').element() as HTMLElement
   const { top } = loops.getBoundingClientRect()
   splitView.set(1)
@@ -54,8 +55,32 @@ test('what one can add stays out of sight and reach below an open editor', async
 })
 
 test('nothing below an open inspector takes the focus', async () => {
-  const { item } = await renderStudio(390, undefined, 'trackInspector')
+  const { item } = await renderStudio(390, { openSheet: 'trackInspector' })
   const loops = item('Loops').element() as HTMLElement
   loops.focus()
   expect(document.activeElement).toBe(document.body)
+})
+
+test('an editor that slides over the timeline lays out nothing until it has arrived', async () => {
+  const splitView = new AnimationValue()
+  const { screen } = await renderStudio(390, {
+    splitView,
+    timeline: <div data-testid="timeline" style={{ height: '100%' }} />,
+    editors: <div data-testid="editors" style={{ height: '100%' }} />,
+    isEmpty: false,
+  })
+  const boxOf = (name: string) => screen.getByTestId(name).element().getBoundingClientRect()
+  const { top: barHeight, height } = boxOf('timeline')
+  const editorHeight = 700 - keptHeight
+  for (const value of [0.25, 0.75]) {
+    splitView.set(value)
+    expect(boxOf('timeline')).toMatchObject({ top: barHeight * (1 - value), height })
+    expect(boxOf('editors')).toMatchObject({
+      top: Math.round(700 - editorHeight * value),
+      height: editorHeight,
+    })
+  }
+  splitView.set(1)
+  expect(boxOf('timeline')).toMatchObject({ top: 0, height: keptHeight })
+  expect(boxOf('editors')).toMatchObject({ top: keptHeight, height: editorHeight })
 })

@@ -30,6 +30,7 @@ export class Lights {
 
   /** Nothing shines further down than `end`. */
   endFrame(end: number): void {
+    if (this.lights.size === 0) return
     for (const [name, light] of this.lights) {
       if (this.lit.has(name)) continue
       light.remove()
