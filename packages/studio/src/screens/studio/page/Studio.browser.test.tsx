@@ -1,6 +1,7 @@
 import { Project } from '@quavella/qproject/project/Project'
 import type { ComponentProps } from 'react'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { cdp } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AnimationValue } from '../../../ui/motion/AnimationValue.ts'
 import { keptHeight } from '../../../ui/split_view/splitHeights.ts'
@@ -83,4 +84,15 @@ test('an editor that slides over the timeline lays out nothing until it has arri
   splitView.set(1)
   expect(boxOf('timeline')).toMatchObject({ top: 0, height: keptHeight })
   expect(boxOf('editors')).toMatchObject({ top: keptHeight, height: editorHeight })
+})
+
+test('below a notch, all of it stays on the screen', async () => {
+  const insets = { top: 47, bottom: 34 }
+  await cdp().send('Emulation.setSafeAreaInsetsOverride', { insets })
+  onTestFinished(async () => void (await cdp().send('Emulation.setSafeAreaInsetsOverride', { insets: {} })))
+  const { screen, item } = await renderStudio(390)
+  expect(
+    screen.getByRole('button', { name: 'Go back' }).element().getBoundingClientRect().top,
+  ).toBeGreaterThan(insets.top)
+  expect(item('Loops').element().getBoundingClientRect().bottom).toBeLessThan(700 - insets.bottom)
 })
