@@ -168,6 +168,15 @@ test('the app is dark on demand, and begins anew when somebody logs out', async 
   expect(app.studio.database.all('SELECT * FROM sessions WHERE user_id = ?', visitor.user.id)).toEqual([])
 })
 
+test('the settings lead to whose sounds and software these are', async () => {
+  const page = await app.enter(await app.studio.signIn('lena'))
+  await press(page, 'Settings')
+  await page.getByRole('link', { name: 'Sounds and licenses' }).tap()
+  await page.getByText('The sounds of the studio', { exact: true }).tap()
+  await isShown(page, 'AVL Drumkits, © 2015 Glen MacArthur')
+  for (const code of ['LAME', 'mpg123']) await isShown(page, `${code} (LGPL`)
+})
+
 test('nobody stays in the app whose log-out breaks off after their session has ended', async () => {
   const visitor = await app.studio.signIn('jens')
   const storageState = app.memoryOf(visitor, { hasShownOptOutWelcome: 'true', native_studio: 'true' })

@@ -88,8 +88,14 @@ test('nobody is shut out of the list, the studio and its editors', async () => {
     ['list', () => page.reload(), 'Paper Boats'],
     ['settings', () => press('Settings'), 'Theming'],
     [
+      'licences',
+      () => page.getByRole('link', { name: 'Sounds and licenses' }).press('Enter'),
+      'The sounds of the studio',
+    ],
+    [
       'search',
       async () => {
+        await press('Cancel')
         await press('Projects')
         await press('Search')
         await page.getByPlaceholder('Search for projects…').fill('Nobody’s')

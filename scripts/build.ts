@@ -16,8 +16,7 @@ const builtFrom = join(builtApp, '.built-from')
 /** The files that the app is made of, with their times and sizes. */
 function listSources(): string {
   const files = globSync(['*/*.*', '*/{public,src}/**/*.*', '../package-lock.json'], { cwd: packages })
-  return files
-    .filter((file) => !file.startsWith('service'))
+  return [...files.filter((file) => !file.startsWith('service')), 'service/seed/NOTICES.md']
     .map((file) => {
       const { mtimeMs, size } = statSync(join(packages, file))
       return `${file} ${mtimeMs} ${size}\n`

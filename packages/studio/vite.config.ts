@@ -7,6 +7,7 @@ import react from '@vitejs/plugin-react'
 import { defineConfig, normalizePath, type Plugin } from 'vite'
 
 const base = '/app/'
+const packages = normalizePath(join(import.meta.dirname, '..'))
 // The drawings of icons.svg come from this one.
 const packageFolders = new Set([dirname(fileURLToPath(import.meta.resolve('lucide-static/package.json')))])
 
@@ -25,13 +26,20 @@ function describeLicense(folder: string): string {
   return `${name} ${version} (${license})\n\n${file ? readFileSync(join(folder, file), 'utf8') : ''}`
 }
 
+/** What packages don't tell: whose sounds the studio has, and whose code lies in them compiled. */
+const readNotices = (pattern: string): string[] =>
+  globSync(`${packages}/${pattern}`)
+    .sort()
+    .map((file) => readFileSync(file, 'utf8').replaceAll(/^#+ /gm, ''))
+
 const listLicenses = (): Plugin => ({
   name: 'list-licenses',
   generateBundle() {
-    const source = [...packageFolders]
-      .sort()
-      .map(describeLicense)
-      .join(`\n${'-'.repeat(80)}\n\n`)
+    const source = [
+      ...readNotices('service/seed/NOTICES.md'),
+      ...[...packageFolders].sort().map(describeLicense),
+      ...readNotices('acp_platform/src/codecs/notices/*.txt'),
+    ].join(`\n${'-'.repeat(80)}\n\n`)
     this.emitFile({ type: 'asset', fileName: 'licenses.txt', source })
   },
 })
@@ -74,8 +82,6 @@ const minify = { mangle: { keepNames: { class: true, function: false } } }
  * times as much waste behind, and to collect it holds sound up.
  */
 const minifyWorker = { ...minify, compress: false }
-
-const packages = normalizePath(join(import.meta.dirname, '..'))
 
 /** Tells whether a module lies in one of these places. Without one of them there is no build. */
 function liesIn(...places: readonly string[]): (id: string) => boolean {

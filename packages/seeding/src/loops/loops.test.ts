@@ -1,5 +1,8 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { NoteBlob } from '@quavella/qproject/content/NoteBlob'
 import type { Notes } from '@quavella/qv_api_client/contract/content'
+import { readSeed, seedFolder } from '@quavella/service/catalogue/Seed'
 import { describe, expect, test } from 'vitest'
 import { speechRate } from '../speaking.ts'
 import { allLoops } from './allLoops.ts'
@@ -7,6 +10,9 @@ import type { LoopDraft } from './LoopDraft.ts'
 import { throughMouth, whisper } from './mouth.ts'
 import { bass, beat, beatsOfBar, comp } from './playing.ts'
 import { strum } from './strumming.ts'
+
+/** The format of loops that come as audio. */
+const audio = 1
 
 const read = (notes: Notes) =>
   NoteBlob.fromJson({ ...notes }).notes.map(({ beat, length, velocity, pitch }) => ({
@@ -75,6 +81,21 @@ test.each([...ownPacks])('no note rubs against the bass of its pack: %s', (_, dr
       expect([draft.name, Math.max(0, ...rubbing) < 0.75]).toEqual([draft.name, true])
       expect(note.beat).toBeLessThan(draft.bars * beatsOfBar(draft.metre))
     }
+})
+
+test('the notices name all loops in which recorded drums of others can be heard', () => {
+  const { presets, loops } = readSeed()
+  const notices = readFileSync(join(seedFolder, 'NOTICES.md'), 'utf8')
+  const kits = /The instruments (.*) have recordings of the AVL Drumkits/
+    .exec(notices)?.[1]
+    ?.split(/, | and /)
+  const players = presets.filter(({ sampledInstrumentId }) => kits?.includes(`${sampledInstrumentId}`))
+  const heard = loops.filter(
+    ({ row: [, , format], parts }) =>
+      format === audio && parts?.some(({ presetId }) => players.some(({ id }) => id === presetId)),
+  )
+  const named = /can be heard: (.*?)\. /.exec(notices)?.[1]?.split(/, | and /)
+  expect(named?.toSorted()).toEqual(heard.map(({ row: [, name] }) => name).toSorted())
 })
 
 test('a mouth shapes whatever breath goes through it', () => {

@@ -42,7 +42,9 @@ const terms = (region: string) =>
     html`
 <p>These terms hold for ${region}.</p>
 <h2>Your music is yours</h2>
-<p>What you record, play and write belongs to you. The studio stores it, and shows it to those whom you invite.</p>
+<p>What you record, play and write belongs to you, and so do songs with the instruments and loops of the studio, and their mixes. The studio stores it, and shows it to those whom you invite.</p>
+<h2>The sounds of the studio</h2>
+<p>Whoever passes on the sounds themselves, and not music with them, keeps to <a href="/app/licenses.txt">what their authors say</a>.</p>
 <h2>What you add</h2>
 <p>Add only sounds that are yours, or that you may use. Treat the people with whom you work as you want to be treated.</p>
 <h2>No warranty</h2>

@@ -147,6 +147,7 @@ export const strings_de: Translations = {
       logOutAnyway: 'Trotzdem abmelden',
       version: ({ version }) => `Version: ${version}`,
       loggedInUser: ({ user }) => `Angemeldet als: ${user}`,
+      licenses: 'Klänge und Lizenzen',
     },
   },
   contributor: {

@@ -148,6 +148,7 @@ export const strings_en = {
       logOutAnyway: 'Log out anyway',
       version: ({ version }: { version: string }) => `Version: ${version}`,
       loggedInUser: ({ user }: { user: string }) => `Logged in user: ${user}`,
+      licenses: 'Sounds and licenses',
     },
   },
   contributor: {

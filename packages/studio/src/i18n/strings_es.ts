@@ -146,6 +146,7 @@ export const strings_es: Translations = {
       logOutAnyway: 'Cerrar sesión de todos modos',
       version: ({ version }) => `Versión: ${version}`,
       loggedInUser: ({ user }) => `Sesión iniciada como: ${user}`,
+      licenses: 'Sonidos y licencias',
     },
   },
   contributor: {

@@ -147,6 +147,7 @@ export const strings_fr: Translations = {
       logOutAnyway: 'Se déconnecter quand même',
       version: ({ version }) => `Version : ${version}`,
       loggedInUser: ({ user }) => `Compte connecté : ${user}`,
+      licenses: 'Sons et licences',
     },
   },
   contributor: {

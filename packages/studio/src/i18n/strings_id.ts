@@ -146,6 +146,7 @@ export const strings_id: Translations = {
       logOutAnyway: 'Tetap keluar',
       version: ({ version }) => `Versi: ${version}`,
       loggedInUser: ({ user }) => `Masuk sebagai: ${user}`,
+      licenses: 'Suara dan lisensi',
     },
   },
   contributor: {

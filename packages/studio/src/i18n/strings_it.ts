@@ -147,6 +147,7 @@ export const strings_it: Translations = {
       logOutAnyway: 'Esci comunque',
       version: ({ version }) => `Versione: ${version}`,
       loggedInUser: ({ user }) => `Accesso effettuato come: ${user}`,
+      licenses: 'Suoni e licenze',
     },
   },
   contributor: {

@@ -146,6 +146,7 @@ export const strings_nl_NL: Translations = {
       logOutAnyway: 'Toch uitloggen',
       version: ({ version }) => `Versie: ${version}`,
       loggedInUser: ({ user }) => `Ingelogd als: ${user}`,
+      licenses: 'Geluiden en licenties',
     },
   },
   contributor: {

@@ -146,6 +146,7 @@ export const strings_no: Translations = {
       logOutAnyway: 'Logg ut likevel',
       version: ({ version }) => `Versjon: ${version}`,
       loggedInUser: ({ user }) => `Innlogget bruker: ${user}`,
+      licenses: 'Lyder og lisenser',
     },
   },
   contributor: {

@@ -146,6 +146,7 @@ export const strings_pl: Translations = {
       logOutAnyway: 'Wyloguj się mimo to',
       version: ({ version }) => `Wersja: ${version}`,
       loggedInUser: ({ user }) => `Zalogowany użytkownik: ${user}`,
+      licenses: 'Dźwięki i licencje',
     },
   },
   contributor: {

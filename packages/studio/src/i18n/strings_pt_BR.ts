@@ -146,6 +146,7 @@ export const strings_pt_BR: Translations = {
       logOutAnyway: 'Sair mesmo assim',
       version: ({ version }) => `Versão: ${version}`,
       loggedInUser: ({ user }) => `Usuário conectado: ${user}`,
+      licenses: 'Sons e licenças',
     },
   },
   contributor: {

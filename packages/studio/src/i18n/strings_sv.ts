@@ -146,6 +146,7 @@ export const strings_sv: Translations = {
       logOutAnyway: 'Logga ut ändå',
       version: ({ version }) => `Version: ${version}`,
       loggedInUser: ({ user }) => `Inloggad användare: ${user}`,
+      licenses: 'Ljud och licenser',
     },
   },
   contributor: {

@@ -145,6 +145,7 @@ export const strings_tr: Translations = {
       logOutAnyway: 'Yine de çıkış yap',
       version: ({ version }) => `Sürüm: ${version}`,
       loggedInUser: ({ user }) => `Giriş yapan kullanıcı: ${user}`,
+      licenses: 'Sesler ve lisanslar',
     },
   },
   contributor: {

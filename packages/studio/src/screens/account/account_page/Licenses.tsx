@@ -3,6 +3,8 @@ import { AppBar } from '../../../ui/controls/AppBar.tsx'
 import { IconButton } from '../../../ui/controls/IconButton.tsx'
 import { LoadIndicator } from '../../../ui/controls/LoadIndicator.tsx'
 import { useLoaded } from '../../../ui/loading/useLoaded.ts'
+import { FullScreenSheet } from '../../../ui/modal/Modal.ts'
+import { showModal } from '../../../ui/modal/showModal.ts'
 import styles from './Licenses.module.css'
 
 interface Props {
@@ -10,18 +12,21 @@ interface Props {
   onClose: () => void
 }
 
-/** The packages that the app is built of, as the build lists them: "name version (licence)" above each text. */
+/** Whose sounds and software these are, as the build lists them: a title above each text. */
 async function loadLicenses(): Promise<readonly [title: string, text: string][]> {
   const response = await fetch(`${import.meta.env.BASE_URL}licenses.txt`)
   if (!response.ok) throw new Error(`The list of licences is missing: ${response.status}`)
-  const packages = (await response.text()).split(/\n-{80}\n+/)
-  return packages.map((entry) => {
+  const entries = (await response.text()).split(/\n-{80}\n+/)
+  return entries.map((entry) => {
     const [title = '', ...lines] = entry.split('\n')
     return [title, lines.join('\n').trim()]
   })
 }
 
-export function Licenses({ appVersion, onClose }: Props) {
+export const showLicenses = (appVersion: string) =>
+  showModal(new FullScreenSheet((close) => <Licenses appVersion={appVersion} onClose={close} />))
+
+function Licenses({ appVersion, onClose }: Props) {
   const { answer } = useLoaded(loadLicenses)
   return (
     <>

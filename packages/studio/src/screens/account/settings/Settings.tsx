@@ -4,6 +4,8 @@ import type { Press } from '../../../ui/controls/usePreventDoublePress.ts'
 import { ListRow } from '../../../ui/lists/ListRow.tsx'
 import { TamaroSvgAsset } from '../../../ui/themes/TamaroSvgAsset.tsx'
 import type { ThemeMode } from '../../../ui/themes/ThemeService.ts'
+import { showLicenses } from '../account_page/Licenses.tsx'
+import { TextLink } from '../account_page/TextLink.tsx'
 import { BetaInfoBanner } from './BetaInfoBanner.tsx'
 import styles from './Settings.module.css'
 
@@ -50,6 +52,9 @@ export function Settings({ themeMode, onThemeMode, user, appVersion, onLogOut, o
           {texts.version({ version: appVersion })}
           <br />
           {texts.loggedInUser({ user })}
+        </p>
+        <p className={styles.facts}>
+          <TextLink onPress={() => showLicenses(appVersion)}>{texts.licenses}</TextLink>
         </p>
       </div>
     </div>
