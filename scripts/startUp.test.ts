@@ -453,6 +453,7 @@ const links = [
   ['/dl/login?next=/dl/home', '/login?next=/dl/home', '/login?next=/dl/home'],
   ['//evil.example/home', '/push_primer', '/'],
   ['/signup_email', '/push_primer', '/'],
+  ['/dl/tamaro_demo', '/tamaro_demo', '/tamaro_demo'],
 ] as const
 
 test.each(['a user', 'somebody else'])('links lead %s where they may go', async (who) => {

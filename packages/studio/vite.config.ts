@@ -64,8 +64,8 @@ const listFiles = (): Plugin => ({
   name: 'list-files',
   writeBundle({ dir = '' }) {
     const worker = join(dir, 'service-worker.js')
-    // Hardly anybody has a database for this one to read.
-    const unlisted = ['service-worker.js', '**/*sqlite3*']
+    // Hardly anybody has a database for this one to read, or looks at the demo.
+    const unlisted = ['service-worker.js', '**/*sqlite3*', '**/*{.demo,TamaroDemo}*']
     const files = globSync('**/*.*', { cwd: dir, exclude: unlisted }).map((file) => {
       const hash = createHash('sha256').update(readFileSync(join(dir, file)))
       return [normalizePath(file), `sha256-${hash.digest('base64')}`]
@@ -117,6 +117,7 @@ const chunks = {
   song: (id: string) => isForSongs(id) && !isForLater(id),
   organizer: liesIn('studio/src/screens/organizer/home/', 'studio/src/screens/organizer/projects/'),
   studio: liesIn('studio/src/screens/studio/', 'studio/src/screens/studio_session/', 'studio/src/song/'),
+  login: liesIn('studio/src/screens/account/login/'),
 }
 
 /** Which of them each page needs that may come first. */

@@ -49,14 +49,9 @@ export const appRoutes = [
       return createElement(ExternalWebView, { page, address: surveys[page] })
     },
   }),
-  // Written out in full, so that the build can leave the demo out.
-  ...(import.meta.env.DEV
-    ? [
-        route('/tamaro_demo', {
-          allowAnonymous: true,
-          allowDeeplink: true,
-          builder: screen(async () => (await import('../../screens/demo/TamaroDemo.tsx')).TamaroDemo),
-        }),
-      ]
-    : []),
+  route('/tamaro_demo', {
+    allowAnonymous: true,
+    allowDeeplink: true,
+    builder: screen(async () => (await import('../../screens/demo/TamaroDemo.tsx')).TamaroDemo),
+  }),
 ]
