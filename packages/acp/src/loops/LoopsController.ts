@@ -26,6 +26,7 @@ import type { ContentClients } from '../resources/ContentClients.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
 import { UserState } from '../user/UserState.ts'
 import { keyOf } from '../user_audio/audioFiles.ts'
+import type { LoopsService } from './LoopsService.ts'
 import { adjustToProject, ancestorOf, fitNotes } from './LoopUtils.ts'
 
 /** Where a loop goes. */
@@ -52,6 +53,7 @@ export class LoopsController implements Controller {
   private readonly api: LoopApi
   private readonly clients: ContentClients
   private readonly loader: ResourceLoaderService
+  private readonly service: LoopsService
   private readonly session = new AbortController()
   /** What has been fetched, by user, project and address. */
   private readonly audio = new Map<string, Promise<AudioData>>()
@@ -61,10 +63,11 @@ export class LoopsController implements Controller {
   private readonly prepared = new Set<string>()
   private store!: BaseStore
 
-  constructor(api: LoopApi, clients: ContentClients, loader: ResourceLoaderService) {
+  constructor(api: LoopApi, clients: ContentClients, loader: ResourceLoaderService, service: LoopsService) {
     this.api = api
     this.clients = clients
     this.loader = loader
+    this.service = service
   }
 
   async init(store: BaseStore): Promise<void> {
@@ -73,6 +76,11 @@ export class LoopsController implements Controller {
 
   async dispose(): Promise<void> {
     this.session.abort()
+  }
+
+  /** None when the catalogue has no such loop any more. */
+  findLoop(id: string): Promise<Loop1 | undefined> {
+    return this.service.findLoop(id)
   }
 
   /** Has the service make the loop's audio in the project's tempo and key, since the user may soon want to hear it. */

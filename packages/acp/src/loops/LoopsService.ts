@@ -59,7 +59,8 @@ export class LoopsService extends CatalogueService {
     return serverId
   }
 
-  private async findLoop(id: string): Promise<Loop1 | undefined> {
+  /** The list may lack it, or not be here yet. */
+  async findLoop(id: string): Promise<Loop1 | undefined> {
     const known = this.store.get(LoopsState).loops.get(id)
     return known ?? ifFound(this.api.getLoop1(id))
   }

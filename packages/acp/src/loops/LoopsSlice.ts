@@ -20,6 +20,6 @@ export class LoopsSlice extends Slice {
     super()
     this.service = new LoopsService(api, clients)
     this.services = [this.service]
-    this.controllers = [new LoopsController(api, clients, loader)]
+    this.controllers = [new LoopsController(api, clients, loader, this.service)]
   }
 }

@@ -1,6 +1,5 @@
 import { committedProject, contentIdsOf } from '@quavella/acp/history/projectsOfHistory'
 import { LoopsController } from '@quavella/acp/loops/LoopsController'
-import { LoopsState } from '@quavella/acp/loops/LoopsState'
 import { GetProject, SetBpm, SetKey } from '@quavella/acp/project_management/commands/projectCommands'
 import { SetRegionData } from '@quavella/acp/project_management/commands/regionCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
@@ -222,8 +221,7 @@ export class TimestretchService {
   private async adjust(data: AudioData, change: Change): Promise<AudioData> {
     const { project, target } = change
     if (data.ancestor?.shouldNotStretch && target.bpm !== project.bpm) return data
-    const { loops } = this.store.get(LoopsState)
-    const loop = data.ancestor && loops.get(data.ancestor.loopId)
+    const loop = data.ancestor && (await this.loops.findLoop(data.ancestor.loopId))
     if (!loop) return this.stretch(data, change)
     const adjusted = await this.loops.getAudioLoopData(loop, target)
     if (!adjusted) throw new CanceledError()

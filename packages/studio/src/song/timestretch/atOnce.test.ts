@@ -17,6 +17,8 @@ import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { plainRegion } from '@quavella/qproject/regions/regionFields'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
+import { DefaultJsonParser } from '@quavella/qv_api_client/catalogues/JsonParser'
+import { LoopApi } from '@quavella/qv_api_client/catalogues/LoopApi'
 import { collect } from '@quavella/service/sound/soundFiles'
 import { type Fault, FaultProxy, passOn } from '@quavella/service/testing/FaultProxy'
 import { Member } from '@quavella/service/testing/Member'
@@ -77,7 +79,7 @@ async function join(song: string) {
     const semitones = Math.round(12 * Math.log2((2 * rises) / 440))
     return { bpm, key: key?.shortName, dataLength, beats, semitones }
   }
-  return { member, userId: person.user.id, change, hear }
+  return { member, client: clientOf(person), userId: person.user.id, change, hear }
 }
 
 /** Two people with a song of one recording: four beats of one tone. */
@@ -171,5 +173,25 @@ test('a recording that was adjusted twice and copied fits when somebody undoes a
   await ada.member.store.perform(new Undo(), 'persist', 'Undo')
   const heard = { bpm: 140, key: 'C', dataLength: 4, beats: 4, semitones: 0 }
   for (const id of ['take', 'copy']) await expect.poll(() => ada.hear(id)).toEqual(heard)
+  await Promise.all(people.map(({ member }) => member.close()))
+})
+
+test('a loop is in tempo for everybody when somebody changes that before the list of loops has come', async () => {
+  const holdList: Fault = async (forward, response) => {
+    if (!response.req.url?.includes('/loop/search')) await passOn(await forward(), response)
+  }
+  proxy.faults = Array(100_000).fill(holdList)
+  const people = await openSong()
+  const [ada, ben] = people
+  const { store, platform, project } = ada.member
+  const loop = await new LoopApi(ada.client, new DefaultJsonParser()).getLoop1('concrete-drums')
+  const place = { trackId: 'loop', regionId: 'loop', startBeat: 0 }
+  const add = await platform.getController(LoopsController).buildAddAudioLoopCommand(loop, project, place)
+  await store.perform(add, 'persist', 'Add loop')
+  await ben.member.until(() => ben.member.committed.maybeGetRegion('loop')?.data.isLoaded === true)
+  await ben.change({ bpm: 90, key: 'D' })
+  const heard = { bpm: 90, key: 'D', beats: loop.lengthInBeats }
+  for (const { hear } of people) await expect.poll(() => hear('loop')).toMatchObject(heard)
+  proxy.faults = []
   await Promise.all(people.map(({ member }) => member.close()))
 })

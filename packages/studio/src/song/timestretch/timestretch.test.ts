@@ -1,4 +1,3 @@
-import { LoopsState } from '@quavella/acp/loops/LoopsState'
 import { SetBpm, SetKey, SetProject } from '@quavella/acp/project_management/commands/projectCommands'
 import { ResourcesState } from '@quavella/acp/resources/ResourcesState'
 import { createHistoryStore } from '@quavella/acp/testing/historyStore'
@@ -79,11 +78,10 @@ test('a new key moves notes and the chords in names, but no other words', async 
 
 /** A song with one loop, and what changes its tempo to 90; somebody else does `meanwhile` while that takes long. */
 async function changeTempoSlowly(meanwhile: (store: Store) => Promise<unknown>) {
-  const views = LoopsState.empty.views.add('public', [loopNamed('riff')])
-  class Catalogue extends Slice {
-    override readonly subStates = [new LoopsState({ views }), ResourcesState.empty]
+  class Resources extends Slice {
+    override readonly subStates = [ResourcesState.empty]
   }
-  const { store } = await createHistoryStore(new Catalogue())
+  const { store } = await createHistoryStore(new Resources())
   const { project } = await openSong({ loops: { riff: loopRegion() } })
   await store.perform(new SetProject(project()), 'local')
 
@@ -92,7 +90,8 @@ async function changeTempoSlowly(meanwhile: (store: Store) => Promise<unknown>) 
     if (targets.push([bpm, key]) === 1) await meanwhile(store)
     return madeForLoop
   }
-  const audioEngineService = { store, getController: () => ({ getAudioLoopData }) }
+  const loops = { findLoop: async (id: string) => loopNamed(id), getAudioLoopData }
+  const audioEngineService = { store, getController: () => loops }
   const service = new TimestretchService({ audioEngineService } as never)
   const { signal: cancelToken } = new AbortController()
   const changed = service.setBpm(90, { adjustsAudio: true, progress: new CompositeProgress(), cancelToken })
