@@ -286,8 +286,11 @@ describe('tracks', () => {
     ['Vocals ', ['Vocals '], 'Vocals 2'],
     ['Vocals 2', ['Vocals 2'], 'Vocals 3'],
     ['Vocals 9', ['Vocals 9', 'Vocals 10'], 'Vocals 11'],
-    ['Vocals 10', ['Vocals 10'], 'Vocals 11'],
-    ['Vocals 1', ['Vocals 1'], 'Vocals 2'],
+    ['Vocals 19', ['Vocals 19'], 'Vocals 110'],
+    ['Vocals 10', ['Vocals 1', 'Vocals 10'], 'Vocals 12'],
+    ['Vocals 10', ['Vocals 10'], 'Vocals 10'],
+    ['Vocals 1', ['Vocals 1'], 'Vocals 1'],
+    ['Vocals 1', ['Vocals ', 'Vocals 1'], 'Vocals 2'],
     ['Synth 1', [], 'Synth 1'],
     ['Bass', [], 'Bass'],
   ])('named "%s" beside %j become "%s"', async (name, others, expected) => {

@@ -12,7 +12,7 @@ import { SetTrackInstrumentData, SetTrackPreset } from './soundCommands.ts'
 import { AddTrackRaw, SetTrackMetadata } from './trackCommands.ts'
 
 interface Options {
-  /** Finds a name that no track has, by counting up. */
+  /** Looks for a name that no track has, by counting up. */
   readonly autogenerateName?: boolean
   readonly color?: string | undefined
   /** Without one the track goes last. */
@@ -66,13 +66,13 @@ const addTrack = (
     return track
   })
 
-/** The name itself if no track has it, else the first free one when its number counts up. */
+/** Counts the last digit up until no track has the name. Where none has it without a number, it stays as it is. */
 export function findAvailableTrackName(project: Project, name: string): string {
   const taken = new Set(project.tracks.values.map((track) => track.name))
-  const [, stem = name, digits = '1'] = /^(.*?)([1-9]\d{0,8})$/.exec(name) ?? []
-  let free = name
-  for (let number = Number(digits) + 1; taken.has(free); number++) free = `${stem}${number}`
-  return free
+  const [, stem = name, digit = '1'] = /^(.*)(\d)$/.exec(name) ?? []
+  let number = Number(digit)
+  while (taken.has(number < 2 ? stem : `${stem}${number}`)) number++
+  return number < 2 && !name.endsWith(`${number}`) ? stem : `${stem}${number}`
 }
 
 export function getTrackColorByTrackType(type: TrackType): string {
