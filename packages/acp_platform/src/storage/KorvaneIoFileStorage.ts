@@ -1,6 +1,7 @@
 import { isDeviceFull, type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
 import { ignored } from '@quavella/qutils/promises'
 import { isMissing, openFileSystem, openStoredFile } from '../openStoredFile.ts'
+import { writeInWorker } from './writeInWorker.ts'
 
 /** Texts may hold anything; a folder can't be in the way of a file, since there is only one level of either. */
 export const toName = (key: StorageKey): string => encodeURIComponent(String(key))
@@ -87,13 +88,11 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
     const keys = await this.readKeys()
     const file = await this.getHandle(key)
     const folder = await this.openFolder()
-    const content = await file.createWritable()
     try {
-      for (let start = 0; start < value.size; start += pieceBytes)
-        await content.write(await value.slice(start, start + pieceBytes).arrayBuffer())
-      await content.close()
+      // Safari has it since version 26.
+      if ('createWritable' in file) await fill(await file.createWritable(), value)
+      else await writeInWorker({ folderName: this.folderName, fileName: toName(key), value })
     } catch (error) {
-      await ignored(content.abort())
       // Only to be written, the file has been created empty.
       if (!keys.has(String(key))) await ignored(folder.removeEntry(file.name))
       throw error
@@ -153,5 +152,16 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
   private async createFolder(): Promise<FileSystemDirectoryHandle> {
     const root = await openFileSystem()
     return root.getDirectoryHandle(this.folderName, { create: true })
+  }
+}
+
+async function fill(content: FileSystemWritableFileStream, value: Blob): Promise<void> {
+  try {
+    for (let start = 0; start < value.size; start += pieceBytes)
+      await content.write(await value.slice(start, start + pieceBytes).arrayBuffer())
+    await content.close()
+  } catch (error) {
+    await ignored(content.abort())
+    throw error
   }
 }

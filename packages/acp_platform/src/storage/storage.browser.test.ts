@@ -1,7 +1,7 @@
 import { StorageKey } from '@quavella/acp/storage/StorageApi'
 import { BufferAudioBlob, NonLoadedAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { WavWriter } from '../audio_files/WavWriter.ts'
 import { DecoderStreamService } from '../codecs/DecoderStreamService.ts'
 import { KorvaneIoFileStorage, toName } from './KorvaneIoFileStorage.ts'
@@ -29,22 +29,29 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('files are there for the next page, whatever their keys hold', async () => {
-  const storage = new KorvaneIoFileStorage(root)
-  const texts = ['a', 'a/b', 'a/b.ogg', '%2F', '.crswap', 'Ünï/🎵 ?*"<|>:\0', 'x'.repeat(300)]
-  const keys = texts.map((text) => new StorageKey(...text.split('/')))
-  for (const key of keys) await storage.write(key, new Blob(['old, and longer', String(key)]))
-  for (const key of keys) await storage.write(key, new Blob([String(key)]))
-  const next = new KorvaneIoFileStorage(root)
-  expect((await next.listKeys()).map(String).sort()).toEqual(texts.toSorted())
-  for (const key of keys) expect(await (await next.read(key))?.text()).toBe(String(key))
+test.each(['pages', 'workers alone'])(
+  'files that %s can write are there for the next page, whatever their keys hold',
+  async (who) => {
+    const { prototype } = FileSystemFileHandle
+    const { createWritable } = prototype
+    if (who === 'workers alone') Reflect.deleteProperty(prototype, 'createWritable')
+    onTestFinished(() => void Object.assign(prototype, { createWritable }))
+    const storage = new KorvaneIoFileStorage(root)
+    const texts = ['a', 'a/b', 'a/b.ogg', '%2F', '.crswap', 'Ünï/🎵 ?*"<|>:\0', 'x'.repeat(300)]
+    const keys = texts.map((text) => new StorageKey(...text.split('/')))
+    for (const key of keys) await storage.write(key, new Blob(['old, and longer', String(key)]))
+    for (const key of keys) await storage.write(key, new Blob([String(key)]))
+    const next = new KorvaneIoFileStorage(root)
+    expect((await next.listKeys()).map(String).sort()).toEqual(texts.toSorted())
+    for (const key of keys) expect(await (await next.read(key))?.text()).toBe(String(key))
 
-  await next.delete(keys[0] as StorageKey)
-  await next.delete(keys[0] as StorageKey)
-  expect(await next.read(keys[0] as StorageKey)).toBeUndefined()
-  expect(await next.listKeys()).toHaveLength(texts.length - 1)
-  expect(await new KorvaneIoFileStorage(new StorageKey('projects')).listKeys()).toEqual([])
-})
+    await next.delete(keys[0] as StorageKey)
+    await next.delete(keys[0] as StorageKey)
+    expect(await next.read(keys[0] as StorageKey)).toBeUndefined()
+    expect(await next.listKeys()).toHaveLength(texts.length - 1)
+    expect(await new KorvaneIoFileStorage(new StorageKey('projects')).listKeys()).toEqual([])
+  },
+)
 
 test('a file that a page had only begun to write when it ended counts as missing', async () => {
   const storage = new KorvaneIoFileStorage(root)
