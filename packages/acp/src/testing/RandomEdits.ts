@@ -27,17 +27,10 @@ import { audioShape } from '../project_management/journalCodecs.ts'
 import { ProjectManagementSlice } from '../project_management/ProjectManagementSlice.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import { writeProject } from '../project_management/stored/writeProject.ts'
-import { journalForms } from './journalForms.ts'
+import { contentForms as forms } from './journalForms.ts'
 import './quietLog.ts'
 
 const marshaller = new CombinedMarshaller(new ProjectManagementSlice().marshallers)
-
-/** What the service's record of a project says, and no stored project. */
-const ofIdentity = /^(SetProject(Id|Version|Title|ForkOnSave)|Clear(ForkOnSave|OpenedOldVersion))$/
-
-const forms: readonly JsonObject[] = journalForms
-  .map((form) => JSON.parse(form))
-  .filter(({ type }) => !ofIdentity.test(type))
 
 /** All audio is alike: two pieces with one id never are of different lengths. */
 const audio = BufferAudioBlob.create(1500, 1, 1000)

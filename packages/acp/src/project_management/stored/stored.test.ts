@@ -1,4 +1,5 @@
 import { CombinedMarshaller } from '@quavella/freedux/CombinedMarshaller'
+import type { Command } from '@quavella/freedux/Command'
 import { Automation } from '@quavella/qproject/automation/Automation'
 import { BusChannelId } from '@quavella/qproject/channels/ChannelId'
 import { FxInfo } from '@quavella/qproject/channels/FxInfo'
@@ -10,8 +11,13 @@ import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
 import { TrackType } from '@quavella/qproject/TrackType'
 import { Track } from '@quavella/qproject/tracks/Track'
+import { partition } from '@quavella/qutils/iterables'
 import { encodeJson, isObject, type JsonObject } from '@quavella/qutils/json'
+import { ignored } from '@quavella/qutils/promises'
 import { SortedMap } from '@quavella/qutils/SortedMap'
+import { contentForms } from '../../testing/journalForms.ts'
+import { SetProject } from '../commands/projectCommands.ts'
+import '../../testing/quietLog.ts'
 import { describe, expect, test } from 'vitest'
 import { FxDefinitionsState } from '../../fx_registry/FxDefinitionsState.ts'
 import { SoftwareInstrumentDefinitionsState } from '../../instrument_registry/SoftwareInstrumentDefinitionsState.ts'
@@ -211,6 +217,43 @@ test('a project built by edits alone comes back from its stored form', async () 
   expect(write(loaded)).toEqual(write(read(write(loaded))))
   const { buses: _, ...fields } = { ...project }
   expect(loaded).toMatchObject({ ...fields, buses: [{ inserts: [{ id: 'x' }] }] })
+})
+
+/** The texts, numbers and flags of a song, its tracks and regions. */
+const plainFields = (song: Project) =>
+  [song, ...song.tracks.values, ...song.trackRegions].map((part) =>
+    Object.fromEntries(
+      Object.entries(part).filter(([, value]) => /string|number|boolean/.test(typeof value)),
+    ),
+  )
+
+test.each([
+  ['sound', 't'],
+  ['notes', 'k'],
+  ['a video', 'f'],
+])('whatever an edit sets is stored, in a song with %s', async (_, typeCode) => {
+  const store = await createProjectStore()
+  const marshaller = new CombinedMarshaller(new ProjectManagementSlice().marshallers)
+  /** Whatever region it is about, it finds this one. */
+  const perform = async (form: JsonObject) => {
+    const place = { ...(form.regionId && { trackId: 'a' }), ...(form.regionIds && { regionIds: ['r'] }) }
+    const [command] = marshaller.unmarshal([{ ...form, ...place }]) as [Command<unknown>]
+    await ignored(store.perform(command, 'persist'))
+  }
+  const track = { trackId: 'a', name: '', typeCode, userInitiated: true, transcriptVisible: false }
+  await perform({ ...track, type: 'AddTrack' })
+  const [additions, others] = partition(contentForms, ({ type }) => String(type).startsWith('Add'))
+  for (const form of additions) await perform(form)
+  const song = projectOf(store)
+  let changes = 0
+  for (const form of others) {
+    await store.perform(new SetProject(song), 'persist')
+    await perform(form)
+    const edited = projectOf(store)
+    if (edited !== song) changes++
+    expect(plainFields(read(write(edited))), encodeJson(form)).toMatchObject(plainFields(edited))
+  }
+  expect(changes).toBeGreaterThan(others.length / 2)
 })
 
 test('a stored project of a newer form is refused, not read as an old one', async () => {
