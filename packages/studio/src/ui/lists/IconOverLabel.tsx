@@ -8,8 +8,10 @@ import styles from './IconOverLabel.module.css'
 interface Props extends Omit<AsyncButtonProps, 'icon' | 'className' | 'children'> {
   icon: TamaroIconName
   label: string
-  /** For what is not at hand, or not the page that is shown. It can be pressed all the same. */
+  /** For a page that is not shown. */
   subdued?: boolean
+  /** For what can't be done now. It can be pressed all the same, to hear why. */
+  unavailable?: boolean
   /** Something is on. */
   dot?: boolean
   dotToken?: ColorToken
@@ -20,11 +22,17 @@ export const IconOverLabel = ({
   icon,
   label,
   subdued = false,
+  unavailable = false,
   dot = false,
   dotToken = 'essentialPrimary',
   ...rest
 }: Props) => (
-  <AsyncButton {...rest} className={styles.item} data-subdued={subdued || undefined}>
+  <AsyncButton
+    {...rest}
+    className={styles.item}
+    data-subdued={subdued || undefined}
+    data-unavailable={unavailable || undefined}
+  >
     <TamaroIcon icon={icon} width={16} color="currentColor" />
     <span className={styles.label}>{label}</span>
     <span className={styles.dot} data-on={dot || undefined} style={{ background: variableOf(dotToken) }} />

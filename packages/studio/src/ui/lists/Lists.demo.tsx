@@ -93,7 +93,7 @@ export function IconsOverLabels() {
         />
         <IconOverLabel icon="copy" label={t.studio.duplicate} onPress={() => {}} />
         <IconOverLabel icon="name" label={t.studio.rename} onPress={() => {}} />
-        <IconOverLabel icon="paste" label={t.studio.paste} subdued onPress={() => {}} />
+        <IconOverLabel icon="paste" label={t.studio.paste} unavailable onPress={() => {}} />
         <IconOverLabel icon="instrumentBrass" label="Orchestral" onPress={undefined} />
       </div>
       <nav

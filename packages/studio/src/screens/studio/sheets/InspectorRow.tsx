@@ -44,7 +44,7 @@ export const InspectorRow = ({ items, onClose, snackBarService }: Props) => (
         key={testId}
         {...item}
         data-testid={testId}
-        subdued={refusal !== undefined}
+        unavailable={refusal !== undefined}
         onPress={() => (refusal === undefined ? onPress() : snackBarService.showSnackBar(refusal))}
       />
     ))}
