@@ -16,7 +16,6 @@ import { ComingStudio } from '../../screens/studio/page/ComingStudio.tsx'
 import studio from '../../screens/studio/page/Studio.module.css?inline'
 import { Button } from '../../ui/controls/Button.tsx'
 import iconButton from '../../ui/controls/IconButton.module.css?inline'
-import scrollIndicator from '../../ui/controls/ScrollIndicator.module.css?inline'
 import iconOverLabel from '../../ui/lists/IconOverLabel.module.css?inline'
 import { StatusPage } from '../../ui/pages/StatusPage.tsx'
 import frame from '../../ui/router/PageFrame.module.css'
@@ -46,7 +45,6 @@ const studioStyles = [
   transport,
   navigation,
   iconButton,
-  scrollIndicator,
   iconOverLabel,
   splitView,
 ]

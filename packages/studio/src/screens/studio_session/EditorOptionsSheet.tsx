@@ -1,4 +1,4 @@
-import { SheetWithHeader } from '../../ui/controls/SheetWithHeader.tsx'
+import { SheetHeader } from '../../ui/controls/SheetWithHeader.tsx'
 import { ListRow } from '../../ui/lists/ListRow.tsx'
 import { TamaroIcon } from '../../ui/themes/TamaroIcon.tsx'
 import type { TamaroIconName } from '../../ui/themes/TamaroIconName.ts'
@@ -22,16 +22,15 @@ interface Props {
 }
 
 export const EditorOptionsSheet = ({ title, options, onChoose, onClose }: Props) => (
-  <SheetWithHeader title={title} onClose={onClose}>
-    <div className={styles.options}>
-      {options.map((option) => (
-        <ListRow
-          key={option}
-          start={<TamaroIcon icon={appearances[option].icon} width={16} />}
-          title={appearances[option].title}
-          onPress={() => onChoose(option)}
-        />
-      ))}
-    </div>
-  </SheetWithHeader>
+  <div className={styles.sheet}>
+    <SheetHeader title={title} onClose={onClose} />
+    {options.map((option) => (
+      <ListRow
+        key={option}
+        start={<TamaroIcon icon={appearances[option].icon} width={16} />}
+        title={appearances[option].title}
+        onPress={() => onChoose(option)}
+      />
+    ))}
+  </div>
 )

@@ -107,7 +107,11 @@ export class TrackActions {
 
   private async offerSolo(trackId: string): Promise<void> {
     const trailing = (
-      <AsyncTextButton data-testid="snackbar-add-to-solo" onPress={() => this.solo(trackId, true)}>
+      <AsyncTextButton
+        className="label-medium"
+        data-testid="snackbar-add-to-solo"
+        onPress={() => this.solo(trackId, true)}
+      >
         {t.studio.addToSolo}
       </AsyncTextButton>
     )

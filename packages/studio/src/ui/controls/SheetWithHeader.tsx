@@ -3,21 +3,28 @@ import styles from './SheetWithHeader.module.css'
 import { SplitViewCloseButton } from './SplitViewCloseButton.tsx'
 import { useModalTitleId } from './useModalTitleId.ts'
 
-interface Props {
+interface HeaderProps {
   title: string
   onClose: () => void
+}
+
+export const SheetHeader = ({ title, onClose }: HeaderProps) => (
+  <header className={styles.header}>
+    <SplitViewCloseButton onPress={onClose} />
+    <h2 id={useModalTitleId()} className={styles.title}>
+      {title}
+    </h2>
+  </header>
+)
+
+interface Props extends HeaderProps {
   children: ReactNode
 }
 
 /** The frame of a settings sheet. */
-export const SheetWithHeader = ({ title, onClose, children }: Props) => (
+export const SheetWithHeader = ({ children, ...header }: Props) => (
   <div className={styles.sheet}>
-    <header className={styles.header}>
-      <SplitViewCloseButton onPress={onClose} />
-      <h2 id={useModalTitleId()} className={styles.title}>
-        {title}
-      </h2>
-    </header>
+    <SheetHeader {...header} />
     <div className={styles.content}>{children}</div>
   </div>
 )

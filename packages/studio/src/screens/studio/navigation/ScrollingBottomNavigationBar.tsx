@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import { t } from '../../../i18n/strings.ts'
 import { Pressable } from '../../../ui/controls/Pressable.tsx'
-import { ScrollIndicator } from '../../../ui/controls/ScrollIndicator.tsx'
 import { TamaroIcon } from '../../../ui/themes/TamaroIcon.tsx'
 import styles from './Navigation.module.css'
 
@@ -17,16 +16,11 @@ interface Props {
 export const ScrollingBottomNavigationBar = ({ onPressItem, onClose, children }: Props) => (
   <div className={styles.bar}>
     {onClose && <CloseInspectorButton onPress={onClose} />}
-    <ScrollIndicator
-      axis="horizontal"
-      fadeLength={30}
-      className={styles.scroll}
-      color="var(--row-background, var(--background-base))"
-    >
+    <div className={styles.scroll}>
       <div className={styles.items} onClickCapture={onPressItem}>
         {children}
       </div>
-    </ScrollIndicator>
+    </div>
   </div>
 )
 
