@@ -56,8 +56,9 @@ class Fates {
     const indexes = Array.from(this.switched, (id) => this.indexes.get(id) ?? start)
     const changed = [...gone, ...news, ...indexes.flatMap((index) => entries.get(index) ?? [])]
     const tracks = new Set(changed.flatMap(({ ops }) => ops.flatMap((op) => findTrack(op) ?? [])))
-    for (const trackId of tracks) if (this.removed.has(trackId)) indexes.push(...this.judgeRemovals(trackId))
-    return indexes.reduce((first, index) => Math.min(first, index), start)
+    const removed = [...tracks].filter((trackId) => this.removed.has(trackId))
+    const removals = removed.flatMap((trackId) => this.judgeRemovals(trackId))
+    return [...indexes, ...removals].reduce((first, index) => Math.min(first, index), start)
   }
 
   hasMade(place: string): boolean {

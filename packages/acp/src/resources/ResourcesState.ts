@@ -30,12 +30,6 @@ export class ResourcesState extends data<{
     const resource = this.resources.get(id)
     return resource instanceof type ? resource : undefined
   }
-
-  loadedResources<Resource extends LoadableResource>(type: ResourceType<Resource>): readonly Resource[] {
-    return this.resources.values.filter(
-      (resource): resource is Resource => resource instanceof type && resource.isLoaded,
-    )
-  }
 }
 
 export class SetResource extends ValueCommand<LoadableResource> {}

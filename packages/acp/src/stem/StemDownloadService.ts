@@ -1,4 +1,4 @@
-import { empty } from '@quavella/freedux/Command'
+import { type Command, program } from '@quavella/freedux/Command'
 import type { Service } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
 import { NotYetAvailableException } from '@quavella/qapirequest/RemoteException'
@@ -12,15 +12,15 @@ import { collect } from '@quavella/qutils/iterables'
 import { ForeverTaskRetry } from '@quavella/qutils/TaskRetry'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Stem1 } from '@quavella/qv_api_client/content/StemApi'
-import { combineLatest, debounceTime, map, type Subscription } from 'rxjs'
+import { combineLatest, debounceTime, type Subscription } from 'rxjs'
 import { FreezeChecksum } from '../audio/freezing/FreezeChecksum.ts'
 import { FreezeState, MaterializeTrackFreeze, TrackFreezeState } from '../audio/freezing/TrackFreezeState.ts'
 import { FxDefinitionsState } from '../fx_registry/FxDefinitionsState.ts'
+import { GetProject } from '../project_management/commands/projectCommands.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
 import type { ContentClients } from '../resources/ContentClients.ts'
 import type { DownloadKind, Transfer } from '../resources/ResourceKind.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
-import { ResourcesState } from '../resources/ResourcesState.ts'
 import { preferredAudioFormat } from '../storage/AudioFileFormat.ts'
 import { keyOf, StemAudioResource } from './StemResource.ts'
 
@@ -34,7 +34,7 @@ export class StemDownloadService implements Service, DownloadKind<StemAudioResou
   private readonly clients: ContentClients
   private readonly loader: ResourceLoaderService
   private pendingStems: Promise<readonly Stem1[]> | undefined
-  private subscriptions: readonly Subscription[] = []
+  private subscription: Subscription | undefined
 
   constructor(clients: ContentClients, loader: ResourceLoaderService) {
     this.clients = clients
@@ -45,26 +45,26 @@ export class StemDownloadService implements Service, DownloadKind<StemAudioResou
     const projects = store.stateStream(ProjectState)
     const freezes = store.stateStream(TrackFreezeState)
     const definitions = store.stateStream(FxDefinitionsState)
-    // A long song has thousands of resources, and each edit changes the project.
-    const stems = store
-      .stateStream(ResourcesState)
-      .pipe(map((resources) => resources.loadedResources(StemAudioResource)))
-    this.subscriptions = [
-      combineLatest([projects, freezes, definitions])
-        .pipe(debounceTime(500))
-        .subscribe(([{ project }, frozen, known]) => this.follow(project, frozen, known)),
-      combineLatest([projects, freezes, stems]).subscribe(([{ project }, frozen, loaded]) => {
-        for (const stem of loaded) this.materialize(store, project, frozen, stem)
-      }),
-    ]
+    this.subscription = combineLatest([projects, freezes, definitions])
+      .pipe(debounceTime(500))
+      .subscribe(([{ project }, frozen, known]) => this.follow(project, frozen, known))
   }
 
   async dispose(): Promise<void> {
-    for (const subscription of this.subscriptions) subscription.unsubscribe()
+    this.subscription?.unsubscribe()
   }
 
-  toCommand() {
-    return empty
+  /** Freezes the track with its audio, if it still sounds like that. */
+  toCommand({ trackId, checksum, audioData, startBeat }: StemAudioResource): Command {
+    return program(function* () {
+      const project = yield* new GetProject()
+      if (!project.tracks.has(trackId) || audioData === undefined || startBeat === undefined) return
+      if (FreezeChecksum.calculate(project, trackId) !== checksum) return
+      logger.info(`Freezing track ${trackId} with what was rendered elsewhere (checksum ${checksum})`)
+      const startPosition = project.tempo.beatToPosition(startBeat)
+      const freezeState = new FreezeState({ freezeChecksum: checksum, data: audioData, startPosition })
+      yield* new MaterializeTrackFreeze({ trackId, freezeState })
+    })
   }
 
   markFailed({ trackId, checksum }: StemAudioResource): StemAudioResource {
@@ -133,23 +133,6 @@ export class StemDownloadService implements Service, DownloadKind<StemAudioResou
       return new StemAudioResource({ trackId, checksum, loadFailed: false })
     })
     this.loader.setPendingDownloads(this, project.id, wanted)
-  }
-
-  /** Freezes a track with the audio of its present state. */
-  private materialize(
-    store: BaseStore,
-    project: Project,
-    freezes: TrackFreezeState,
-    stem: StemAudioResource,
-  ) {
-    const { trackId, checksum, audioData, startBeat } = stem
-    if (!project.tracks.has(trackId) || audioData === undefined || startBeat === undefined) return
-    if (freezes.getFreezeStateForTrack(trackId).freezeChecksum === checksum) return
-    if (FreezeChecksum.calculate(project, trackId) !== checksum) return
-    logger.info(`materialize: freezing track ${trackId} from downloaded stem (checksum ${checksum})`)
-    const startPosition = project.tempo.beatToPosition(startBeat)
-    const freeze = new FreezeState({ freezeChecksum: checksum, data: audioData, startPosition })
-    void store.perform(new MaterializeTrackFreeze({ trackId, freezeState: freeze }))
   }
 }
 

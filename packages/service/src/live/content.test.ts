@@ -9,7 +9,7 @@ import {
 } from '@quavella/acp/audio/freezing/TrackFreezeState'
 import { Undo } from '@quavella/acp/history/historyCommands'
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
-import { AddChannelFx2 } from '@quavella/acp/project_management/commands/channelCommands'
+import { AddChannelFx2, RemoveChannelFx } from '@quavella/acp/project_management/commands/channelCommands'
 import { LoadProject } from '@quavella/acp/project_management/commands/projectCommands'
 import {
   AddAudioRegion,
@@ -339,5 +339,9 @@ test('words, videos and tracks that somebody else must render come along', async
   const frozen = () => his.store.get(TrackFreezeState).getFreezeStateForTrack(trackId)
   await his.until(() => frozen().isFrozen)
   expect(frozen()).toMatchObject({ freezeChecksum, startPosition: 0.5, data: { duration: 2 } })
+  await his.store.perform(new RemoveChannelFx({ channelId, fxId: 'fx' }), 'persist', 'Remove')
+  expect(frozen().isFrozen).toBe(false)
+  await his.store.perform(new Undo(), 'persist', 'Undo')
+  await his.until(() => frozen().isFrozen)
   await Promise.all([hers.close(), his.close()])
 })
