@@ -108,6 +108,16 @@ test.each([false, true])(
   },
 )
 
+test.each([false, true])('a song rests where a tap on a handle sends it (playing: %s)', async (playing) => {
+  const { store, audioController, timeline, transport, disconnect } = await connectTransport()
+  await audioController.setTimelinePosition(3)
+  if (playing) await audioController.play()
+  await transport.haltAt(1)
+  const { playing: goesOn, lastKnownPosition } = store.get(AudioState).transportState
+  expect([goesOn, lastKnownPosition, timeline.seconds]).toEqual([false, 1, 1])
+  disconnect()
+})
+
 test('a song that plays in its cycle rests elsewhere at once, and follows whoever pulls on from there', async () => {
   const { store, audioController, timeline, transport, disconnect } = await connectTransport()
   await audioController.setCycleState(new CycleState({ enabled: true, rangeBeats: new INumRange(0, 4) }))

@@ -99,6 +99,8 @@ export class StudioTransport {
     this.isPlaying.next(false)
     timeline.showTime(seconds)
     await audioController.pause()
+    // The song has led the timeline back to where it paused, unless a finger pulls on.
+    if (!timeline.horizontal.isScrolling) timeline.showTime(seconds)
     await audioController.setTimelinePosition(Math.max(0, timeline.seconds), { ignoreIfOutsideCycle: false })
   }
 
