@@ -34,7 +34,7 @@ export const Prompt = ({ title, value, onChange, onConfirm, onCancel }: Props) =
         }
         actions={
           <span className={styles.done}>
-            <Button primary type="submit" onPress={onConfirm}>
+            <Button type="submit" onPress={onConfirm}>
               {t.common.done}
             </Button>
           </span>

@@ -31,11 +31,7 @@ export const SongDialog = ({
       backgroundColor="var(--background-elevated-base)"
       leading={<IconButton icon="cancel" aria-label={t.common.cancel} onPress={onClose} />}
       title={title}
-      actions={
-        <Button primary onPress={onDone}>
-          {t.studio.done}
-        </Button>
-      }
+      actions={<Button onPress={onDone}>{t.studio.done}</Button>}
     />
     <div className={styles.content}>
       {children}
