@@ -147,10 +147,16 @@ function QuickRecordingSave({ knownTitle, isSaving, onSave, onClear }: SaveProps
           <TamaroIcon icon="undo" width={16} />
           {t.contributor.reRecord}
         </AsyncTextButton>
-        <Button primary aria-label={t.contributor.save} aria-busy={isSaving} onPress={save}>
+        <Button
+          primary
+          themeSet="inverted"
+          aria-label={t.contributor.save}
+          aria-busy={isSaving}
+          onPress={save}
+        >
           <span className={styles.save}>
             {t.contributor.save}
-            {isSaving && <LoadIndicator strokeWidth={3} color="var(--text-base)" />}
+            {isSaving && <LoadIndicator strokeWidth={3} color="var(--text-subdued)" />}
           </span>
         </Button>
       </div>
