@@ -15,8 +15,6 @@ import styles from './ToolSheets.module.css'
 
 interface Props {
   tools: SheetTools
-  /** The song goes on while one listens for the right value. */
-  playButton?: ReactNode
 }
 
 interface FrameProps extends Props {
@@ -26,7 +24,8 @@ interface FrameProps extends Props {
   children: ReactNode
 }
 
-const ValueToolSheet = ({ tools, playButton, title, name, children }: FrameProps) => (
+/** The song goes on while one listens for the right value. */
+const ValueToolSheet = ({ tools, title, name, children }: FrameProps) => (
   <Tool
     leftButton={
       <Button
@@ -38,12 +37,7 @@ const ValueToolSheet = ({ tools, playButton, title, name, children }: FrameProps
         {t.studio.cancel}
       </Button>
     }
-    title={
-      <span className={styles.title}>
-        {playButton}
-        {title}
-      </span>
-    }
+    title={<span className={styles.title}>{title}</span>}
     rightButton={
       <Button size="small" primary data-testid={`${name}-tool-confirm`} onPress={() => tools.confirm()}>
         {t.studio.done}
@@ -55,7 +49,7 @@ const ValueToolSheet = ({ tools, playButton, title, name, children }: FrameProps
 )
 
 /** In seconds, up to the length of the region. */
-export function FadeSheet({ tools, playButton, isFadeIn }: Props & { isFadeIn: boolean }) {
+export function FadeSheet({ tools, isFadeIn }: Props & { isFadeIn: boolean }) {
   const area = useSubState(CompositionAreaState)
   const region = useSubState(ProjectState, ({ project }) => selectedRegion(area, project))
   if (!region) return null
@@ -63,12 +57,7 @@ export function FadeSheet({ tools, playButton, isFadeIn }: Props & { isFadeIn: b
   const beats = isFadeIn ? region.fadeInBeats : region.fadeOutBeats
   const change = (seconds: number) => tools.change(seconds * beatsPerSecond)
   return (
-    <ValueToolSheet
-      tools={tools}
-      playButton={playButton}
-      name="fade"
-      title={isFadeIn ? t.studio.fadeIn : t.studio.fadeOut}
-    >
+    <ValueToolSheet tools={tools} name="fade" title={isFadeIn ? t.studio.fadeIn : t.studio.fadeOut}>
       <NumericalScrollWheel
         aria-label={isFadeIn ? t.studio.fadeIn : t.studio.fadeOut}
         min={0}
@@ -89,14 +78,14 @@ export function FadeSheet({ tools, playButton, isFadeIn }: Props & { isFadeIn: b
 /** Never "-0.0". */
 const volumeText = (value: number) => formatterDb(Math.round(value * 10) / 10 + 0)
 
-export function VolumeSheet({ tools, playButton }: Props) {
+export function VolumeSheet({ tools }: Props) {
   const area = useSubState(CompositionAreaState)
   const volume = useSubState(
     ProjectState,
     ({ project }) => selectedTrack(area, project)?.mixerChannelState.volume.value ?? 0,
   )
   return (
-    <ValueToolSheet tools={tools} playButton={playButton} name="change-volume" title={t.audioProducer.volume}>
+    <ValueToolSheet tools={tools} name="change-volume" title={t.audioProducer.volume}>
       <NumericalScrollWheel
         aria-label={t.audioProducer.volume}
         min={volumeFactory.min}

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { type StudioSheet, traitsOf } from '../../../song/workspace/sheets.ts'
-import { PlayButton } from '../../arranger/tools/PlayButton.tsx'
 import { ScrollToolSheet } from '../../arranger/tools/ScrollToolSheet.tsx'
 import { FadeSheet, RenameSheet, VolumeSheet } from '../../arranger/tools/ValueToolSheets.tsx'
 import type { StudioSession } from '../../studio_session/StudioSession.ts'
@@ -15,9 +14,7 @@ const scrollTool: Screen = ({ tools }, sheet) => (
 
 const fadeTool =
   (isFadeIn: boolean): Screen =>
-  ({ tools, transport }) => (
-    <FadeSheet tools={tools} playButton={<PlayButton transport={transport} />} isFadeIn={isFadeIn} />
-  )
+  ({ tools }) => <FadeSheet tools={tools} isFadeIn={isFadeIn} />
 
 /** What each sheet shows. */
 export const sheetScreens: Readonly<Record<StudioSheet, Screen>> = {
@@ -34,9 +31,7 @@ export const sheetScreens: Readonly<Record<StudioSheet, Screen>> = {
     <RegionInspector actions={regionActions} snackBarService={needs.snackBarService} />
   ),
   moveTool: scrollTool,
-  changeVolumeTool: ({ tools, transport }) => (
-    <VolumeSheet tools={tools} playButton={<PlayButton transport={transport} />} />
-  ),
+  changeVolumeTool: ({ tools }) => <VolumeSheet tools={tools} />,
   fadeInTool: fadeTool(true),
   fadeOutTool: fadeTool(false),
   repeatTool: scrollTool,
