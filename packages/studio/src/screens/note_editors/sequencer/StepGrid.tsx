@@ -76,11 +76,11 @@ export function StepGrid({ layout, isDrums, themeSet, openingPitch, positions, .
           <StepCursor layout={layout} drumNames={drumNames} home={home} onLength={actions.setLength} />
         </div>
         <div className={styles.tools}>
-          <Button size="small" icon="arrowRight" aria-label={t.contributor.extend} onPress={onExtend}>
-            <span>{t.contributor.extend}</span>
+          <Button size="small" icon="arrowRight" onPress={onExtend}>
+            {t.contributor.extend}
           </Button>
-          <Button size="small" icon="repeat" aria-label={t.contributor.repeat} onPress={onRepeat}>
-            <span>{t.contributor.repeat}</span>
+          <Button size="small" icon="repeat" onPress={onRepeat}>
+            {t.contributor.repeat}
           </Button>
         </div>
       </div>

@@ -10,10 +10,7 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { LocaleSettings } from '../../../i18n/strings.ts'
 import { SetNoteScale, SetSequencerTemplate } from '../../../song/note_entry/NoteState.ts'
-import {
-  eightSequencerTemplate,
-  quarterSequencerTemplate,
-} from '../../../song/note_entry/sequencer_template.ts'
+import { quarterSequencerTemplate } from '../../../song/note_entry/sequencer_template.ts'
 import { type Finger, fingers, middleOf, swipe } from '../../../testing/fingers.ts'
 import { notes, openSong } from '../../../testing/studioStore.ts'
 import { useStream } from '../../../ui/store/useStream.ts'
@@ -260,12 +257,12 @@ test('steps off the grid are called as one would say it', async () => {
   expect(cell.element().ariaLabel).toBe('G4, Takt 8, Schlag 1,75')
 })
 
-test('a bar in eighths and the tools fit beside each other on a phone', async () => {
-  const { store, screen } = await openSequencer()
-  await store.perform(new SetSequencerTemplate(eightSequencerTemplate))
+test('behind the last step one scrolls to the tools, which have their words', async () => {
+  const { screen, grid } = await openSequencer()
+  grid.scrollTo(grid.scrollWidth, 0)
   for (const name of ['Extend', 'Repeat']) {
-    const button = screen.getByRole('button', { name }).element()
-    await expect.poll(() => button.getBoundingClientRect().right).toBeLessThanOrEqual(412)
+    const { left, right } = screen.getByText(name).element().getBoundingClientRect()
+    expect(left).toBeGreaterThan(412 - 136)
+    expect(right).toBeLessThan(412)
   }
-  expect(screen.getByText('Extend').element().getClientRects()).toHaveLength(0)
 })
