@@ -131,14 +131,19 @@ test('the strip of effects keeps its place while the list below it scrolls away 
   expect(strip.scrollLeft).toBeCloseTo(60, 0)
 })
 
-test('in a low window, what one sets of an effect is in sight', async () => {
+test.each([
+  ['sideways', 667, 375],
+  ['upright', 320, 480],
+] as const)('on a phone held %s, one sees which effect it is that one sets', async (held, width, height) => {
   const before = [innerWidth, innerHeight] as const
-  await page.viewport(667, 375)
+  await page.viewport(width, height)
   onTestFinished(() => page.viewport(...before))
-  const { screen, edit } = await openBrowser(375 - keptHeight)
+  const { screen, edit } = await openBrowser(height - keptHeight)
   await edit('chorusfx', 'Chorus')
-  const name = screen.getByRole('heading', { name: 'Chorus' })
-  await expect.poll(() => name.element().getBoundingClientRect().bottom).toBeLessThan(375 - keptHeight)
+  const nameInStrip = screen.getByTestId(/^track-effect-/).getByText('Chorus')
+  const name = held === 'sideways' ? screen.getByRole('heading', { name: 'Chorus' }) : nameInStrip
+  await expect.poll(() => name.element().getBoundingClientRect().bottom).toBeLessThan(height - keptHeight)
+  expect(nameInStrip.element().clientHeight > 0).toBe(held === 'upright')
 })
 
 test('a wheel is heard while it turns, and leaves one step to undo', async () => {

@@ -6,8 +6,9 @@ import { AnimationValue } from '../../ui/motion/AnimationValue.ts'
 import { easeInOutQuad } from '../../ui/motion/curves.ts'
 
 const fullTravel = 97
-const isLow = matchMedia('(max-height: 600px)')
-/** By how many pixels the strip shrinks while the page below it scrolls. In a low window it is small from the start. */
+/** A phone held sideways. */
+const isLow = matchMedia('(max-height: 480px) and (orientation: landscape)')
+/** By how many pixels the strip shrinks while the page below it scrolls. There it is small from the start. */
 const travel = () => (isLow.matches ? 0 : fullTravel)
 
 const reachOf = ({ scrollWidth, clientWidth }: HTMLElement) => Math.max(1, scrollWidth - clientWidth)
