@@ -25,6 +25,7 @@ import { AsyncTextButton } from '../../ui/controls/AsyncTextButton.tsx'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
 import { isSilent } from '../arranger/timeline/trackRows.ts'
 import type { MicrophoneAccess } from './MicrophoneAccess.tsx'
+import styles from './TrackActions.module.css'
 
 interface Parts {
   readonly store: BaseStore
@@ -108,7 +109,7 @@ export class TrackActions {
   private async offerSolo(trackId: string): Promise<void> {
     const trailing = (
       <AsyncTextButton
-        className="label-medium"
+        className={styles.addToSolo}
         data-testid="snackbar-add-to-solo"
         onPress={() => this.solo(trackId, true)}
       >
