@@ -1,3 +1,5 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -89,3 +91,22 @@ test('what takes all time or memory holds up only its owner, and is not tried ag
   workers.request('endless')
   expect(workers.isAtWork('endless')).toBe(true)
 }, 20_000)
+
+test('no turn outlives a service that was killed, however busy it is', async () => {
+  const module = JSON.stringify(new URL('./ProjectWorkers.ts', import.meta.url))
+  const turn = `import { readTask } from ${module}; readTask(); console.log(process.pid); for (;;) {}`
+  const start = `require('node:child_process').spawn(process.execPath, ['--input-type=module', '-e', process.argv[1]],
+    { stdio: 'inherit' })`
+  const service = spawn(process.execPath, ['-e', start, turn], { stdio: ['ignore', 'pipe', 'inherit'] })
+  const [pid] = await once(service.stdout, 'data')
+  const isRunning = () => {
+    try {
+      return process.kill(Number(pid), 0)
+    } catch {
+      return false
+    }
+  }
+  expect(isRunning()).toBe(true)
+  service.kill('SIGKILL')
+  await expect.poll(isRunning, { timeout: 10_000 }).toBe(false)
+})

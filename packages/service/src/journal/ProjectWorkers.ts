@@ -1,5 +1,7 @@
-import { type ChildProcess, fork } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { fileURLToPath } from 'node:url'
+import { Worker } from 'node:worker_threads'
 import type { Database } from '../storage/Database.ts'
 
 interface Work {
@@ -116,15 +118,15 @@ export class ProjectWorkers {
 
   #start(projectId: string, { ownerId, number }: Order) {
     const { result, script, longest } = this.#work
-    const child = fork(script, [this.#dataFolder, projectId], {
+    const child = spawn(process.execPath, [fileURLToPath(script), this.#dataFolder, projectId], {
       // What the app would log of each odd edit is not read.
-      stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+      stdio: ['ignore', 'ignore', 'pipe'],
       timeout: longest,
       killSignal: 'SIGKILL',
     })
     this.#turns.set(projectId, { ownerId, child })
     let errors = ''
-    child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+    child.stderr.setEncoding('utf8').on('data', (text: string) => {
       errors += text
     })
     child
@@ -154,10 +156,18 @@ interface ProjectTask {
   readonly projectId: string
 }
 
-/** What this process was started for. It ends with the service, should that be killed. */
+/** Ends this process when the service has gone, which it would not notice by itself while it is at work. */
+const watch = `setInterval(() => {
+  try {
+    process.kill(${process.ppid}, 0)
+  } catch {
+    process.kill(process.pid, 'SIGKILL')
+  }
+}, 1000)`
+
+/** What a process was started for. */
 export function readTask(): ProjectTask {
-  process.once('disconnect', () => process.exit())
-  process.channel?.unref()
+  new Worker(watch, { eval: true }).unref()
   const [dataFolder = '', projectId = ''] = process.argv.slice(2)
   return { dataFolder, projectId }
 }
