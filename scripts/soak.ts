@@ -8,7 +8,7 @@ const [what = '5'] = process.argv.slice(2)
 if (existsSync(what)) playAgain(what)
 else {
   process.env.QUAVELLA_SECONDS = String(Number(what) * 60)
-  const tests = ['convergence', 'refusals', 'survival', 'replayJournal']
+  const tests = ['convergence', 'refusals', 'survival', 'replayJournal', 'mischief']
   process.exitCode = runVitest(['run', '--silent', '--reporter=verbose', ...tests])
 }
 

@@ -1,6 +1,6 @@
 import type { Command } from '@quavella/freedux/Command'
 import { Project } from '@quavella/qproject/project/Project'
-import { encodeJson, isObject, type Json, type JsonObject } from '@quavella/qutils/json'
+import { encodeJson, type Json, type JsonObject } from '@quavella/qutils/json'
 import { beforeAll, expect, test } from 'vitest'
 import { FxDefinitionsState } from '../fx_registry/FxDefinitionsState.ts'
 import { SoftwareInstrumentDefinitionsState } from '../instrument_registry/SoftwareInstrumentDefinitionsState.ts'
@@ -8,29 +8,13 @@ import { createHistoryStore } from '../testing/historyStore.ts'
 import { journalForms } from '../testing/journalForms.ts'
 import { projectOf } from '../testing/projectStore.ts'
 import '../testing/quietLog.ts'
+import { spoil } from '../testing/spoil.ts'
 import { SetProject } from './commands/projectCommands.ts'
 import { migrateProject } from './stored/migrateProject.ts'
 import { readProject } from './stored/readProject.ts'
 import { writeProject } from './stored/writeProject.ts'
 
-const numbers = [Number.MAX_VALUE, -Number.MAX_VALUE, 2 ** 53, 5e-324, 0, -1]
-const texts = ['', '__proto__', 'a.b', '9', 'r']
 const noValues = [Number.NaN, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY, undefined, null]
-
-/** A form once for each of its values and each that a broken client might send in its place. */
-function* spoil(json: Json): Generator<Json> {
-  if (typeof json === 'number' || json === null) yield* numbers
-  if (typeof json === 'string' || json === null) yield* texts
-  if (Array.isArray(json)) {
-    for (const [index, element] of json.entries()) {
-      for (const spoilt of spoil(element)) yield json.with(index, spoilt)
-    }
-  }
-  if (!isObject(json)) return
-  for (const [name, member] of Object.entries(json)) {
-    if (name !== 'type') for (const spoilt of spoil(member)) yield { ...json, [name]: spoilt }
-  }
-}
 
 const { store, marshaller } = await createHistoryStore()
 const read = (form: Json) => marshaller.unmarshal([form as JsonObject])[0] as Command<unknown>

@@ -19,6 +19,7 @@ import type { Recording } from './Recording.ts'
 
 /** The service as a process of its own, which may be killed and started again on the same data. */
 export class TestProcess {
+  readonly #options: readonly string[]
   readonly folder = mkdtempSync(join(tmpdir(), 'quavella-'))
   readonly #database = new Database(this.folder)
   readonly projects = new Projects(this.#database)
@@ -28,9 +29,14 @@ export class TestProcess {
   /** Milliseconds that the latest start took: many on a busy machine. */
   startTime = 0
 
+  /** The options are those of Node. */
+  constructor(...options: readonly string[]) {
+    this.#options = options
+  }
+
   async start() {
     const start = performance.now()
-    const child = spawn(process.execPath, [join(import.meta.dirname, '../main/main.ts')], {
+    const child = spawn(process.execPath, [...this.#options, join(import.meta.dirname, '../main/main.ts')], {
       env: { ...process.env, QUAVELLA_PORT: this.#port, QUAVELLA_DATA: this.folder },
       stdio: ['ignore', 'pipe', 'inherit'],
     })
