@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
@@ -65,6 +65,14 @@ test.each([
   }
   const rises = twice.filter((sample, frame) => sample >= 0 && (twice[frame - 1] ?? 0) < 0).length
   expect(Math.abs(rises / (twice.length / rate) - frequency)).toBeLessThan(2)
+})
+
+test('a small file that claims to be very long fills no memory', async () => {
+  const file = readFileSync(recording)
+  file.writeBigInt64LE(BigInt(file.length) * 8000n, file.lastIndexOf('OggS') + 6)
+  const lie = join(folder, 'lie.ogg')
+  writeFileSync(lie, file)
+  await expect(readSound(lie)).rejects.toThrow('too long')
 })
 
 test('a cache keeps what was used last, and no halves of a process that was killed', async () => {

@@ -14,8 +14,16 @@ export const openSound = async (path: string, blockFrames = wholeBlocks): Promis
 
 export const readSound = async (path: string): Promise<BufferAudioBlob> => collect(await openSound(path))
 
+/** Samples of a sound that is in memory as a whole: three minutes in stereo, at twice the usual rate. */
+const mostSamples = 180 * 2 * 96_000
+
+/** How long it is may be a lie: a small file can claim to fill any memory. */
+export const fitsMemory = ({ frames, numberOfChannels }: DecodedAudio): boolean =>
+  frames * numberOfChannels <= mostSamples
+
 /** The whole sound in memory. */
 export async function collect(source: DecodedAudio): Promise<BufferAudioBlob> {
+  if (!fitsMemory(source)) throw new Error('The sound is too long.')
   const sound = BufferAudioBlob.create(source.frames, source.numberOfChannels, source.sampleRate)
   let start = 0
   for await (const block of source.blocks) {

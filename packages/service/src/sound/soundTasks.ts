@@ -7,7 +7,7 @@ import { limitPeaks } from './limitPeaks.ts'
 import { PassingSound } from './PassingSound.ts'
 import { type Pattern, playPattern } from './playPattern.ts'
 import { Stretcher } from './Stretcher.ts'
-import { collect, openSound, readSound, toBlocks, toMono, writeSound } from './soundFiles.ts'
+import { collect, fitsMemory, openSound, readSound, toBlocks, toMono, writeSound } from './soundFiles.ts'
 import { spliceStrokes } from './spliceStrokes.ts'
 
 /** Seconds of a recording that may be looked at as a whole. */
@@ -62,7 +62,7 @@ export const soundTasks = {
     const seconds = sound.frames / sound.sampleRate
     if (seconds > maxDuration) throw new Error(`The sound is longer than ${maxDuration} seconds.`)
     const stretching = { frames: Math.round(sound.frames * timeRatio), timeRatio, frequencyRatio }
-    if (frequencyRatio !== 1 || seconds > longestInMemory) {
+    if (frequencyRatio !== 1 || seconds > longestInMemory || !fitsMemory(sound)) {
       return (await getStretcher()).stretch(new PassingSound(sound), stretching)
     }
     const whole = await collect(sound)

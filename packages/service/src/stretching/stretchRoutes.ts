@@ -11,6 +11,8 @@ import { answering } from '../requests/answering.ts'
 import { found, ServiceError } from '../requests/ServiceError.ts'
 import type { StretchTask, StretchTasks } from './StretchTasks.ts'
 
+/** Seconds of a sound, as many as apps ask for: while a long one is stretched, others wait. */
+const longest = 600
 /** More than from the slowest song to the fastest. */
 const mostRatio = 16
 const isRatio = (ratio: number) => ratio >= 1 / mostRatio && ratio <= mostRatio
@@ -34,7 +36,8 @@ export const stretchRoutes = [
       const name = sourceUrl.startsWith(storagePrefix) ? sourceUrl.slice(storagePrefix.length) : ''
       const upload = uploads.findComplete(request.user.id, name)
       if (!upload) throw new ServiceError('BadRequestException', 'There is no complete upload of this name.')
-      const stretching = { uploadId: upload.id, timeRatio, frequencyRatio, maxDuration }
+      const ratios = { timeRatio, frequencyRatio }
+      const stretching = { uploadId: upload.id, ...ratios, maxDuration: Math.min(maxDuration, longest) }
       return describe(tasks.start(request.user.id, stretching), request, tasks)
     },
   ),
