@@ -22,6 +22,7 @@ function cubicBezier(x1: number, y1: number, x2: number, y2: number): Curve {
 
 export const linear: Curve = (time) => time
 export const easeInQuad = cubicBezier(0.55, 0.085, 0.68, 0.53)
+export const easeInExpo = cubicBezier(0.95, 0.05, 0.795, 0.035)
 export const easeOutQuad = cubicBezier(0.25, 0.46, 0.45, 0.94)
 export const easeInOutQuad = cubicBezier(0.455, 0.03, 0.515, 0.955)
 export const easeOut = cubicBezier(0, 0, 0.58, 1)

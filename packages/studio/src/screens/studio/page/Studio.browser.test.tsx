@@ -8,9 +8,10 @@ import { keptHeight } from '../../../ui/split_view/splitHeights.ts'
 import { BottomNavigation } from '../navigation/BottomNavigation.tsx'
 import { Studio } from './Studio.tsx'
 
-async function renderStudio(width: number, props: Partial<ComponentProps<typeof Studio>> = {}) {
-  const ignore = () => {}
-  const screen = await render(
+const ignore = () => {}
+
+function studio(width: number, props: Partial<ComponentProps<typeof Studio>> = {}) {
+  return (
     <div style={{ position: 'fixed', inset: '0 auto auto 0', width, height: 700 }}>
       <Studio
         project={Project.empty}
@@ -22,8 +23,12 @@ async function renderStudio(width: number, props: Partial<ComponentProps<typeof 
         isEmpty
         {...props}
       />
-    </div>,
+    </div>
   )
+}
+
+async function renderStudio(...[width, props]: Parameters<typeof studio>) {
+  const screen = await render(studio(width, props))
   return { screen, item: (name: string) => screen.getByRole('button', { name, includeHidden: true }) }
 }
 
@@ -60,6 +65,19 @@ test('nothing below an open inspector takes the focus', async () => {
   const loops = item('Loops').element() as HTMLElement
   loops.focus()
   expect(document.activeElement).toBe(document.body)
+})
+
+test('what one tool asks for goes when another one asks, and when that closes', async () => {
+  const { screen } = await renderStudio(390, { contextualTitle: 'Move region' })
+  const asked = () =>
+    screen
+      .getByRole('status')
+      .elements()
+      .map((pill) => pill.textContent)
+  await screen.rerender(studio(390, { contextualTitle: 'Trim start' }))
+  await expect.poll(asked).toEqual(['Trim start'])
+  await screen.rerender(studio(390))
+  await expect.poll(asked).toEqual([])
 })
 
 test('an editor that slides over the timeline lays out nothing until it has arrived', async () => {
