@@ -44,7 +44,10 @@ const newEntry = record({
 export type NewEntry = ReadBy<typeof newEntry>
 
 export const journalCalls = {
-  /** Answers the newest `count` entries of the range, both ends included, in ascending order. */
+  /**
+   * Answers the newest `count` entries of the range, both ends included, in ascending order. Of long ones it may be fewer,
+   * but never none.
+   */
   entries: get(
     '/api/projectjournals/:projectId/entries',
     {

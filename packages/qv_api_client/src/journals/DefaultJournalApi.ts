@@ -25,13 +25,15 @@ export class DefaultJournalApi extends ServiceApi {
     first: number,
     last: number,
   ): Promise<readonly JournalEntryDto[]> {
-    const found: JournalEntryDto[] = []
-    for (let start = first; start <= last; start += wire.entriesAtOnce) {
-      const end = Math.min(last, start + wire.entriesAtOnce - 1)
+    const pages: (readonly JournalEntryDto[])[] = []
+    for (let end = last; end >= first; ) {
+      const start = Math.max(first, end - wire.entriesAtOnce + 1)
       const range = { minSequenceNo: start, maxSequenceNo: end, count: wire.entriesAtOnce }
-      found.push(...(await this.getJournalEntries(projectId, range)))
+      const page = await this.getJournalEntries(projectId, range)
+      pages.unshift(page)
+      end = (page[0]?.sequenceNo ?? start) - 1
     }
-    return found
+    return pages.flat()
   }
 
   /**

@@ -27,13 +27,15 @@ const entryOf = ({ id, username, firstName, lastName, ...entry }: EntryRow): Sto
   author: { id, username, firstName, lastName },
 })
 
+/** Bytes of commands that are read at once, or those of a single entry. */
+const mostAtOnce = 8_000_000
+/** Bytes of commands that count as short, as most do. The index of long ones knows this number, too. */
+const short = 1000
 /**
- * Bytes that the commands of a project may have for each of its entries, and once on top of that. People need half of
- * it; with more, nobody could open the project any more.
+ * Bytes that all longer commands of one member may have in a project. To change the tempo of 2,000 regions takes 1.4
+ * million. With much more than this, nobody could open the project any more.
  */
-const [each, spare] = [1000, 16_000_000]
-/** Entries of which the texts are in memory at once. */
-const page = 1000
+const room = 100_000_000
 
 /** Every edit of every project, numbered 1, 2, 3, … in each. */
 export class Journal {
@@ -43,24 +45,37 @@ export class Journal {
     this.#database = database
   }
 
-  /** The newest `count` entries from `first` to `last`, in ascending order. */
+  /**
+   * The newest entries from `first` to `last`, in ascending order: `count` of them, or fewer when they are long, but at
+   * least one.
+   */
   entries(projectId: string, first: number, last: number, count: number): StoredEntry[] {
-    return this.#database
-      .all<EntryRow>(
-        `${selectEntries} WHERE project_id = ? AND number BETWEEN ? AND ? ORDER BY number DESC LIMIT ?`,
-        projectId,
-        first,
-        last,
-        count,
-      )
-      .reverse()
-      .map(entryOf)
+    const rows = this.#database.each<EntryRow>(
+      `${selectEntries} WHERE project_id = ? AND number BETWEEN ? AND ? ORDER BY number DESC LIMIT ?`,
+      projectId,
+      first,
+      last,
+      count,
+    )
+    const found: StoredEntry[] = []
+    let length = 0
+    for (const row of rows) {
+      length += row.opData.length
+      if (found.length > 0 && length > mostAtOnce) break
+      found.push(entryOf(row))
+    }
+    return found.reverse()
   }
 
   /** All entries with these numbers, which may be very many. */
   *read(projectId: string, first: number, last: number): Generator<StoredEntry> {
-    for (let start = first; start <= last; start += page)
-      yield* this.entries(projectId, start, Math.min(last, start + page - 1), page)
+    const rows = this.#database.each<EntryRow>(
+      `${selectEntries} WHERE project_id = ? AND number BETWEEN ? AND ? ORDER BY number`,
+      projectId,
+      first,
+      last,
+    )
+    for (const row of rows) yield entryOf(row)
   }
 
   /** Keeps all entries or none. One that the project already has stays as it is, so a save may be repeated. */
@@ -88,21 +103,22 @@ export class Journal {
         added.push(fresh)
         return fresh
       })
-      if (added.length > 0) this.#grow(projectId, added)
+      if (added.length > 0) {
+        this.#database.run('UPDATE projects SET updated = ? WHERE id = ?', created, projectId)
+      }
+      if (added.some(({ opData }) => Buffer.byteLength(opData) > short)) this.#checkRoom(projectId, author)
       return { stored, added }
     })
   }
 
-  #grow(projectId: string, added: readonly StoredEntry[]) {
-    const { created, number } = added.at(-1) as StoredEntry
-    const bytes = added.reduce((sum, { opData }) => sum + Buffer.byteLength(opData), 0)
-    const project = this.#database.get<{ written: number }>(
-      'UPDATE projects SET updated = ?, written = written + ? WHERE id = ? RETURNING written',
-      created,
-      bytes,
+  #checkRoom(projectId: string, { id }: User) {
+    const long = this.#database.get<{ bytes: number }>(
+      `SELECT sum(octet_length(commands)) AS bytes FROM journal
+        WHERE project_id = ? AND user_id = ? AND octet_length(commands) > ${short}`,
       projectId,
+      id,
     )
-    if (bytes > each * added.length && (project?.written ?? 0) > each * number + spare) {
+    if (long && long.bytes > room) {
       throw new ServiceError('BadRequestException', 'The project holds too much for an edit as long as this.')
     }
   }

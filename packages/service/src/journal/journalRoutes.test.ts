@@ -1,9 +1,12 @@
+import { randomUUID } from 'node:crypto'
 import { longestLine } from '@quavella/qv_api_client/contract/fields'
 import { journalCalls, snapshotCalls } from '@quavella/qv_api_client/contract/journal'
 import { pathTo } from '@quavella/qv_api_client/contract/pathTo'
 import { projectCalls } from '@quavella/qv_api_client/contract/projects'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { User } from '../accounts/User.ts'
 import { TestStudio } from '../testing/TestStudio.ts'
+import { Journal } from './Journal.ts'
 import { Snapshots } from './Snapshots.ts'
 
 const studio = new TestStudio()
@@ -85,15 +88,23 @@ test('keeps long entries', async () => {
   expect((await save(entry('long', { opData }))).json()[0].opData).toBe(opData)
 })
 
-test('lets nobody write so much into a project that others could not open it', async () => {
-  const { entry, save, load } = await makeProject('stuffed')
-  const opData = JSON.stringify([{ type: 'SetProjectTitle', title: 'x'.repeat(7_000_000) }])
-  const long = (clientUuid: string) => save(entry(clientUuid, { opData }))
-  expect(numbers(await long('a'))).toEqual([2])
-  expect(numbers(await long('b'))).toEqual([3])
-  expect((await long('c')).json()).toMatchObject({ name: 'BadRequestException' })
-  expect(numbers(await save(entry('d')))).toEqual([4])
-  expect(numbers(await load(1, 9, 9))).toEqual([1, 2, 3, 4])
+test('takes all work on a very large song, and no more from whoever stuffs it', async () => {
+  const { entry, save, load } = await makeProject('large')
+  const eve = await studio.createUser('eve')
+  const journal = new Journal(studio.database)
+  const write = (user: User, bytes: number, count: number) => {
+    const opData = JSON.stringify([{ type: 'SetProjectTitle', title: 'x'.repeat(bytes) }])
+    const entries = Array.from({ length: count }, () => ({ clientUuid: randomUUID(), name: '', opData }))
+    return journal.append('large', user, entries).stored.length
+  }
+  write(eve, 7_000_000, 14)
+  expect(() => write(eve, 7_000_000, 1)).toThrow('too much')
+  expect(write(eve, 500, 1)).toBe(1)
+  // As when somebody changes the tempo of 2,000 regions again and again.
+  expect(write(ada.user, 1_400_000, 50)).toBe(50)
+  expect(numbers(await save(entry('short')))).toEqual([67])
+  expect(numbers(await load(1, 67, 1000))).toEqual([62, 63, 64, 65, 66, 67])
+  expect(numbers(await load(1, 3, 1000))).toEqual([3])
 })
 
 test('keeps an edit that is called after the longest name', async () => {

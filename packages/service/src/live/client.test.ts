@@ -79,6 +79,15 @@ test('long journals are saved and read whole', async () => {
   )
   expect(read.slice(1)).toEqual(saved)
   expect(await api.getAllJournalEntriesUpToSequenceNo(projectId, 5, 4)).toEqual([])
+
+  const title = 'x'.repeat(3_000_000)
+  const opData = JSON.stringify([{ type: 'SetProjectTitle', title }])
+  for (const id of ['x', 'y', 'z', 'last']) {
+    await api.saveJournalEntries(projectId, '', [{ ...entry(projectId, id, visitor.user.id), opData }], false)
+  }
+  const all = await api.getAllJournalEntriesUpToSequenceNo(projectId, 1, 2105)
+  expect(all.map(({ sequenceNo }) => sequenceNo)).toEqual(Array.from(all.keys(), (index) => index + 1))
+  expect(all).toHaveLength(2105)
 })
 
 test('refusals come as what they are', async () => {

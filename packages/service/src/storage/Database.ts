@@ -70,14 +70,19 @@ export class Database {
     return this.#prepare(sql).get(...values) as Row | undefined
   }
 
+  /** One row after the other, until the same question is asked again. */
+  each<Row>(sql: string, ...values: SQLInputValue[]): Iterable<Row> {
+    return this.#prepare(sql).iterate(...values) as Iterable<Row>
+  }
+
   /** Fails when the rows hold so much that they would fill the memory: some lists are as long as a user makes them. */
   all<Row>(sql: string, ...values: SQLInputValue[]): Row[] {
     const rows: Row[] = []
     let length = 0
-    for (const row of this.#prepare(sql).iterate(...values)) {
+    for (const row of this.each<Row>(sql, ...values)) {
       for (const name in row) length += (row[name] as { length?: number } | null)?.length ?? 0
       if (length > mostRead) throw new Error(`More than ${mostRead} characters were to be read at once.`)
-      rows.push(row as Row)
+      rows.push(row)
     }
     return rows
   }

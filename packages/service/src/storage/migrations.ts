@@ -354,4 +354,10 @@ export const migrations: readonly string[] = [
   UPDATE projects SET written =
     (SELECT ifnull(sum(octet_length(commands)), 0) FROM journal WHERE project_id = projects.id);
   `,
+  `
+  -- What each member has written of long edits. Short ones are no burden.
+  ALTER TABLE projects DROP COLUMN written;
+  CREATE INDEX long_edits ON journal (project_id, user_id, octet_length(commands))
+    WHERE octet_length(commands) > 1000;
+  `,
 ]

@@ -54,7 +54,7 @@ export class TestProcess {
     const snapshots: Snapshot[] = []
     for (let number = last; ; ) {
       const snapshot = kept.newestToOpen(projectId, number)
-      if (!snapshot) return { entries: journal.entries(projectId, 1, last, last), snapshots }
+      if (!snapshot) return { entries: [...journal.read(projectId, 1, last)], snapshots }
       snapshots.push(snapshot)
       number = snapshot.number - 1
     }
