@@ -108,6 +108,18 @@ test.each([false, true])(
   },
 )
 
+test('play begins at what one sees, also while the timeline still glides there', async () => {
+  const { store, audioController, timeline, transport, disconnect } = await connectTransport()
+  await audioController.setTimelinePosition(1)
+  timeline.horizontal.beginDrag()
+  timeline.horizontal.dragBy(80)
+  await transport.togglePlay()
+  const { playing, lastKnownPosition } = store.get(AudioState).transportState
+  expect([playing, lastKnownPosition, timeline.horizontal.isScrolling]).toEqual([true, 3, false])
+  await audioController.pause()
+  disconnect()
+})
+
 test.each([false, true])('a song rests where a tap on a handle sends it (playing: %s)', async (playing) => {
   const { store, audioController, timeline, transport, disconnect } = await connectTransport()
   await audioController.setTimelinePosition(3)

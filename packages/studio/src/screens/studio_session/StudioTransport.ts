@@ -76,6 +76,8 @@ export class StudioTransport {
     this.isPlaying.next(!wasPlaying)
     if (wasPlaying) return this.parts.audioController.pause()
     try {
+      // A timeline that still glides rests where one presses, and the song begins there.
+      if (this.parts.timeline.horizontal.isScrolling) await this.moveTo(this.shownSeconds)
       const { start } = this
       if (start !== undefined) await this.parts.audioController.setTimelinePosition(start)
       await this.parts.audioController.play()
@@ -101,7 +103,12 @@ export class StudioTransport {
     await audioController.pause()
     // The song has led the timeline back to where it paused, unless a finger pulls on.
     if (!timeline.horizontal.isScrolling) timeline.showTime(seconds)
-    await audioController.setTimelinePosition(Math.max(0, timeline.seconds), { ignoreIfOutsideCycle: false })
+    await audioController.setTimelinePosition(this.shownSeconds, { ignoreIfOutsideCycle: false })
+  }
+
+  /** Under the playhead. The timeline can be pulled beyond its start. */
+  private get shownSeconds(): number {
+    return Math.max(0, this.parts.timeline.seconds)
   }
 
   /** Where the song starts over, in seconds: in a cycle always, and where nothing sounds any more. Else it plays on. */
@@ -157,7 +164,7 @@ export class StudioTransport {
   private async endScroll(): Promise<void> {
     await this.pausing
     const { timeline, audioController } = this.parts
-    await audioController.setTimelinePosition(Math.max(0, timeline.seconds))
+    await audioController.setTimelinePosition(this.shownSeconds)
     if (!this.resumesAfterScroll || timeline.horizontal.isScrolling) return
     this.resumesAfterScroll = false
     await audioController.play()
