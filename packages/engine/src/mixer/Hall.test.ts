@@ -2,7 +2,7 @@ import type { FlatAutomation, FlatInsert } from '@quavella/korvane_flat/FlatProj
 import { expect, test } from 'vitest'
 import { Noise } from '../dsp/Noise.ts'
 import { freshStock, type Stock } from '../dsp/Stock.ts'
-import { audioRegion, channel, EngineRun, sampleRate, unity } from '../testing/EngineRun.ts'
+import { audioRegion, channel, EngineRun, project, sampleRate, unity } from '../testing/EngineRun.ts'
 import { atOnce, type Supplier } from '../workshop/Supplier.ts'
 
 const noise = new Noise(3)
@@ -26,6 +26,13 @@ const still: FlatAutomation = {
 }
 
 /** Each track plays its recording from the first to the second beat. */
+const tracksWith = (inserts: readonly (readonly FlatInsert[])[], keepsToItself: boolean) =>
+  inserts.map((effects, i) => ({
+    channel: channel({ ...unity, inserts: effects }),
+    audioRegions: [audioRegion({ audio: i + 1, startBeat: 1 })],
+    automations: keepsToItself ? [still] : [],
+  }))
+
 function open(
   inserts: readonly (readonly FlatInsert[])[],
   keepsToItself: boolean,
@@ -33,13 +40,7 @@ function open(
 ) {
   const run = new EngineRun({ effects })
   recordings.forEach((recording, i) => void run.audio(i + 1, recording))
-  run.open(
-    inserts.map((effects, i) => ({
-      channel: channel({ ...unity, inserts: effects }),
-      audioRegions: [audioRegion({ audio: i + 1, startBeat: 1 })],
-      automations: keepsToItself ? [still] : [],
-    })),
-  )
+  run.open(tracksWith(inserts, keepsToItself))
   run.ask({ type: 'TransportPlay', runtime: 1 })
   return run
 }
@@ -113,18 +114,41 @@ test('nobody hears when a room becomes one with others, or is alone again', () =
   }
 })
 
-test('rooms give their memory back with the song', () => {
-  let made = 0
-  let freed = 0
+/** Notes how much of what it gives comes back. */
+function countStock() {
+  const count = { made: 0, freed: 0 }
   const order: Supplier['order'] = (_effect, _values, take) => {
-    made++
-    take({ ...freshStock, release: () => void freed++ })
+    count.made++
+    take({ ...freshStock, release: () => void count.freed++ })
   }
-  const run = open([[hall], [plate], [network], [network]], false, { order })
+  return { count, supplier: { order } }
+}
+
+test('rooms give their memory back with the song', () => {
+  const { count, supplier } = countStock()
+  const run = open([[hall], [plate], [network], [network]], false, supplier)
   run.render(12_000)
-  expect(freed).toBe(0)
+  expect(count.freed).toBe(0)
   run.ask({ type: 'RuntimeDispose', runtime: 1 })
   run.render(12_000)
-  expect(made).toBe(7)
-  expect(freed).toBe(made)
+  expect(count).toEqual({ made: 7, freed: 7 })
+})
+
+test('a song that is closed leaves no rooms behind, and the next one has its own', () => {
+  const { count, supplier } = countStock()
+  const inserts = [[hall], [plate], [network], [network]]
+  const run = open(inserts, false, supplier)
+  const load = (tracks: ReturnType<typeof tracksWith>) =>
+    run.ask({ type: 'ProjectLoad', runtime: 1, project: project(tracks) })
+  run.render(sampleRate)
+  run.ask({ type: 'TransportPause', runtime: 1 })
+  load([])
+  run.render(12_000)
+  run.rest()
+  expect(count).toEqual({ made: 7, freed: 7 })
+
+  load(tracksWith(inserts, false))
+  run.ask({ type: 'TransportSeek', runtime: 1, position: 0 })
+  const frames = 3 * sampleRate
+  expect(difference(open(inserts, true).render(frames), run.play(frames))).toBeLessThan(-90)
 })

@@ -18,8 +18,8 @@ interface Reverb {
   process(left: Float32Array, right: Float32Array, frames: number): void
 }
 
-interface SharedReverb {
-  readonly reverb: Reverb
+interface SharedReverb<Kind extends Reverb = Reverb> {
+  readonly reverb: Kind
   readonly ringOut: RingOut
   fed: boolean
 }
@@ -40,10 +40,9 @@ export class Hall {
   /** In which block somebody has last asked for a room that isn't there. */
   private readonly asked = new Map<string, number>()
   private block = 0
-  /** For all spaces. */
-  private readonly convolver = new Convolver()
-  private readonly spaces: SharedReverb
-  private reverbs: SharedReverb[]
+  /** For all spaces, as long as there are any. */
+  private spaces: SharedReverb<Convolver> | undefined
+  private reverbs: SharedReverb[] = []
   private doors: Door[] = []
   private readonly left = new Float32Array(128)
   private readonly right = new Float32Array(128)
@@ -51,8 +50,6 @@ export class Hall {
   constructor(clock: Clock, supplier: Supplier) {
     this.clock = clock
     this.supplier = supplier
-    this.spaces = this.share(this.convolver)
-    this.reverbs = [this.spaces]
   }
 
   /** Whether it has the room. One that it lacks is made, if that spares work. */
@@ -61,8 +58,8 @@ export class Hall {
     if (!this.ordered.has(room.key) && this.sparesWork(room)) {
       this.ordered.add(room.key)
       this.supplier.order(room.effect, room.values, (stock) => {
-        this.ordered.delete(room.key)
-        this.open(room, stock)
+        if (this.ordered.delete(room.key)) this.open(room, stock)
+        else stock.release?.()
       })
     }
     return this.rooms.has(room.key)
@@ -108,10 +105,14 @@ export class Hall {
     }
   }
 
-  /** Frees all rooms: nobody will hear them again. */
+  /** Frees all rooms, also those that are still being made: nobody will hear them again. */
   release(): void {
     for (const { stock } of this.rooms.values()) stock.release?.()
     this.rooms.clear()
+    this.ordered.clear()
+    this.spaces = undefined
+    this.reverbs = []
+    this.doors = []
   }
 
   /** Spaces share their work even with others; a network is only worth it for two who want the same. */
@@ -136,7 +137,9 @@ export class Hall {
     this.asked.clear()
     const space = spaceOf(room)
     if (space) {
-      const entrance = this.convolver.open(stock, impulseSpectrum(stock, space, this.clock.sampleRate))
+      this.spaces ??= this.share(new Convolver())
+      const spectrum = impulseSpectrum(stock, space, this.clock.sampleRate)
+      const entrance = this.spaces.reverb.open(stock, spectrum)
       this.rooms.set(room.key, { entrance, shared: this.spaces, stock })
       return
     }
@@ -144,24 +147,24 @@ export class Hall {
     const effect = effectTypes.get(room.effect)?.create(this.clock, stock, values)
     if (!effect) return
     const entrance = new WetEffect(effect)
-    const shared = this.share(entrance)
-    this.rooms.set(room.key, { entrance, shared, stock })
-    this.reverbs.push(shared)
+    this.rooms.set(room.key, { entrance, shared: this.share(entrance), stock })
   }
 
-  private share(reverb: Reverb): SharedReverb {
-    const ringOut = new RingOut(this.clock.sampleRate)
-    ringOut.isOver = true
-    return { reverb, ringOut, fed: false }
+  private share<Kind extends Reverb>(reverb: Kind): SharedReverb<Kind> {
+    const shared = { reverb, ringOut: new RingOut(this.clock.sampleRate), fed: false }
+    shared.ringOut.isOver = true
+    this.reverbs.push(shared)
+    return shared
   }
 
   /** Whoever tries many reverbs leaves rooms behind that nobody needs again. */
   private clearUp(): void {
     this.doors = this.doors.filter(({ rests }) => !rests)
     for (const [key, { shared, stock }] of this.rooms) {
-      if (shared === this.spaces || shared.fed || !shared.ringOut.isOver) continue
+      if (shared.fed || !shared.ringOut.isOver) continue
       this.rooms.delete(key)
       this.reverbs = this.reverbs.filter((other) => other !== shared)
+      if (shared === this.spaces) this.spaces = undefined
       stock.release?.()
     }
   }

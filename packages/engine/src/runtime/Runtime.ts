@@ -193,6 +193,8 @@ export class Runtime {
     if (this.playing) return
     for (const track of this.tracks) track.forget()
     this.mixer.forget()
+    // Whoever closes a song doesn't need its rooms in the next one.
+    if (this.tracks.length === 0) this.mixer.hall.release()
   }
 
   /** Ends what reaches outside. The sound itself may still be faded out by whoever renders it. */
