@@ -17,7 +17,7 @@ test('a region that somebody has left hours behind the others fills no disk, and
   if (!region) throw new Error('The song has no notes')
   const render = (startBeat: number) =>
     renderMix(song.modifyRegions([region.copy({ startBeat })]), join(folder, 'mix'))
-  await expect(render(1e9)).rejects.toMatchObject({ code: 'ENOSPC' })
+  await expect(render(9e6)).rejects.toMatchObject({ code: 'ENOSPC' })
   // Five hours fit on most disks, but in no WAV file: that shows at once, and not when all of it has been played.
   await expect(render(5 * 60 * song.bpm)).rejects.toThrow('no WAV file')
   expect(readdirSync(folder)).toEqual([])
