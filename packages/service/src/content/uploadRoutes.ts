@@ -1,13 +1,10 @@
 import type { Readable } from 'node:stream'
-import { finished } from 'node:stream/promises'
 import { uploadCalls } from '@quavella/qv_api_client/contract/content'
 import { answering } from '../requests/answering.ts'
 import { found, ServiceError } from '../requests/ServiceError.ts'
 import type { ByteRange, Uploads } from './Uploads.ts'
 
 const largest = 2 ** 31
-/** Milliseconds for which the rest of a refused piece is awaited. */
-const longestDiscard = 10_000
 
 const answer = answering<{ readonly uploads: Uploads }>()
 
@@ -29,13 +26,7 @@ export const uploadRoutes = [
       throw new ServiceError('BadRequestException', 'These are not the bytes that the request names.')
     }
     const bytes = (body as Readable | undefined) ?? raw
-    try {
-      await uploads.write(upload, range, bytes)
-    } catch (error) {
-      await discard(bytes)
-      reply.header('Connection', 'close')
-      throw error
-    }
+    await uploads.write(upload, range, bytes)
     return range.end === upload.size
       ? reply.send({ name: upload.name })
       : reply
@@ -44,12 +35,6 @@ export const uploadRoutes = [
           .send()
   }),
 ]
-
-/** Reads the rest of a refused piece: browsers look at the answer only once they have sent everything. */
-async function discard(bytes: Readable) {
-  bytes.resume()
-  await finished(bytes, { signal: AbortSignal.timeout(longestDiscard) }).catch(() => {})
-}
 
 /** Reads "bytes 0-9/10", or "bytes *\/0" for an empty file. */
 function readRange(text: string | undefined, size: number): ByteRange | undefined {

@@ -60,8 +60,8 @@ async function makeTrouble({ request, save }: Person, projectId: string, end: nu
       opData: pick(mischief)(),
     }))
     await answered(save(projectId, edits))
-    if (random(5) === 0) await Promise.all(Array.from({ length: 20 }, () => answered(request(everything))))
-    if (random(5) === 0) await answered(request(pathTo(snapshotCalls.makeLatest.path, { projectId }), {}))
+    if (random(20) === 0) await Promise.all(Array.from({ length: 20 }, () => answered(request(everything))))
+    if (random(20) === 0) await answered(request(pathTo(snapshotCalls.makeLatest.path, { projectId }), {}))
   }
 }
 

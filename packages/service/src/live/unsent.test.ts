@@ -343,6 +343,20 @@ test('an edit that is refused for good is taken back, put aside and holds up no 
   await next.close()
 })
 
+test('edits that are too long together go one by one', async () => {
+  const una = await studio.signIn('una-long')
+  await una.post(projectCalls.create.path, { id: 'wordy', title: '', opData: '[]' })
+  const member = await Member.signIn(una, port)
+  await member.open('wordy')
+  goOffline()
+  const names = ['a', 'b', 'c'].map((letter) => letter.repeat(1_500_000))
+  for (const name of names) await edit(member, name)
+  goOnline()
+  await member.until(() => member.history.unacknowledged.length === 0)
+  expect(tracks(member)).toEqual(names)
+  await member.close()
+})
+
 test('an undo that is refused for good can be done again', async () => {
   const moe = await studio.signIn('moe')
   await moe.post(projectCalls.create.path, { id: 'stubborn', title: '', opData: '[]' })

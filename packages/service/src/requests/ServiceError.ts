@@ -1,3 +1,4 @@
+import { finished } from 'node:stream/promises'
 import { type ErrorBody, type ErrorName, errorStatus } from '@quavella/qv_api_client/contract/errors'
 import type { FastifyError, FastifyReply, FastifyRequest } from 'fastify'
 
@@ -23,6 +24,9 @@ export function found<Value>(value: Value, message: string): NonNullable<Value> 
   if (value !== undefined && value !== null) return value
   throw new ServiceError('NotFoundException', message)
 }
+
+/** Milliseconds. */
+const longestRest = 10_000
 
 interface Failure {
   readonly status: number
@@ -51,8 +55,18 @@ export function describeError(error: FastifyError | ServiceError, request: Fasti
   return { status: 500, body: { message: 'The service failed.' } }
 }
 
-export function sendError(error: FastifyError | ServiceError, request: FastifyRequest, reply: FastifyReply) {
+/** Browsers look at an answer only once they have sent everything, so the rest of a refused request is read first. */
+export async function sendError(
+  error: FastifyError | ServiceError,
+  request: FastifyRequest,
+  reply: FastifyReply,
+) {
   const { status, body } = describeError(error, request)
+  const { raw } = request
+  if (raw.complete === false) {
+    await finished(raw.resume(), { signal: AbortSignal.timeout(longestRest) }).catch(() => {})
+    reply.header('Connection', 'close')
+  }
   return reply.code(status).send(body)
 }
 

@@ -73,7 +73,8 @@ export class TestProcess {
   async close() {
     await this.kill()
     this.#database.close()
-    rmSync(this.folder, { recursive: true })
+    // What works on a song ends a moment after the service.
+    rmSync(this.folder, { recursive: true, maxRetries: 10 })
   }
 
   /** A new user with an open session. */
