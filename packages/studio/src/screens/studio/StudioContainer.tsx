@@ -56,7 +56,7 @@ export function StudioContainer({ projectId, playlistPlaybackService, studioServ
     }
   }, [projectId, studioService, needs.trackingService])
   // The list was in use until now, and its player is out of reach from here.
-  useEffect(() => playlistPlaybackService.pausePlayback(), [playlistPlaybackService])
+  useEffect(() => playlistPlaybackService.holdPlayback(), [playlistPlaybackService])
   return (
     <StoreContext value={store}>
       <OpenProject projectId={projectId} needs={needs} />

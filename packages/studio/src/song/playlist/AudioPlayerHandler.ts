@@ -23,6 +23,7 @@ export class AudioPlayerHandler {
   readonly skips = new Listeners<SkipDirection>()
   private readonly player = new Audio()
   private readonly session: MediaSession | undefined = navigator.mediaSession
+  private isHeld = false
 
   constructor() {
     const { player } = this
@@ -86,6 +87,18 @@ export class AudioPlayerHandler {
     this.player.pause()
   }
 
+  /**
+   * Pauses, and heeds no key of the system until the answer is called. To take the handlers away is not enough: browsers
+   * then play by themselves.
+   */
+  hold(): () => void {
+    this.pause()
+    this.isHeld = true
+    return () => {
+      this.isHeld = false
+    }
+  }
+
   /** Lets go of the song: no key of the system starts it again. */
   stop(): void {
     this.player.removeAttribute('src')
@@ -119,7 +132,9 @@ export class AudioPlayerHandler {
     }
     for (const [action, handler] of Object.entries(actions)) {
       try {
-        this.session?.setActionHandler(action as MediaSessionAction, handler)
+        this.session?.setActionHandler(action as MediaSessionAction, (details) => {
+          if (!this.isHeld) handler(details)
+        })
       } catch {
         // Browsers differ in the buttons that they know.
       }

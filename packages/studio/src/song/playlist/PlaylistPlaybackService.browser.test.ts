@@ -121,7 +121,7 @@ test('a song that is paused can go on, and what was about to play in its place d
   const { player, playlist, heard } = await openPlaylist()
   await playlist.startPlayback('Ants')
   const next = playlist.startPlayback('Cats')
-  playlist.pausePlayback()
+  playlist.holdPlayback()
   await next
   await expect.poll(heard).toEqual({ song: 'Ants', isPlaying: false, isShown: false })
   await player.play()
@@ -148,17 +148,27 @@ test('a song that breaks off does not count as playing', async () => {
   expect(player.isPlaying).toBe(false)
 })
 
-test('the play key of a headset starts no song that was stopped', async () => {
+test('the keys of a headset start no song that was stopped, or paused for the studio', async () => {
   const keys = new Map<string, MediaSessionActionHandler | null>()
   vi.spyOn(navigator.mediaSession, 'setActionHandler').mockImplementation((key, handler) => {
     keys.set(key, handler)
   })
   const { player, playlist, heard } = await openPlaylist()
-  const pressPlay = () => keys.get('play')?.({ action: 'play' })
+  const press = (action: MediaSessionAction) => keys.get(action)?.({ action })
+  const pressPlay = () => press('play')
   await playlist.startPlayback('Ants')
   player.pause()
   pressPlay()
   await expect.poll(heard).toMatchObject({ song: 'Ants', isPlaying: true })
+
+  const goOn = playlist.holdPlayback()
+  for (const key of ['play', 'nexttrack'] as const) press(key)
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(heard()).toMatchObject({ song: 'Ants', isPlaying: false })
+  goOn()
+  pressPlay()
+  await expect.poll(heard).toMatchObject({ song: 'Ants', isPlaying: true })
+
   await playlist.stopPlayback()
   pressPlay()
   expect(heard()).toEqual({ song: undefined, isPlaying: false, isShown: false })

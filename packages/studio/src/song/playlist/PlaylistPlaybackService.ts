@@ -72,10 +72,10 @@ export class PlaylistPlaybackService {
     await this.perform(new SetCurrentProjectListItem(undefined).andThen(new SetFloatingPlayerVisible(false)))
   }
 
-  /** What is only on its way doesn't begin. */
-  pausePlayback(): void {
+  /** Pauses, also for the keys of a headset, until the answer is called. What is only on its way doesn't begin. */
+  holdPlayback(): () => void {
     this.currentId = this.store.get(PlaylistState).currentItem?.project.id
-    this.player.pause()
+    return this.player.hold()
   }
 
   /** The list shows these projects now. A song that lies elsewhere plays on, and one that is gone stops. */
