@@ -94,15 +94,16 @@ async function outlast(projectId: string, end: number) {
     return entries.filter(({ author, clientUuid }) => author.id === eve.user.id && !undone.has(clientUuid))
   }
   const count = findWrong().length
-  // Undoing that a track was removed brings back what made it.
-  for (let wrong = findWrong(); wrong.length > 0; wrong = findWrong()) {
+  // Undoing that a track was removed brings back what made it, so once may not be enough.
+  for (let round = 0; round < 5; round++) {
     const undo = traverseCommand(
-      wrong.toReversed(),
+      findWrong().toReversed(),
       ({ clientUuid }) => new SetJournalEntryEnabled({ journalEntryId: clientUuid, enabled: false }),
     )
     await his.store.perform(undo, 'persist', 'Undo')
     await his.until(() => his.history.unacknowledged.length === 0)
   }
+  expect(findWrong()).toEqual([])
   const members = [hers, his, await open(ada)]
   const record = () => {
     const people = members.map(({ stored }, index) => [`Person ${index + 1}`, stored])
