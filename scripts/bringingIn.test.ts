@@ -120,6 +120,20 @@ test('a file that takes long shows where it will lie, and can be called off', as
   await expect(page.getByRole('button', { name: 'Concert' }).count()).resolves.toBe(0)
 })
 
+test('what was imported is in sight, also when many tracks lie above it', async () => {
+  const { page } = await enter('mel')
+  await page.setViewportSize({ width: 390, height: 420 })
+  await page.getByTestId('new-project-button').tap()
+  for (const name of ['One', 'Two', 'Three', 'Four', 'Five']) {
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByText('Import', { exact: true }).tap()
+    await (await chooser).setFiles({ name: `${name}.wav`, mimeType: 'audio/wav', buffer: wav(48_000) })
+    const track = page.getByRole('button', { name, exact: true })
+    const buttons = await page.getByTestId('play-button').boundingBox()
+    await expect.poll(async () => (await track.boundingBox())?.y).toBeLessThan((buttons?.y ?? 0) - 50)
+  }
+})
+
 test('ideas and files come into songs also before the catalogue of sounds is here', async () => {
   const { page, songs } = await enter('uma')
   await page.route(`**${presetCalls.presetsAndInstruments.path}*`, (route) => route.abort())

@@ -35,6 +35,7 @@ import type { TransportService } from '../../song/transport/TransportService.ts'
 import { selectTrack, setSelectedTrackAndRegion } from '../../song/workspace/composition_area_commands.ts'
 import { type InstrumentEditor, PushStudioEditor } from '../../song/workspace/StudioState.ts'
 import type { SnackBarService } from '../../ui/snack_bar/SnackBarService.tsx'
+import type { Timeline } from '../arranger/timeline/Timeline.ts'
 import { type Instrument, instruments, vocals } from './instruments.ts'
 import type { MicrophoneAccess } from './MicrophoneAccess.tsx'
 
@@ -45,6 +46,7 @@ interface Needs {
   readonly fileImportService: FileImportService
   readonly microphoneAccess: MicrophoneAccess
   readonly snackBarService: Pick<SnackBarService, 'showSnackBarAndReportError'>
+  readonly timeline: Pick<Timeline, 'showTrack'>
   readonly trackingService: Pick<TrackingService, 'logEvent'>
   readonly transportService: TransportService
 }
@@ -106,9 +108,11 @@ export class TrackCreationService {
 
   /** A song of another app, or a recording, on a track of its own. */
   async importFile(): Promise<void> {
-    const { fileImportService, trackingService } = this.needs
+    const { fileImportService, timeline, trackingService } = this.needs
     const track = await fileImportService.importAudioToTrack()
-    if (track) trackingService.logEvent('Add track', { action: 'Import', label: track.name })
+    if (!track) return
+    timeline.showTrack(track.id)
+    trackingService.logEvent('Add track', { action: 'Import', label: track.name })
   }
 
   private get projectId(): string {
