@@ -24,14 +24,14 @@ const handles = [
     testId: 'trim-start-handle',
     label: () => t.studio.trimStart,
     beatOf: ({ startBeat }: Region) => startBeat,
-    offset: -7,
+    offset: -2,
   },
   {
     tool: 'trimEndTool',
     testId: 'trim-end-handle',
     label: () => t.studio.trimEnd,
     beatOf: ({ firstPassEnd }: Region) => firstPassEnd,
-    offset: 7,
+    offset: 2,
   },
   {
     tool: 'repeatTool',
