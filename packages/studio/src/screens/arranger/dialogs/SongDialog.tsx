@@ -31,7 +31,11 @@ export const SongDialog = ({
       backgroundColor="var(--background-elevated-base)"
       leading={<IconButton icon="cancel" aria-label={t.common.cancel} onPress={onClose} />}
       title={title}
-      actions={<Button onPress={onDone}>{t.studio.done}</Button>}
+      actions={
+        <span className={styles.done}>
+          <Button onPress={onDone}>{t.studio.done}</Button>
+        </span>
+      }
     />
     <div className={styles.content}>
       {children}
