@@ -62,6 +62,31 @@ test('whoever deletes the song that they have just left hears no more of it', as
   expect(failures).toEqual([])
 })
 
+test('a song that was deleted on another device says so, and goes from the list', async () => {
+  const visitor = await app.studio.signIn('kim')
+  for (const id of ['Boats', 'Cars'])
+    await visitor.post(projectCalls.create.path, { id, title: id, opData: '[]' })
+  const page = await app.enter(visitor)
+  const boats = page.getByRole('button', { name: 'Project: Boats' })
+  const cars = page.getByRole('button', { name: 'Project: Cars' })
+  await boats.waitFor()
+  const projects = new Projects(app.studio.database)
+  projects.remove('Boats')
+  await boats.tap()
+  await page.getByText('This project has been deleted.').waitFor()
+  await press(page, 'Go to projects')
+  await press(page, 'Not now')
+  await cars.waitFor()
+  await expect.poll(() => boats.count()).toBe(0)
+
+  projects.remove('Cars')
+  await page.getByRole('button', { name: 'Project menu, Cars' }).press('Enter')
+  await page.getByRole('menuitem', { name: 'Delete' }).tap()
+  await press(page, 'OK')
+  await expect.poll(() => cars.count()).toBe(0)
+  expect(await page.getByText('unexpected error').count()).toBe(0)
+})
+
 test('whoever sings in the song of a friend and deletes it at once leaves their voice there', async () => {
   const [ivo, jana] = [await app.studio.signIn('ivo'), await app.studio.signIn('jana')]
   await ivo.post(projectCalls.create.path, { id: 'duet', title: 'Duet', opData: '[]' })

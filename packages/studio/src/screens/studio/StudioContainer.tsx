@@ -3,11 +3,12 @@ import { ProjectState } from '@quavella/acp/project_management/ProjectState'
 import { AskAgain, SetLoadFailure, SyncState } from '@quavella/acp/sync/SyncState'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { BaseStore } from '@quavella/freedux/Store'
-import { AccessDeniedException } from '@quavella/qapirequest/ApiException'
+import { AccessDeniedException, NotFoundException } from '@quavella/qapirequest/ApiException'
 import { RemoteException } from '@quavella/qapirequest/RemoteException'
 import { ignored } from '@quavella/qutils/promises'
 import { useEffect, useState } from 'react'
 import { filter, firstValueFrom } from 'rxjs'
+import { t } from '../../i18n/strings.ts'
 import type { Named } from '../../services/Services.ts'
 import { ResetCollaboratorState } from '../../song/collaboration/CollaboratorState.ts'
 import { clearStudio } from '../../song/workspace/studio_commands.ts'
@@ -16,7 +17,7 @@ import { afterSilence } from '../../ui/loading/afterSilence.ts'
 import { LoadFailed } from '../../ui/pages/LoadFailed.tsx'
 import { StoreContext, useStore, useSubState } from '../../ui/store/useSubState.ts'
 import { type StudioNeeds, StudioSession } from '../studio_session/StudioSession.ts'
-import { OthersProject } from './page/OthersProject.tsx'
+import { ClosedProject } from './page/ClosedProject.tsx'
 import { StudioScreen } from './page/StudioScreen.tsx'
 
 interface Props extends StudioNeeds, Named<'PlaylistPlaybackService' | 'StudioService'> {
@@ -86,7 +87,9 @@ function OpenProject({ projectId, needs }: { projectId: string; needs: StudioNee
   // A message says that others have deleted it, and leads back to the list.
   if (isLossUnread) return null
   if (!failure) return <LoadIndicator />
-  if (failure.error instanceof AccessDeniedException) return <OthersProject />
+  if (failure.error instanceof AccessDeniedException)
+    return <ClosedProject message={t.common.othersProject} />
+  if (failure.error instanceof NotFoundException) return <ClosedProject message={t.common.projectDeleted} />
   return (
     <LoadFailed
       error={failure.error}

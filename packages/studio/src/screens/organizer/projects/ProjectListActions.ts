@@ -1,5 +1,6 @@
 import { UserState } from '@quavella/acp/user/UserState'
 import type { BaseStore } from '@quavella/freedux/Store'
+import { AccessDeniedException, NotFoundException } from '@quavella/qapirequest/ApiException'
 import { t } from '../../../i18n/strings.ts'
 import type { Named } from '../../../services/Services.ts'
 import type { Invite } from '../../../song/collaboration/InviteService.ts'
@@ -37,6 +38,10 @@ export interface ListPlace {
   readonly refresh: () => Promise<void>
   /** Not once the user has gone elsewhere. */
   readonly isShown: () => boolean
+}
+
+function noneIfGone(error: unknown): undefined {
+  if (!(error instanceof NotFoundException || error instanceof AccessDeniedException)) throw error
 }
 
 /** What one does with the projects, folders and invites of a list. Whatever changes them, the list is asked for anew. */
@@ -113,11 +118,15 @@ export class ProjectListActions {
     })
   }
 
-  /** Others keep a song that is theirs, and are to have all that the user has done in it. */
+  /**
+   * Others keep a song that is theirs, and are to have all that the user has done in it. One that was deleted or left on
+   * another device needs nothing more.
+   */
   private async mayLeave(projectId: string): Promise<boolean> {
     const askForProject = () => this.services.projectApi.getProject1(projectId, 'my')
-    const { owner } = await askForProject()
-    if (owner?.id === this.store.get(UserState).user?.id) return true
+    const project = await askForProject().catch(noneIfGone)
+    if (!project) return false
+    if (project.owner?.id === this.store.get(UserState).user?.id) return true
     return sendFirst(new UnsentWork(this.services, projectId), {
       reachService: askForProject,
       message: t.organizer.deleteUnsavedMessage,
