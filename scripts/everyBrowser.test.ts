@@ -10,7 +10,7 @@ import { hasBrowser } from './otherBrowsers.ts'
 import { hear } from './testing/hear.ts'
 import type { OtherPage } from './testing/OtherPage.ts'
 import { openFirefox } from './testing/openFirefox.ts'
-import { openWebKit } from './testing/openWebKit.ts'
+import { openOlderWebKit, openWebKit } from './testing/openWebKit.ts'
 import { WholeApp } from './testing/WholeApp.ts'
 
 let app: WholeApp
@@ -39,16 +39,17 @@ async function chooseFile(page: OtherPage, name: string): Promise<void> {
 }
 
 describe.each([
-  ['Firefox', openFirefox, 'memo.m4a'],
-  ['WebKit', openWebKit, 'memo.ogg'],
-] as const)('in %s', (name, openBrowser, memo) => {
-  test.runIf(hasBrowser(name))(
+  ['Firefox', 'of phones', openFirefox, 'memo.m4a'],
+  ['WebKit', 'of today', openWebKit, 'memo.ogg'],
+  ['WebKit', 'of older phones', openOlderWebKit, 'memo.ogg'],
+] as const)('in the %s %s', (browser, age, openBrowser, memo) => {
+  test.runIf(hasBrowser(browser))(
     'somebody logs in, hears their song, plays along, comes back, imports and records',
     {
       timeout: 400_000,
     },
     async () => {
-      const visitor = await app.studio.signIn(name.toLowerCase())
+      const visitor = await app.studio.signIn((browser + age).replaceAll(' ', '').toLowerCase())
       const { user } = visitor
       new FirstSong(app.studio.database, app.studio.folder).give(user)
       const [{ projects }] = (await visitor.get(folderCalls.searchSkeleton.path)).json()
@@ -88,7 +89,11 @@ describe.each([
         await page.evaluate(() => history.back())
         await setTimeout(1000)
       }
-      await page.open(`${app.origin}/app/home`)
+      await page.press('quick-record-button-tap-target')
+      await setTimeout(2000)
+      // Nothing lies below the list but the recording over it.
+      await page.evaluate(() => history.back())
+      await page.press('Delete')
       await page.press('Project: Paper Boats')
       const before = await countRegions()
       await chooseFile(page, memo)

@@ -493,3 +493,23 @@ test('a reload and the back button find every page again', async () => {
   await page.goBack()
   await isWelcomed(page)
 })
+
+test('one step leads back from a page of the website, however far somebody has gone there in an older browser', async () => {
+  const page = await app.takePhone('about:blank')
+  await page.addInitScript(() => {
+    for (const name of ['navigation', 'CloseWatcher']) Reflect.deleteProperty(globalThis, name)
+  })
+  await page.goto('login')
+  await page.getByRole('button', { name: 'Forgot your password?' }).tap()
+  await isAt(page, '/quavella_web')
+  const frame = page.frameLocator('iframe')
+  await frame.getByLabel('Email').fill('ada@example.org')
+  await frame.getByRole('button', { name: 'Send link' }).tap()
+  await expect.poll(() => page.frames()[1]?.url()).toMatch(/\?sent$/)
+  await page.getByRole('button', { name: 'Go back' }).tap()
+  await isAt(page, '/login')
+  // The website's own log-in is that of the app.
+  await page.getByRole('button', { name: 'Forgot your password?' }).tap()
+  await frame.getByRole('link', { name: 'settings' }).tap()
+  await isAt(page, '/login')
+})

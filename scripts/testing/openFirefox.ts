@@ -10,8 +10,9 @@ const preferences = {
   // A microphone that hears a tone, and may be used.
   'media.navigator.streams.fake': true,
   'media.navigator.permission.disabled': true,
-  // On phones it can't decode sound in workers.
+  // On phones it can't decode sound in workers, and the back button closes nothing by itself.
   'dom.media.webcodecs.enabled': false,
+  'dom.closewatcher.enabled': false,
 }
 
 /** A loudspeaker that nobody hears. Without any, Firefox lets no sound begin. */

@@ -6,6 +6,15 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { OtherPage } from './OtherPage.ts'
 import { makeFolder, readReply, startProgram } from './programs.ts'
 
+/** Safari has them, and this build only on demand. */
+const features = [
+  'StorageAPI',
+  'StorageAPIEstimate',
+  'FileSystem',
+  'AccessHandle',
+  'FileSystemWritableStream',
+]
+
 async function findFreePort(): Promise<number> {
   const server = createServer().listen(0, '127.0.0.1')
   await once(server, 'listening')
@@ -15,8 +24,11 @@ async function findFreePort(): Promise<number> {
   return port
 }
 
+/** As iPhones have it that get no newer version. */
+export const openOlderWebKit = (script: string): Promise<OtherPage> => openWebKit(script, [])
+
 /** The script runs in each page before all others. */
-export async function openWebKit(script: string): Promise<OtherPage> {
+export async function openWebKit(script: string, newFeatures = ['NavigationAPI']): Promise<OtherPage> {
   const screen = startProgram('Xvfb', ['-displayfd', '3', '-nolisten', 'tcp'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
@@ -35,7 +47,8 @@ export async function openWebKit(script: string): Promise<OtherPage> {
     return value
   }
   while (!(await send('status').catch(() => false))) await wait(50)
-  const browser = { binary: 'gjs', args: [join(import.meta.dirname, 'webKitWindow.js'), folder, script] }
+  const window = join(import.meta.dirname, 'webKitWindow.js')
+  const browser = { binary: 'gjs', args: [window, folder, script, ...features, ...newFeatures] }
   const capabilities = { alwaysMatch: { 'webkitgtk:browserOptions': browser } }
   const { sessionId } = (await send('session', { capabilities })) as { sessionId: string }
   const tell = (command: string, body: object) => send(`session/${sessionId}/${command}`, body)

@@ -2,17 +2,7 @@
 imports.gi.versions.Gtk = '3.0'
 imports.gi.versions.WebKit2 = '4.1'
 const { Gtk, WebKit2 } = imports.gi
-const [folder, script] = ARGV
-
-/** Safari has them, and this build only on demand. */
-const features = [
-  'NavigationAPI',
-  'StorageAPI',
-  'StorageAPIEstimate',
-  'FileSystem',
-  'AccessHandle',
-  'FileSystemWritableStream',
-]
+const [folder, script, ...features] = ARGV
 
 function createSettings() {
   const settings = new WebKit2.Settings({ enable_media_stream: true, enable_mock_capture_devices: true })

@@ -1,10 +1,12 @@
 /** Every browser has it that can read this. Some people have it switched off, or their device has for their safety. */
 export const hasWebAssembly = (): boolean => 'WebAssembly' in globalThis
 
-/** What the app can't do without, and what only browsers of the last years have. All else has another way, or is asked for where it is used. */
+/**
+ * What the app can't do without, and what only browsers of the last years have: the README names their versions. All
+ * else has another way, or is asked for where it is used.
+ */
 export const hasAllItNeeds = (): boolean =>
   hasWebAssembly() &&
-  'navigation' in globalThis &&
   'AudioContext' in globalThis &&
   'withResolvers' in Promise &&
   'groupBy' in Map &&

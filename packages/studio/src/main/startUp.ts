@@ -5,6 +5,7 @@ import { LocaleChangeObserver } from '../i18n/locale_activation.ts'
 import { createContainer } from '../services/createContainer.ts'
 import type { EntryServices } from '../services/rootServices.ts'
 import { type GetService, getNamed, type Named } from '../services/Services.ts'
+import { ensureNavigation } from '../ui/router/ensureNavigation.ts'
 import type { Router } from '../ui/router/Router.ts'
 import { isAtEntrance } from './first_picture/nextPage.ts'
 import { followSession } from './followSession.tsx'
@@ -15,7 +16,7 @@ export type StartedApp = Named<'Router' | 'SnackBarMessenger'>
 
 /** Begins from scratch each time, whatever has come of an earlier start. */
 export async function startUp(entry: EntryServices): Promise<StartedApp> {
-  await letPageDraw()
+  await Promise.all([letPageDraw(), ensureNavigation(window)])
   const container = createContainer(entry, createRouter)
   const { get } = container
   try {

@@ -1,5 +1,6 @@
 import { Origins } from '@quavella/qapirequest/Origins'
 import type { WebViewController } from '../../app/navigation/QuavellaWebService.ts'
+import { ensureNavigation } from '../../ui/router/ensureNavigation.ts'
 
 /** What the app hears of the pages in its frame. Pages of other sites are not heard. */
 export interface WebViewEvents {
@@ -84,8 +85,10 @@ export class WebView implements WebViewController {
 
     // The next document is there right after this one has gone, long before all of it is loaded.
     page.addEventListener('pagehide', () => setTimeout(this.meet))
-    page.navigation.addEventListener('navigate', this.follow)
-    page.navigation.addEventListener('currententrychange', () => this.events.visited(pathOf(page.location)))
+    void ensureNavigation(page).then(() => {
+      page.navigation.addEventListener('navigate', this.follow)
+      page.navigation.addEventListener('currententrychange', () => this.events.visited(pathOf(page.location)))
+    })
     page.document.addEventListener('click', this.catchWindow, { capture: true })
     page.open = (address = '') => {
       this.events.windowRequested(new URL(address, page.location.href))

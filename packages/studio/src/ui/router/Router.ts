@@ -1,5 +1,6 @@
 import { Listeners } from '@quavella/qutils/Listeners'
 import { ignored } from '@quavella/qutils/promises'
+import { Sequencer } from '@quavella/qutils/Sequencer'
 import { BehaviorSubject } from 'rxjs'
 import { type BuildScreen, Page, type Place } from './Page.ts'
 import type { ExtraFor } from './RouteExtras.ts'
@@ -23,6 +24,8 @@ interface Kept {
   /** How many pages lie below it. */
   readonly depth: number
   readonly extra?: object | undefined
+  /** It is no page, but stands for what lies open on the one below it. */
+  readonly isCover?: boolean
 }
 
 /** What the router tells itself with a navigation that it starts. */
@@ -33,15 +36,24 @@ interface Errand {
   readonly isSilent?: boolean
 }
 
-/** Once it has been prevented from going back, WebKit never does so again. */
-const losesItsWay = () => navigator.vendor.startsWith('Apple')
+/**
+ * Without close requests, the back button leaves the page on screen, and perhaps the app, whatever lies open on it. So
+ * that gets an entry of its own in the history, a cover, which goes when it closes.
+ */
+const needsCovers = () => !('CloseWatcher' in globalThis)
 
 /** The older API has it: what the Navigation API was given, some browsers forget with a reload. */
 export const keptWithPage = (): Kept => ({ depth: 0, ...history.state })
 
+/** Some browsers tell only then what they have kept with the page to which somebody goes back. */
+const nextArrival = () => new Promise((resolve) => addEventListener('popstate', resolve, { once: true }))
+
 /** Done when the navigation is, also when another one has overtaken it. */
 const navigated = (navigation: NavigationResult | NavigationTransition | null) =>
   ignored(Promise.resolve(navigation?.finished))
+
+/** Whoever comes back finds the focus where they left it: `PageFrame` sees to that. */
+const quietly: NavigationInterceptOptions = { focusReset: 'manual', scroll: 'manual' }
 
 /**
  * The open pages, which lie on each other. `push` lays one on top, which `pop` and the browser's back button take
@@ -53,6 +65,8 @@ export class Router {
   private readonly options: Options
   private readonly changes = new Listeners()
   private readonly holds = new Set<() => void>()
+  /** One at a time, or they would start from the wrong place. */
+  private readonly steps = new Sequencer()
   private pages: readonly Page[] = []
   /** For which the address is about to change. */
   private opening: Page | undefined
@@ -72,7 +86,7 @@ export class Router {
   /** Opens the first page: that of the address bar, unless another one is given. */
   async start(address?: string, extra?: object): Promise<void> {
     if (address !== undefined) await this.go(address, extra)
-    else await this.open(this.placeInBar, 'replace', this.depth)
+    else await this.open(this.placeInBar, () => this.depth - this.covers)
   }
 
   /** An address is a path of the app, with or without a query. */
@@ -80,7 +94,7 @@ export class Router {
     address: Address,
     ...[extra]: ExtraFor<Address>
   ): Promise<void> => {
-    await this.open(this.placeAt(address, extra), 'replace', 0)
+    await this.open(this.placeAt(address, extra), () => 0)
   }
 
   /** Answers what the page is popped with, once it has been left. */
@@ -88,36 +102,32 @@ export class Router {
     address: Address,
     ...[extra]: ExtraFor<Address>
   ): Promise<unknown> => {
-    const place = this.placeAt(address, extra)
-    // In place of a page that is still on its way: the user has changed their mind.
-    const isOnItsWay = this.depth > (this.pages.at(-1)?.depth ?? 0)
-    const page = await (isOnItsWay
-      ? this.open(place, 'replace', this.depth)
-      : this.open(place, 'push', this.depth + 1))
+    const page = await this.open(this.placeAt(address, extra), this.findDepthAbove)
     return page?.result
   }
 
   /** What lies below the first page is not the app. */
   readonly pop = async (result?: unknown): Promise<void> => {
     const { place } = this.pages.at(-1) ?? {}
-    if (this.depth === 0) return this.go((place && this.options.backFrom?.(place)) ?? '/')
-    const info: Errand = { result }
-    await navigated(navigation.back({ info }))
+    if (this.depth === this.covers) return this.go((place && this.options.backFrom?.(place)) ?? '/')
+    const { finished } = await this.steps.run(() => this.goBack(1 + this.covers, { result }))
+    await finished
   }
 
   /** Remains on the page on screen, also when another one is on its way. */
   readonly stay = async (): Promise<void> => {
     this.attempts++
-    if (this.depth > (this.pages.at(-1)?.depth ?? 0)) await this.pop()
+    if (this.depth - this.covers > (this.pages.at(-1)?.depth ?? 0)) await this.pop()
   }
 
-  /**
-   * Calls back in place of leaving the page on top by the browser's back button, until the returned function is called.
-   * Browsers let a page do so only once after each touch.
-   */
+  /** Calls back in place of leaving the page on top by the browser's back button, until the returned function is called. */
   readonly holdBack = (listener: () => void): (() => void) => {
     this.holds.add(listener)
-    return () => void this.holds.delete(listener)
+    void this.adaptCover()
+    return () => {
+      this.holds.delete(listener)
+      void this.adaptCover()
+    }
   }
 
   /** Nothing leads anywhere any more. */
@@ -129,6 +139,15 @@ export class Router {
   private get depth(): number {
     return keptWithPage().depth
   }
+
+  /** How many entries of the history on top stand for no page. */
+  private get covers(): number {
+    return Number(keptWithPage().isCover ?? false)
+  }
+
+  /** A page on its way gives its place to the next one: the user has changed their mind. So does a cover. */
+  private readonly findDepthAbove = (): number =>
+    this.depth > (this.pages.at(-1)?.depth ?? 0) ? this.depth : this.depth + 1
 
   /** That of the address bar. */
   private get placeInBar(): Place {
@@ -146,30 +165,63 @@ export class Router {
   }
 
   /** Answers nothing when the user has gone elsewhere meanwhile. */
-  private async open(wanted: Place, way: 'push' | 'replace', depth: number): Promise<Page | undefined> {
+  private async open(wanted: Place, findDepth: () => number): Promise<Page | undefined> {
     const attempt = ++this.attempts
     const place = await this.options.redirect(wanted)
-    if (attempt !== this.attempts || this.isDisposed) return undefined
-    if (way === 'replace' && this.depth > depth) await this.leaveSilently(this.depth - depth)
-
-    const page = new Page(place, depth, this.options.build)
-    const { base, keep, hidesQuery } = this.options
-    const kept: Kept = { depth, extra: keep(place) }
-    this.opening = page
-    history[`${way}State`](kept, '', base + place.path.slice(1) + (hidesQuery?.(place) ? '' : place.query))
-    await navigated(navigation.transition)
+    const entered = await this.steps.run(async () => {
+      if (attempt !== this.attempts || this.isDisposed) return undefined
+      const depth = findDepth()
+      if (this.depth > depth) await this.leaveSilently(this.depth - depth)
+      const page = new Page(place, depth, this.options.build)
+      this.enter(page)
+      return { page, finished: navigated(navigation.transition) }
+    })
+    if (!entered) return undefined
+    const { page, finished } = entered
+    await finished
     if (this.pages.includes(page)) return page
     page.leave()
     return undefined
   }
 
-  private async leaveSilently(count: number) {
-    const { currentEntry } = navigation
-    const entry = navigation.entries()[(currentEntry?.index ?? 0) - count]
+  private enter(page: Page): void {
+    const { depth, place } = page
+    const { base, keep, hidesQuery } = this.options
+    const kept: Kept = { depth, extra: keep(place) }
+    const address = base + place.path.slice(1) + (hidesQuery?.(place) ? '' : place.query)
+    const way = this.depth < depth ? 'pushState' : 'replaceState'
+    this.opening = page
+    history[way](kept, '', address)
+  }
+
+  private async leaveSilently(count: number): Promise<void> {
     // To a page from before a reload of another kind, the browser would load everything anew.
-    if (!entry?.sameDocument) return
-    const info: Errand = { isSilent: true }
-    await navigated(navigation.traverseTo(entry.key, { info }))
+    if (this.entryBelow(count)?.sameDocument) await this.goBack(count, { isSilent: true })
+  }
+
+  /** Done when the browser is there. To show the page may take longer. */
+  private async goBack(count: number, info: Errand): Promise<{ readonly finished: Promise<void> }> {
+    const arrival = nextArrival()
+    const finished = navigated(navigation.traverseTo(this.entryBelow(count)?.key ?? '', { info }))
+    await Promise.race([arrival, finished])
+    return { finished }
+  }
+
+  private entryBelow(count: number): NavigationHistoryEntry | undefined {
+    return navigation.entries()[(navigation.currentEntry?.index ?? 0) - count]
+  }
+
+  private async adaptCover(): Promise<void> {
+    if (!needsCovers()) return
+    // What closes may make room for something else.
+    await new Promise((resolve) => setTimeout(resolve))
+    await this.steps.run(async () => {
+      if (this.isDisposed) return
+      const isNeeded = this.holds.size > 0 && !this.nextPage.value
+      const cover: Kept = { ...keptWithPage(), depth: this.depth + 1, isCover: true }
+      if (isNeeded && this.covers === 0) history.pushState(cover, '')
+      else if (!isNeeded && this.covers > 0) await this.leaveSilently(1)
+    })
   }
 
   private readonly follow = (event: NavigateEvent) => {
@@ -182,54 +234,41 @@ export class Router {
     this.opening = undefined
     if (opening) return event.intercept({ handler: () => this.show(opening, signal) })
     const errand = event.info as Errand | undefined
-    if (errand?.isSilent) return event.intercept()
+    if (errand?.isSilent) return event.intercept(quietly)
     if (navigationType !== 'traverse') {
-      // Whoever sets the address by code wants to load the app anew.
-      if (!event.userInitiated) return
+      // Whoever sets the address by code wants to load the app anew, unless it is for a cover.
+      if (!event.userInitiated || destination.sameDocument) return
       // A link. It is opened as everything else is.
       event.preventDefault()
-      void this.open(
-        this.placeOf(destination.url),
-        navigationType,
-        this.depth + Number(navigationType === 'push'),
-      )
+      void this.open(this.placeOf(destination.url), this.findDepthAbove)
       return
     }
     const isBack = destination.index < (navigation.currentEntry?.index ?? 0)
     const hold = [...this.holds].at(-1)
-    if (!errand && hold && isBack && event.cancelable) {
-      if (losesItsWay()) this.comeBack(event)
-      else event.preventDefault()
+    if (!errand && hold && isBack && event.cancelable && !needsCovers()) {
+      event.preventDefault()
       return hold()
     }
-    // Some browsers tell only then what they have kept with the page.
-    const arrival = new Promise((resolve) => addEventListener('popstate', resolve, { once: true }))
-    event.intercept({ handler: () => arrival.then(() => this.arrive(signal, errand?.result)) })
-  }
-
-  /** Lets the browser go, and takes it back to where it was. */
-  private comeBack(event: NavigateEvent) {
-    const { key } = navigation.currentEntry as NavigationHistoryEntry
-    const info: Errand = { isSilent: true }
-    navigation.addEventListener(
-      'navigatesuccess',
-      () => void navigated(navigation.traverseTo(key, { info })),
-      {
-        once: true,
-      },
-    )
-    event.intercept()
+    const arrival = nextArrival()
+    event.intercept({ ...quietly, handler: () => arrival.then(() => this.arrive(signal, errand)) })
   }
 
   /** At a page of the history, which may be open still. */
-  private async arrive(signal: AbortSignal, result: unknown) {
+  private async arrive(signal: AbortSignal, errand: Errand | undefined) {
     const { depth, placeInBar: wanted } = this
+    const isOnScreen = depth === this.pages.at(-1)?.depth && !this.nextPage.value
+    const hold = isOnScreen ? [...this.holds].at(-1) : undefined
+    // Its cover is gone. Or somebody has come forward to one under which nothing lies open any more.
+    if (hold || this.covers > 0) {
+      hold?.()
+      return void this.adaptCover()
+    }
     const open = this.pages.find((page) => page.depth === depth)
-    if (open) return this.show(open, signal, result)
+    if (open) return this.show(open, signal, errand?.result)
     const place = await this.options.redirect(wanted)
     if (signal.aborted) return
     if (place.path === wanted.path) return this.show(new Page(place, depth, this.options.build), signal)
-    void this.open(place, 'replace', depth)
+    void this.open(place, () => depth)
   }
 
   private async show(page: Page, signal: AbortSignal, result?: unknown) {

@@ -24,6 +24,7 @@ export function useBackButton(close: (() => void) | undefined): void {
   useCloseRequest(close)
   const holdBack = useRouterIfAny()?.holdBack
   const closeNow = useEffectEvent(() => close?.())
-  const isHeld = close !== undefined
+  const isOnTop = useContext(OnTopContext)
+  const isHeld = close !== undefined && isOnTop
   useEffect(() => (isHeld ? holdBack?.(closeNow) : undefined), [isHeld, holdBack])
 }
