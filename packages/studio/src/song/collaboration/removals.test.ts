@@ -10,6 +10,7 @@ import {
   RemoveNoteRegion,
   SetRegionData,
   SetRegionName,
+  SetRegionStartBeat,
 } from '@quavella/acp/project_management/commands/regionCommands'
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
 import { ProjectState } from '@quavella/acp/project_management/ProjectState'
@@ -127,6 +128,17 @@ test.each<[string, readonly Command<unknown>[], string, string[]]>([
   const ownUndo = new SetJournalEntryEnabled({ journalEntryId: 'entry 2', enabled: true })
   await hear(new SetJournalEntryEnabled({ journalEntryId: 'entry 3', enabled: false }), ownUndo)
   expect(isUndone()).toEqual([true])
+})
+
+test('whoever is moving a region hears that it was split, though it seems to lie elsewhere', async () => {
+  const { store, hear, told } = await openSong()
+  await store.perform(setSelectedTrackAndRegion('beat', 'notes'))
+  await store.perform(
+    new SetRegionStartBeat({ trackId: 'beat', regionId: 'notes', startBeat: 8 }),
+    'transient',
+  )
+  await hear(removeNotes, addNotes('left', 0, 1), addNotes('right', 1, 3))
+  expect(told()).toEqual([['Ben split the region that you worked on.', ['left', 'right']]])
 })
 
 test('whoever has edits on their way hears that they are gone', async () => {

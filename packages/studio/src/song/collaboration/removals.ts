@@ -1,6 +1,7 @@
 import { TrackRoutingState } from '@quavella/acp/audio/routing/TrackRoutingState'
 import { AudioState } from '@quavella/acp/audio/state/AudioState'
 import { HistoryState } from '@quavella/acp/history/HistoryState'
+import { committedProject } from '@quavella/acp/history/projectsOfHistory'
 import { findNews } from '@quavella/acp/note_merging/carryNotes'
 import { RemoveAudioRegion, RemoveNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { RemoveTrack } from '@quavella/acp/project_management/commands/trackCommands'
@@ -35,7 +36,7 @@ export interface Removal extends Loss {
 
 /** Looks at one change of the state, which may bring many edits of others at once. */
 export function findRemoval(before: RootState, after: RootState): Removal | undefined {
-  const [{ project: old }, { project }] = [before.get(ProjectState), after.get(ProjectState)]
+  const [old, { project }] = [committedProject(before), after.get(ProjectState)]
   if (project === old || project.id !== old.id || project.version === 0) return undefined
   const [{ lastSequenceNumber, unacknowledged }, news] = [before.get(HistoryState), after.get(HistoryState)]
   if (news.lastSequenceNumber <= lastSequenceNumber) return undefined
@@ -52,7 +53,7 @@ export function findRemoval(before: RootState, after: RootState): Removal | unde
 /** Finds out what becomes of the user's work, a part of which is still `unsent`. */
 function judge(loss: Loss, unsent: readonly Place[], before: RootState, after: RootState): Removal {
   const { track, region } = loss
-  const [{ project: old }, { project }] = [before.get(ProjectState), after.get(ProjectState)]
+  const [old, { project }] = [committedProject(before), after.get(ProjectState)]
   const person = whoDid((op) => removes(op, (region ?? track).id), before, after)
   const parts = region ? partsOf(region, old, project.getTrack(track.id)) : []
   const keepsNotes = region !== undefined && hasWritten(region, before) && isNamed(region, before, after)
