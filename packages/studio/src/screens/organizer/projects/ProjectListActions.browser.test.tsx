@@ -1,3 +1,4 @@
+import { NotFoundException } from '@quavella/qapirequest/ApiException'
 import { OfflineException } from '@quavella/qapirequest/RemoteException'
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
@@ -48,3 +49,25 @@ test('whoever renames a project without a network is told, keeps what was typed,
   expect(renameProject).toHaveBeenLastCalledWith('song', 'Paper Boats')
   expect(refresh).toHaveBeenCalledOnce()
 })
+
+test.each(['Accept', 'Decline'])(
+  'an invite that was answered on another device goes from the list: %s',
+  async (answer) => {
+    const gone = new NotFoundException({ message: '', uri: '/api/projectinvite', statusCode: 404 })
+    const refuse = vi.fn().mockRejectedValue(gone)
+    const showSnackBarAndReportError = vi.fn()
+    const services = {
+      inviteService: { acceptInvite: refuse, declineInvite: refuse },
+      snackBarService: { showSnackBarAndReportError },
+    } as unknown as ProjectListActionNeeds
+    const refresh = vi.fn()
+    const inviter = { id: 1, fullName: 'Ada', profileIcon: '' }
+    const screen = await render(<ModalHost />)
+    const project = { id: 'song', title: 'Song', mixDuration: undefined, streamUrl: undefined }
+    const invite = { id: 1, created: new Date(), inviter, project }
+    new ProjectListActions(services, { ...place, refresh }).answer(invite)
+    await screen.getByRole('button', { name: answer }).click()
+    await expect.poll(() => refresh).toHaveBeenCalledOnce()
+    expect(showSnackBarAndReportError).toHaveBeenCalledOnce()
+  },
+)

@@ -146,9 +146,12 @@ export class ProjectListActions {
 
   private readonly accept = async (invite: Invite): Promise<void> => {
     if (await answerInvite(this.services, invite, true)) await this.openStudio(invite.project.id)
+    // It may have been answered on another device.
+    else await this.place.refresh()
   }
 
   private readonly decline = async (invite: Invite): Promise<void> => {
-    if (await answerInvite(this.services, invite, false)) await this.place.refresh()
+    await answerInvite(this.services, invite, false)
+    await this.place.refresh()
   }
 }
