@@ -100,7 +100,7 @@ function record(
     id: createUuid(),
     originator: new Originator({ userId: user?.id, name: user?.fullName }),
     name: undoName,
-    ops: isShared && before ? nameBases(ops, before.project, committedProject(state)) : ops,
+    ops: isShared && before ? nameBases(ops, before.project, committedProject(state), undoName !== '') : ops,
     sequenceNumber: undefined,
     locallyCreated: new Date(),
   })

@@ -16,7 +16,7 @@ import {
   notesOf,
 } from '../project_management/noteEdits.ts'
 
-interface Step {
+export interface Step {
   /** That of the entry in the history. */
   readonly index: number
 }

@@ -1,29 +1,32 @@
 import { type Command, program } from '@quavella/freedux/Command'
+import type { Invariant } from '@quavella/freedux/Invariant'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import type { RootState } from '@quavella/freedux/RootState'
 import type { Service } from '@quavella/freedux/Slice'
 import type { BaseStore } from '@quavella/freedux/Store'
-import { NoteBlob } from '@quavella/qproject/content/NoteBlob'
 import { NoteData } from '@quavella/qproject/content/NoteData'
+import type { Project } from '@quavella/qproject/project/Project'
 import type { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
-import { partition } from '@quavella/qutils/iterables'
+import { collect, partition } from '@quavella/qutils/iterables'
 import { ignored } from '@quavella/qutils/promises'
+import { isUuidOfText } from '@quavella/qutils/uuidOf'
 import type { Subscription } from 'rxjs'
 import { HistoryState } from '../history/HistoryState.ts'
-import { findSwitches } from '../history/historyCommands.ts'
+import { commit, findSwitches } from '../history/historyCommands.ts'
 import { committedProject } from '../history/projectsOfHistory.ts'
 import { GetProject } from '../project_management/commands/projectCommands.ts'
 import { SetRegionData } from '../project_management/commands/regionCommands.ts'
 import type { RegionRef } from '../project_management/editing.ts'
 import { findNoteChanges, notesOf } from '../project_management/noteEdits.ts'
 import { ProjectState } from '../project_management/ProjectState.ts'
-import type { DownloadKind } from '../resources/ResourceKind.ts'
+import type { DownloadKind, UploadKind } from '../resources/ResourceKind.ts'
 import type { ResourceLoaderService } from '../resources/ResourceLoaderService.ts'
 import { ResourcesState } from '../resources/ResourcesState.ts'
 import { bringBack, findHeirs } from './bringBack.ts'
 import { carryNotes } from './carryNotes.ts'
+import { KnownNotes } from './KnownNotes.ts'
 import { NoteHistory } from './NoteHistory.ts'
-import { findOverwritten, follow, type NoteSource, type Overwritten } from './overwrittenNotes.ts'
+import { findOverwritten, findShown, follow, type Overwritten } from './overwrittenNotes.ts'
 import { addBelated, findStrayNotes, keepUnlessErased, type StrayNotes } from './strayNotes.ts'
 
 /** Changes that come together are looked at together, after so many milliseconds. */
@@ -50,13 +53,14 @@ interface Mend {
  * - what the notes would be had each edit been made to what lay there (`findOverwritten`),
  * - what was written into a region that others have removed or split meanwhile (`findStrayNotes`, `bringBack`).
  *
- * The app in which the later edit was made sends what is missing, in an entry without a name. Others do so in its place
- * when it is gone. Whoever stores a song asks `awaitsMerge` whether somebody has still to do it. Apps that differ, since
- * one of them lacks notes, come to rest all the same: see `isOverruled`.
+ * Until that is merged, each app shows what it will be (`findShown`), and an edit of that names it, too. The app in which
+ * the later edit was made sends what is missing, in an entry without a name. Others do so in its place when it is gone.
+ * Whoever stores a song asks `awaitsMerge` whether somebody has still to do it. Apps that differ, since one of them lacks
+ * notes, come to rest all the same: see `isOverruled`.
  */
-export class NoteMerger implements Service, NoteSource {
+export class NoteMerger implements Service, Invariant {
   private readonly loader: ResourceLoaderService
-  private readonly download: DownloadKind<NoteData>
+  private readonly notes: DownloadKind<NoteData> & UploadKind<NoteData>
   private store!: BaseStore
   private subscription: Subscription | undefined
   private timer: ReturnType<typeof setTimeout> | undefined
@@ -66,7 +70,7 @@ export class NoteMerger implements Service, NoteSource {
   /** Entries that were made here. */
   private readonly own = new Set<string>()
   private noteHistory = new NoteHistory()
-  private missing = new Map<string, NoteData>()
+  private isAnyMissing = false
   /** The ids of notes that could not be had. They may still be found. */
   private readonly lost = new Set<string>()
   /** There are notes to merge once the service has numbered what was done to their region. */
@@ -74,9 +78,9 @@ export class NoteMerger implements Service, NoteSource {
   /** When to do what its author should have done, by the id of the present notes. */
   private dueTimes = new Map<string, number>()
 
-  constructor(loader: ResourceLoaderService, download: DownloadKind<NoteData>) {
+  constructor(loader: ResourceLoaderService, notes: DownloadKind<NoteData> & UploadKind<NoteData>) {
     this.loader = loader
-    this.download = download
+    this.notes = notes
   }
 
   async init(store: BaseStore): Promise<void> {
@@ -87,6 +91,23 @@ export class NoteMerger implements Service, NoteSource {
   async dispose(): Promise<void> {
     this.subscription?.unsubscribe()
     clearTimeout(this.timer)
+  }
+
+  /** What somebody has written stays in sight, however many write over it at the same moment. */
+  process(before: RootState, after: RootState): RootState {
+    const project = committedProject(after)
+    const isSame =
+      project === committedProject(before) &&
+      after.get(HistoryState) === before.get(HistoryState) &&
+      after.get(ResourcesState) === before.get(ResourcesState)
+    if (isSame) return after
+    const shown = findShown(this.noteHistory.follow(after), new KnownNotes(after, this.lost))
+    const merged = showNotes(project, shown)
+    if (merged === project) return after
+    const committed = commit(ProjectState.projectLens.set(after, merged))
+    const { project: visible } = after.get(ProjectState)
+    // What is only previewed stays in sight.
+    return visible === project ? committed : ProjectState.projectLens.set(committed, visible)
   }
 
   private follow(root: RootState): void {
@@ -100,23 +121,24 @@ export class NoteMerger implements Service, NoteSource {
       for (const entry of history.unacknowledged) {
         if (this.own.has(entry.id)) continue
         this.own.add(entry.id)
-        this.followSwitches(entry)
+        this.followSwitches(entry, new KnownNotes(root, this.lost))
+        this.sendBases(entry)
       }
       const latest = history.entries.last
       const isOfOthers = latest !== undefined && !this.own.has(latest.id)
       const hasNumbers = this.awaitsNumbers && history.lastSequenceNumber > earlier.lastSequenceNumber
       if (isOfOthers || hasNumbers || history.rewinds !== earlier.rewinds) this.checkSoon(gathering)
     }
-    if (resources !== hadResources && this.missing.size + this.lost.size > 0) this.checkSoon(gathering)
+    if (resources !== hadResources && (this.isAnyMissing || this.lost.size > 0)) this.checkSoon(gathering)
   }
 
   private startAnew(projectId: string): void {
-    this.loader.setPendingDownloads(this.download, projectId, [])
+    this.loader.setPendingDownloads(this.notes, projectId, [])
     this.projectId = projectId
     this.history = HistoryState.empty
     this.own.clear()
     this.noteHistory = new NoteHistory()
-    this.missing.clear()
+    this.isAnyMissing = false
     this.lost.clear()
     this.awaitsNumbers = false
     this.dueTimes.clear()
@@ -128,26 +150,27 @@ export class NoteMerger implements Service, NoteSource {
   }
 
   private check(): void {
-    this.missing = new Map()
     this.awaitsNumbers = false
-    const mends = this.findMends()
-    this.loader.setPendingDownloads(this.download, this.projectId, [...this.missing.values()])
+    const root = this.store.rootStateStream.value
+    const notes = new KnownNotes(root, this.lost)
+    const mends = this.findMends(root, notes)
+    this.isAnyMissing = notes.missing.size > 0
+    this.loader.setPendingDownloads(this.notes, this.projectId, [...notes.missing.values()])
     this.sendDue(mends)
   }
 
-  private findMends(): readonly Mend[] {
-    const root = this.store.rootStateStream.value
+  private findMends(root: RootState, notes: KnownNotes): readonly Mend[] {
     // What was judged without them is judged anew.
     if ([...this.lost].some((id) => this.resources.getResource(NoteData, id)?.isLoaded)) {
       this.lost.clear()
       this.noteHistory = new NoteHistory()
     }
     const history = this.noteHistory.follow(root)
-    const overwritten = this.takeComplete(findOverwritten(root, history, this))
-    const strays = this.takeComplete(findStrayNotes(root, history, this))
+    const overwritten = this.takeComplete(findOverwritten(root, history, notes))
+    const strays = this.takeComplete(findStrayNotes(root, history, notes))
     return [
-      ...overwritten.map((notes) => ({ ...notes, edit: restore(notes) })),
-      ...strays.flatMap((notes) => this.collect(notes) ?? []),
+      ...overwritten.map((found) => ({ ...found, edit: restore(found) })),
+      ...strays.flatMap((stray) => this.collect(stray, committedProject(root), notes) ?? []),
     ]
   }
 
@@ -177,58 +200,38 @@ export class NoteMerger implements Service, NoteSource {
   }
 
   /** None while notes are missing that are to come together. */
-  private collect(stray: StrayNotes): Mend | undefined {
+  private collect(stray: StrayNotes, project: Project, notes: KnownNotes): Mend | undefined {
     const { region, track, latest: present, entryId } = stray
     const place = { trackId: track.id, regionId: region.id }
-    const heirs = findHeirs(committedProject(this.store.rootStateStream.value), stray)
-    const [from, to, ...belated] = this.load([stray.from, stray.to, ...stray.belated], place) ?? []
+    const heirs = findHeirs(project, stray)
+    const [from, to, ...belated] = notes.load([stray.from, stray.to, ...stray.belated], place) ?? []
     const waiting = heirs.filter(({ noteData }) => noteData.isLoading)
-    for (const { noteData } of waiting) this.missing.set(noteData.id, noteData)
+    for (const { noteData } of waiting) notes.missing.set(noteData.id, noteData)
     if (waiting.length > 0) return undefined
     // A note that seems to be there would go when its region is put right.
-    if (heirs.some((heir) => this.isWrong(heir))) {
+    if (heirs.some((heir) => this.isWrong(heir, notes))) {
       this.awaitsNumbers = true
       return undefined
     }
     // Of content that is lost nothing can be kept.
     if (!from?.isLoaded || !to?.isLoaded) return undefined
     const loaded = { ...stray, from: addBelated(from, belated), to }
-    return { present, entryId, edit: bringBack({ ...loaded, to: keepUnlessErased(loaded, this) }) }
+    return { present, entryId, edit: bringBack({ ...loaded, to: keepUnlessErased(loaded, notes) }) }
   }
 
   /** Whether others have written over notes there. */
-  private isWrong({ id, noteData }: NoteRegion): boolean {
+  private isWrong({ id, noteData }: NoteRegion, notes: KnownNotes): boolean {
     const edits = this.noteHistory.edits.get(id) ?? []
-    return edits.at(-1)?.after.id === noteData.id && follow(edits, this)?.id !== noteData.id
-  }
-
-  /** With their notes; none while some are still to come. */
-  load(parts: readonly NoteData[], place: RegionRef): readonly NoteData[] | undefined {
-    const found = parts.map((part) => this.find(part, place))
-    const missing = found.filter(({ isLoading }) => isLoading)
-    for (const part of missing) this.missing.set(part.id, part)
-    for (const { id, isLoaded, isLoading } of found) if (!isLoaded && !isLoading) this.lost.add(id)
-    return missing.length > 0 ? undefined : found
-  }
-
-  /** With its notes, if they are here. */
-  find(data: NoteData, { trackId }: RegionRef): NoteData {
-    if (data.isLoaded && !data.isLoading) return data
-    const known = this.resources.getResource(NoteData, data.id)
-    const type = committedProject(this.store.rootStateStream.value).tracks.get(trackId)?.type
-    if (!known) return data
-    return known.blob instanceof NoteBlob && type
-      ? known.copy({ blob: known.blob.shiftForTrackType(type) })
-      : known
+    return edits.at(-1)?.after.id === noteData.id && follow(edits, notes)?.id !== noteData.id
   }
 
   /** Later edits still have the notes that an undo should take away, and lack those that a redo brings back. */
-  private followSwitches(entry: JournalEntry): void {
+  private followSwitches(entry: JournalEntry, notes: KnownNotes): void {
     for (const { journalEntryId, enabled } of findSwitches([entry])) {
       const switched = this.history.entries.findLast(({ id }) => id === journalEntryId)
       for (const { base, data, ...place } of findNoteChanges(switched?.ops ?? [])) {
-        const before = this.find(base ?? data, place)
-        const after = this.find(data, place)
+        const before = notes.find(base ?? data, place)
+        const after = notes.find(data, place)
         if (!before.isLoaded || !after.isLoaded) continue
         this.send(
           changeNotes(place, (present) => {
@@ -241,9 +244,35 @@ export class NoteMerger implements Service, NoteSource {
     }
   }
 
+  /** What somebody has seen merged, and changed, may never have been a region's. Others need it all the same. */
+  private sendBases({ ops }: JournalEntry): void {
+    const bases = collect(findNoteChanges(ops), ({ base }) =>
+      base?.isDirty && isUuidOfText(base.id) ? base : undefined,
+    )
+    if (bases.length > 0) this.loader.setPendingUploads(this.notes, this.projectId, bases)
+  }
+
   private send(command: Command): void {
     void ignored(this.store.perform(command, 'persist'))
   }
+}
+
+/** Lets regions show these notes, and all others their own. */
+function showNotes(project: Project, shown: ReturnType<typeof findShown>): Project {
+  const tracks = project.tracks.mapValues((track) =>
+    track.updateRegions(
+      collect(track.noteRegions.values, (region) => {
+        const { id, noteData } = region
+        const found = shown.get(id)
+        const isShown = found?.presentId === noteData.id
+        if (noteData.shown.id === (isShown ? found.shown.id : noteData.id)) return undefined
+        // Notes that are still to come have others in their place anyway.
+        if (!isShown && noteData.isLoading) return undefined
+        return region.set({ noteData: isShown ? noteData.show(found.shown) : noteData.own })
+      }),
+    ),
+  )
+  return tracks === project.tracks ? project : project.copy({ tracks })
 }
 
 const restore = ({ place, present: { id }, wanted }: Overwritten): Command =>
@@ -251,7 +280,7 @@ const restore = ({ place, present: { id }, wanted }: Overwritten): Command =>
 
 const changeNotes = (place: RegionRef, change: (present: NoteData) => NoteData): Command =>
   program(function* () {
-    const present = notesOf(yield* new GetProject(), place)
+    const present = notesOf(yield* new GetProject(), place)?.own
     const data = present && change(present)
     if (data && data !== present) {
       yield* new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: false })

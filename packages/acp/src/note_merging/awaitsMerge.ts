@@ -2,7 +2,7 @@ import type { RootState } from '@quavella/freedux/RootState'
 import { findDisabled } from '../history/fates.ts'
 import { HistoryState } from '../history/HistoryState.ts'
 import { projectBefore } from '../history/projectsOfHistory.ts'
-import { findNoteChanges, findSettled, notesOf } from '../project_management/noteEdits.ts'
+import { findBases, findNoteChanges, findSettled, notesOf } from '../project_management/noteEdits.ts'
 
 /** Of longer histories the rest counts as settled: now and then there is nothing to bring together. */
 const latest = 1000
@@ -21,9 +21,12 @@ export function awaitsMerge(root: RootState): boolean {
     const project = projectBefore(root, first + offset)
     for (const change of findNoteChanges(entry.ops)) {
       const { base, data, regionId } = change
-      const isKnown = !base || notesOf(project, change)?.id === base.id
-      // Without a name it is no work of a person, but brings together what lay there.
-      if (isKnown && !entry.name) waiting.delete(regionId)
+      const present = notesOf(project, change)?.id
+      const known = findBases(entry.ops).filter((named) => named.regionId === regionId)
+      const isKnown = !base || known.some((named) => named.data.id === present)
+      // Without a name it is no work of a person, but brings together what lay there. Others may have seen that already.
+      const isMerged = !entry.name || (base && base.id !== present)
+      if (isKnown && isMerged) waiting.delete(regionId)
       else if (!isKnown || waiting.has(regionId)) waiting.set(regionId, data.id)
     }
   }

@@ -4,9 +4,15 @@ import type { NoteData } from '@quavella/qproject/content/NoteData'
 /** Notes by beat and pitch. Of several at one place each has a key of its own. */
 type Cells = ReadonlyMap<string, Note>
 
-function cellsOf(data: NoteData): Cells {
+/** What somebody writes is compared with what lay there, time and again. */
+const known = new WeakMap<readonly Note[], Cells>()
+
+function cellsOf({ notes }: NoteData): Cells {
+  const present = known.get(notes)
+  if (present) return present
   const cells = new Map<string, Note>()
-  for (const note of data.notes) {
+  known.set(notes, cells)
+  for (const note of notes) {
     const place = `${note.beat} ${note.pitch.midiPitch}`
     let key = place
     for (let count = 2; cells.has(key); count++) key = `${place} ${count}`
@@ -52,8 +58,8 @@ export function carryNotes(
 
 /** The notes that a change brings to where they are not. */
 export function findNews({ from, to, onto }: Change): readonly Note[] {
-  const known = [from, onto].map(cellsOf)
-  const isNew = ([key, note]: [string, Note]) => known.every((cells) => !areSame(note, cells.get(key)))
+  const others = [from, onto].map(cellsOf)
+  const isNew = ([key, note]: [string, Note]) => others.every((cells) => !areSame(note, cells.get(key)))
   return [...cellsOf(to)].filter(isNew).map(([, note]) => note)
 }
 

@@ -119,6 +119,21 @@ test.each<[string, boolean, ...(readonly Entry[])]>([
     ['', name(notes('13', 's'))],
   ],
   ['both were brought together', false, write('1', '12'), write('1', '13'), merge('13', '123')],
+  [
+    'somebody goes on with what they saw of both',
+    false,
+    write('1', '12'),
+    write('1', '13'),
+    ['Note', name(notes('13')), ...change('123', '1234')],
+  ],
+  [
+    'somebody goes on with less',
+    true,
+    write('1', '12'),
+    write('1', '13'),
+    write('1', '14'),
+    ['Note', name(notes('13')), ...change('123', '1235')],
+  ],
   ['one writes into a region that is gone', true, remove, write('1', '12')],
   [
     'one has done so, and somebody tells where notes and words are to be had',

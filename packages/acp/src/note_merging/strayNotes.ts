@@ -6,7 +6,7 @@ import { committedProject } from '../history/projectsOfHistory.ts'
 import { notesOf } from '../project_management/noteEdits.ts'
 import { hasNote } from './carryNotes.ts'
 import type { Edit, NoteHistory, Removal, Settlement } from './NoteHistory.ts'
-import { follow, type NoteSource } from './overwrittenNotes.ts'
+import { follow, loadRest, type NoteSource } from './overwrittenNotes.ts'
 
 /** What somebody wrote into a region that others split, replaced or removed without knowing of it. */
 export interface StrayNotes extends Pick<Removal, 'region' | 'track'> {
@@ -53,6 +53,7 @@ export function findStrayNotes(
     const end = settling.findLastIndex(({ length }) => length > 0) + 1
     const from = end > 0 ? follow(edits.slice(0, end), source) : known
     const to = follow(edits, source)
+    if (!to) loadRest(edits, source)
     const belated = findBelated(settling).map((place) => follow(edits.slice(0, place), source))
     // None while content is missing.
     if (!from || !to || !belated.every((content) => content !== undefined)) return []

@@ -24,12 +24,13 @@ export function nameBases(
   ops: readonly Command<unknown>[],
   before: Project,
   after: Project,
+  isWork: boolean,
 ): readonly Command<unknown>[] {
   const named = new Set<string>()
-  const name = ({ trackId, regionId }: RegionRef, data: NoteData | undefined) => {
-    const isNews = data && !named.has(regionId)
+  const name = ({ trackId, regionId }: RegionRef, ...contents: readonly NoteData[]) => {
+    const news = named.has(regionId) ? [] : contents
     named.add(regionId)
-    return isNews ? [new SetRegionData({ trackId, regionId, data, ignoreOnClientIdMismatch: true })] : []
+    return news.map((data) => new SetRegionData({ trackId, regionId, data, ignoreOnClientIdMismatch: true }))
   }
   const gone = findRemoved(before, after).flatMap(({ trackId, region: { id: regionId, noteData } }) => {
     // Whoever splits a region whose latest notes are still to come gives these to its parts, and not those they see.
@@ -38,9 +39,20 @@ export function nameBases(
     return name({ trackId, regionId }, isPassedOn ? noteData : noteData.shown)
   })
   const changes = ops.flatMap((op) =>
-    setsNotes(op) && !isBase(op) ? [...name(op, notesOf(before, op)?.shown), op] : [op],
+    setsNotes(op) && !isBase(op) ? [...name(op, ...knownOf(notesOf(before, op), isWork)), op] : [op],
   )
   return [...gone, ...changes]
+}
+
+/**
+ * Somebody may have seen what lies there together with what others had written over. The last content is the one that
+ * they have changed; the app itself goes by what lies there.
+ */
+function knownOf(present: NoteData | undefined, isWork: boolean): readonly NoteData[] {
+  if (!present) return []
+  const { own, shown } = present
+  if (own === shown || !own.isLoaded) return [shown]
+  return isWork ? [own, shown] : [own]
 }
 
 function findRemoved(before: Project, after: Project) {

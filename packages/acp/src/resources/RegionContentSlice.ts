@@ -28,11 +28,11 @@ export class RegionContentSlice<Content extends StoredContent, Holder extends Re
     content: RegionContent<Content, Holder>,
     loader: ResourceLoaderService,
     ways: Ways<Content>,
-    ...further: readonly Service[]
+    ...further: readonly (Service & Invariant)[]
   ) {
     super()
     this.services = [new RegionContentService(content, loader, ways), ...further]
-    this.invariants = [new HydrateContentInvariant(content)]
+    this.invariants = [new HydrateContentInvariant(content), ...further]
   }
 }
 

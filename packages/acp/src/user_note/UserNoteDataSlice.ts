@@ -29,7 +29,7 @@ const noteContent = new RegionContent<NoteData, NoteRegion>({
   type: NoteData,
   areRegionsEqual: (a, b) => a.areTrackNoteRegionsEqual(b),
   regionsOf: (track) => track.noteRegions,
-  contentOf: (region) => region.noteData,
+  contentOf: (region) => region.noteData.own,
   isMissing: (data) => data.isLoading,
   withContent: (region, notes, { type }) => region.fill(notes, type),
   share: (place, { noteData: data }) => new SetRegionData({ ...place, ignoreOnClientIdMismatch: true, data }),

@@ -100,12 +100,17 @@ export class NonLoadedNoteBlob extends valueData<{
   }
 }
 
-/** What a region had before, until the notes that somebody else has put in their place are here. */
-export class EarlierNoteBlob extends NoteBlob {
-  readonly data: NoteData
+/**
+ * Other notes that are shown in place of a content's own: what a region had before, until its own have come, or what it
+ * will have once those of several people are merged.
+ */
+export class StandInNoteBlob extends NoteBlob {
+  readonly own: NoteBlob | NonLoadedNoteBlob
+  readonly shown: NoteData
 
-  constructor(data: NoteData) {
-    super({ notes: data.notes, v: currentVersion })
-    this.data = data
+  constructor(own: NoteBlob | NonLoadedNoteBlob, shown: NoteData) {
+    super({ notes: shown.notes, v: currentVersion })
+    this.own = own
+    this.shown = shown
   }
 }

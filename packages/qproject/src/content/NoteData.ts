@@ -4,7 +4,7 @@ import { createUuid } from '@quavella/qutils/uuidfunctions'
 import type { Ancestor } from './Ancestor.ts'
 import type { LoadableResource } from './LoadableResource.ts'
 import type { Note } from './Note.ts'
-import { EarlierNoteBlob, NonLoadedNoteBlob, NoteBlob, type NoteChanges } from './NoteBlob.ts'
+import { NonLoadedNoteBlob, NoteBlob, type NoteChanges, StandInNoteBlob } from './NoteBlob.ts'
 import type { Origin } from './Origin.ts'
 
 interface Lineage {
@@ -36,32 +36,41 @@ export class NoteData
     return this.blob instanceof NoteBlob ? this.blob.notes : []
   }
 
-  /** There are notes to show and to edit, if only earlier ones. */
+  /** There are notes to show and to edit, if only others in their place. */
   get isLoaded(): boolean {
     return this.blob instanceof NoteBlob
   }
 
   get isLoading(): boolean {
-    return this.blob instanceof NonLoadedNoteBlob
-      ? !this.blob.failedLoading
-      : this.blob instanceof EarlierNoteBlob
+    const { blob } = this.own
+    return blob instanceof NonLoadedNoteBlob && !blob.failedLoading
   }
 
   get isDirty(): boolean {
-    return this.serverId === undefined && this.isLoaded && !this.isLoading
+    return this.serverId === undefined && this.own.isLoaded
   }
 
-  /** The content that the notes here are of: an earlier one while this is still to come. */
+  /** Without what is shown in place of its notes. */
+  get own(): this {
+    return this.blob instanceof StandInNoteBlob ? this.copy({ blob: this.blob.own }) : this
+  }
+
+  /** The content that the notes here are of. */
   get shown(): NoteData {
-    return this.blob instanceof EarlierNoteBlob ? this.blob.data : this
+    return this.blob instanceof StandInNoteBlob ? this.blob.shown : this
+  }
+
+  /** This content, while the notes of another one stand in for its own. */
+  show(other: NoteData): this {
+    return this.copy({ blob: new StandInNoteBlob(this.own.blob, other) })
   }
 
   /** This content in place of another, whose notes are there until its own have come. */
-  after(earlier: NoteData): NoteData {
+  after({ shown }: NoteData): NoteData {
     const isPlain = this.blob instanceof NonLoadedNoteBlob && !this.blob.stretched
-    return isPlain && this.isLoading && earlier.isLoaded
-      ? this.copy({ blob: new EarlierNoteBlob(earlier.shown) })
-      : this
+    if (!isPlain || !this.isLoading || !shown.isLoaded) return this
+    // People see already what others have merged.
+    return shown.id === this.id ? this.copy({ blob: shown.blob }) : this.show(shown)
   }
 
   get isEmpty(): boolean {
@@ -103,13 +112,13 @@ export class NoteData
 
   /** New content under this id. Notes that are not here are stretched once they come. */
   stretch(ratio: number, id: string): NoteData {
-    const { blob } = this
+    const { own } = this
     return new NoteData({
       id,
       blob:
-        blob instanceof NoteBlob && !this.isLoading
-          ? blob.stretch(ratio)
-          : new NonLoadedNoteBlob({ failedLoading: false, stretched: { data: this, ratio } }),
+        own.blob instanceof NoteBlob
+          ? own.blob.stretch(ratio)
+          : new NonLoadedNoteBlob({ failedLoading: false, stretched: { data: own, ratio } }),
     })
   }
 
@@ -134,6 +143,6 @@ export class NoteData
   }
 
   toJson(): JsonObject {
-    return this.blob.toJson()
+    return this.own.blob.toJson()
   }
 }

@@ -31,10 +31,11 @@ const addRegion = (regionId = createUuid(), beats: readonly number[] = []) => {
   })
 }
 
-/** Three people with one region of notes. */
-async function open(random: Random, beats: readonly number[] = []) {
+/** People with one region of notes. */
+async function open(random: Random, beats: readonly number[] = [], further = 0) {
   const studio = new VirtualStudio(random)
-  const members = await Promise.all([studio.join(1), studio.join(2), studio.join(3)])
+  const others = Array.from({ length: further }, (_, index) => studio.join(4 + index))
+  const members = await Promise.all([studio.join(1), studio.join(2), studio.join(3), ...others])
   const [ada] = members
   const track = new AddTrack('Keys', Preset.empty, TrackType.keyboard, { trackId: place.trackId })
   await ada.store.perform(track.andThen(addRegion(place.regionId, beats)), 'persist', 'Add')
@@ -57,8 +58,8 @@ async function haveAll(members: Members, beats: readonly number[]): Promise<bool
   return keptFor > 0
 }
 
-/** Of the time, for each of the five tests. */
-const share = 1 / 5
+/** Of the time, for each of the six tests. */
+const share = 1 / 6
 
 /** What people do, each time with the notes that all of them have then. */
 type Steps = readonly (readonly [act: (members: Members) => Promise<unknown>, ...beats: number[]])[]
@@ -119,6 +120,41 @@ test.each<[string, readonly number[], Steps]>([
     if (!(await comesToRest(() => studio.entryCount))) faults.push('The apps go on editing')
     await Promise.all(members.map((member) => member.close()))
     return faults
+  }, share)
+  expect(faulty).toEqual({})
+})
+
+test('in a crowd, what one has written stays in sight until one takes it out', {
+  timeout: 3_600_000,
+}, async () => {
+  const faulty = await findFaultySongs(async (random) => {
+    const { members } = await open(random, [], 5)
+    const faults = new Set<string>()
+    const left = new Set<number>()
+    const tap = async (member: VirtualMember, index: number) => {
+      const own = new Set<number>()
+      const look = () => {
+        const seen = heard(member)
+        for (const beat of own) if (!seen.includes(beat)) faults.add(`The note at ${beat} went out of sight`)
+      }
+      member.store.rootStateStream.subscribe(look)
+      for (let beat = index / 8; beat < 8; beat++) {
+        await write(member, beat)
+        own.add(beat)
+        left.add(beat)
+        await pause(random(600))
+        if (random(3) > 0) continue
+        own.delete(beat)
+        left.delete(beat)
+        if (!(await erase(member, beat))) faults.add(`The note at ${beat} could not be taken out`)
+      }
+    }
+    await Promise.all(members.map(tap))
+    for (const { connection } of members) connection.isRough = false
+    const expected = [...left].sort((a, b) => a - b)
+    if (!(await haveAll(members, expected))) faults.add(`${expected}: ${members.map(heard).join(' | ')}`)
+    await Promise.all(members.map((member) => member.close()))
+    return [...faults]
   }, share)
   expect(faulty).toEqual({})
 })

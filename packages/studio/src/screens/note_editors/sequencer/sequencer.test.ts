@@ -93,9 +93,11 @@ test('each edit starts from the notes as they are by then', async () => {
   expect(written()).toEqual(['C3 0 0.25', 'C3 1 0.25'])
   await store.perform(resizeNote(place, a, 2))
   expect(written()).toEqual(['C3 0 2', 'C3 1 0.25'])
-  await store.perform(resizeNote(place, a, a.length))
+  // While the finger rests on it, all notes may come anew with those of others.
+  const touched = a.copy({ id: 98 })
+  await store.perform(resizeNote(place, touched, a.length))
   expect(written()).toEqual(['C3 0 0.25', 'C3 1 0.25'])
-  await edit(removeNote(place, a))
+  await edit(removeNote(place, touched))
   await store.perform(new Undo(), 'persist')
   await store.perform(new Redo(), 'persist')
   expect(written()).toEqual(['C3 1 0.25'])

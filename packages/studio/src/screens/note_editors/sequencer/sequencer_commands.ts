@@ -22,22 +22,24 @@ const editNotes = (place: RegionRef, edit: (data: NoteData) => NoteData | undefi
     return data ? new SetRegionData({ ...place, data, ignoreOnClientIdMismatch: false }) : empty
   })
 
+/** The note as the region has it by now: those of others, who write there too, come with all notes anew. */
+const findNote = ({ notes }: NoteData, { id, beat, pitch }: Note): Note | undefined =>
+  notes.find((note) => note.id === id) ??
+  notes.find((note) => note.beat === beat && note.pitch.midiPitch === pitch.midiPitch)
+
 /** Does nothing where there is such a note already. */
 export const addNote = (place: RegionRef, note: Note): Command =>
+  editNotes(place, (data) => (findNote(data, note) ? undefined : data.addAll([note])))
+
+export const removeNote = (place: RegionRef, note: Note): Command =>
   editNotes(place, (data) => {
-    const { midiPitch } = note.pitch
-    const isThere = data.notes.some(({ beat, pitch }) => beat === note.beat && pitch.midiPitch === midiPitch)
-    return isThere ? undefined : data.addAll([note])
+    const present = findNote(data, note)
+    return present && data.removeNotes(new Set([present.id]))
   })
 
-export const removeNote = (place: RegionRef, { id }: Note): Command =>
-  editNotes(place, (data) =>
-    data.notes.some((note) => note.id === id) ? data.removeNotes(new Set([id])) : undefined,
-  )
-
 /** With the note's own length it takes back a preview. */
-export const resizeNote = (place: RegionRef, { id }: Note, length: number): Command =>
-  editNotes(place, (data) => data.modifyNotes(new Set([id]), { length }))
+export const resizeNote = (place: RegionRef, note: Note, length: number): Command =>
+  editNotes(place, (data) => data.modifyNotes(new Set([findNote(data, note)?.id ?? note.id]), { length }))
 
 /** Adds a bar to what one pass plays, or as much as there is room for before the next region. */
 export const extendRegion = (place: RegionRef): Command =>
