@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse, request as sen
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
+import { setTimeout as wait } from 'node:timers/promises'
 
 /** What happens to a request between client and service; `forward` lets the service act on it. */
 export type Fault = (forward: () => Promise<IncomingMessage>, response: ServerResponse) => Promise<void>
@@ -65,6 +66,9 @@ export class FaultProxy {
     // A request meets what holds when it begins, however long it takes.
     const fault = this.faults.shift()
     const body = await buffer(request)
+    // On a busy machine it may arrive long after its client has gone.
+    await wait(20)
+    if (request.socket.readyState !== 'open') return
     const forward = () => {
       const { promise, resolve, reject } = Promise.withResolvers<IncomingMessage>()
       const { method = '', url = '', headers } = request
