@@ -472,6 +472,14 @@ test.each(['a user', 'somebody else'])('links lead %s where they may go', async 
   )
 })
 
+test('whoever comes to the demo gets to all of its sections', async () => {
+  const page = await app.takePhone('tamaro_demo')
+  await page.getByRole('link', { name: 'Type scale' }).tap()
+  const { height } = page.viewportSize() ?? { height: 0 }
+  const section = page.getByRole('heading', { name: 'Type scale' })
+  await expect.poll(async () => (await section.boundingBox())?.y).toBeLessThan(height)
+})
+
 test('a reload and the back button find every page again', async () => {
   const page = await app.takePhone('')
   await page.getByRole('button', { name: 'Log in' }).tap()

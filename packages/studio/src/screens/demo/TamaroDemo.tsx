@@ -92,7 +92,7 @@ function Demo() {
     )
 
   return (
-    <>
+    <div className={styles.demo}>
       {!isFramed && (
         <header className={styles.bar}>
           <h1 className={styles.name}>Tamaro Demo</h1>
@@ -127,6 +127,6 @@ function Demo() {
         </header>
       )}
       <main>{pages}</main>
-    </>
+    </div>
   )
 }
