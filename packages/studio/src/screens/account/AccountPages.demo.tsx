@@ -1,3 +1,4 @@
+import { accountCalls } from '@quavella/qv_api_client/contract/account'
 import { FullPages } from '../demo/FullPages.tsx'
 import { SignupFooter } from './account_page/SignupFooter.tsx'
 import { NativeLeave } from './experience_switch/NativeLeave.tsx'
@@ -53,7 +54,7 @@ const pages = {
       isLoading={false}
       email="ada@example.org"
       password=""
-      captcha={{ picture: '' }}
+      captcha={{ picture: accountCalls.captcha.path }}
       captchaCode=""
       onCaptchaCode={ignore}
       captchaErrors={undefined}
