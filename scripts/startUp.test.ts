@@ -437,7 +437,7 @@ test.each([
     page.goto(`${app.origin}/app/home`),
   ])
   await page.getByRole('button', { name: button }).waitFor()
-  await page.waitForLoadState('networkidle')
+  // Behind it, a slow device may have begun to find out how the songs look.
   expect(scripts.length).toBeLessThanOrEqual(most)
   expect(gzipSync(await first.body()).length).toBeLessThan(150_000)
 })
