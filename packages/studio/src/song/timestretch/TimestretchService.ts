@@ -16,8 +16,7 @@ import { CanceledError } from '@quavella/qapirequest/RemoteException'
 import type { MusicKey } from '@quavella/qpitch/MusicKey'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import { Project } from '@quavella/qproject/project/Project'
-import type { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
-import { NoteRegion } from '@quavella/qproject/regions/NoteRegion'
+import { AudioRegion } from '@quavella/qproject/regions/AudioRegion'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { GStorageUploadClient } from '@quavella/qv_api_client/content/GStorageUploadClient'
 import { filter, firstValueFrom, fromEvent, merge } from 'rxjs'
@@ -175,19 +174,16 @@ export class TimestretchService {
 
   /** Gives what takes the place of all audio in the project. */
   private async makeAudio(change: Change): Promise<MadeAudio> {
-    const { project, cancelToken } = change
     const made = new Map<string, AudioData>()
     const findOld = () => {
       const all = audioRegionsOf(this.project).map(({ region: { data } }) => [data.id, data] as const)
       return new Map(all.filter(([id]) => !made.has(id)))
     }
-    let old = findOld()
     do {
-      await this.waitForContent(project, [...old.values()], cancelToken)
-      for (const [id, data] of await this.adjustAll(old, change)) made.set(id, data)
+      await this.waitForContent(change)
+      for (const [id, data] of await this.adjustAll(findOld(), change)) made.set(id, data)
       // Others may have added some, since it takes long.
-      old = findOld()
-    } while (old.size > 0 || isWaitingForNotes(this.project))
+    } while (findOld().size > 0 || isWaitingForContent(this.project))
     return made
   }
 
@@ -202,13 +198,15 @@ export class TimestretchService {
     return new Map(await Promise.all(adjusting))
   }
 
-  /** Recordings have to be on the service, and notes here, before they can be made anew. */
-  private async waitForContent(project: Project, audio: readonly AudioData[], cancelToken: AbortSignal) {
-    const unsaved = audio.filter(({ ancestor, isDirty }) => isDirty && !ancestor)
+  /** Before they can be made anew, notes and recordings have to be here, and recordings on the service too. */
+  private async waitForContent({ project, cancelToken }: Change) {
     const isReady = () => {
       const { resources } = this.store.get(ResourcesState)
+      const isUnsaved = ({ id, ancestor, isDirty }: AudioData) =>
+        isDirty && !ancestor && resources.get(id)?.isDirty !== false
       return (
-        unsaved.every(({ id }) => resources.get(id)?.isDirty === false) && !isWaitingForNotes(this.project)
+        !isWaitingForContent(this.project) &&
+        !audioRegionsOf(this.project).some(({ region }) => isUnsaved(region.data))
       )
     }
     const isOver = () => cancelToken.aborted || this.project.id !== project.id
@@ -255,9 +253,12 @@ const ratiosBetween = (from: Project, to: Project): Ratios => ({
 const ifItFits = (project: Project, edit: Command): Command<boolean> =>
   new GetProject().bind((present) => (haveSameTune(present, project) ? edit.replace(true) : pure(false)))
 
-const isWaitingForNotes = ({ tracks }: Project): boolean =>
+/** The audio of loops isn't needed: it comes anew from the service. */
+const isWaitingForContent = ({ tracks }: Project): boolean =>
   tracks.values.some(({ regions }) =>
-    regions.some((region) => region instanceof NoteRegion && region.data.isLoading),
+    regions.some(
+      (region) => region.data.isLoading && !(region instanceof AudioRegion && region.data.ancestor),
+    ),
   )
 
 /** Audio sounds as long as before, which is fewer beats of a slower song: otherwise its regions would repeat it. */

@@ -82,26 +82,30 @@ async function join(song: string) {
   return { member, client: clientOf(person), userId: person.user.id, change, hear }
 }
 
-/** Two people with a song of one recording: four beats of one tone. */
-async function openSong() {
-  const song = createUuid()
-  service.projects.create(song, 'Song', (await service.signIn(createUuid())).user)
-  const [ada, ben] = [await join(song), await join(song)]
+/** Four beats of one tone, at the song's first tempo. */
+function recordTone(regionId: string, startBeat: number) {
   const tone = Float32Array.from({ length: 2 * rate }, (_, frame) => Math.sin((frame * 880 * Math.PI) / rate))
-  const take = new AddAudioRegion({
+  return new AddAudioRegion({
     ...plainRegion,
     trackId: 'voice',
-    regionId: 'take',
-    startBeat: 0,
+    regionId,
+    startBeat,
     length: 4,
     data: new AudioData({ id: createUuid(), blob: new BufferAudioBlob([tone], rate) }),
     dataStart: 0,
     dataEnd: 2,
     transcript: undefined,
   })
+}
+
+/** Two people with a song of one recording. */
+async function openSong() {
+  const song = createUuid()
+  service.projects.create(song, 'Song', (await service.signIn(createUuid())).user)
+  const [ada, ben] = [await join(song), await join(song)]
   const record = new SetKey({ newKey: keyNamed('C') })
     .andThen(new AddTrack('Voice', Preset.empty, TrackType.vocals, { trackId: 'voice' }))
-    .andThen(take)
+    .andThen(recordTone('take', 0))
   await ada.member.store.perform(record, 'persist', 'Record')
   for (const { member } of [ada, ben]) {
     const data = () => member.committed.maybeGetRegion('take')?.data as AudioData | undefined
@@ -173,6 +177,29 @@ test('a recording that was adjusted twice and copied fits when somebody undoes a
   await ada.member.store.perform(new Undo(), 'persist', 'Undo')
   const heard = { bpm: 140, key: 'C', dataLength: 4, beats: 4, semitones: 0 }
   for (const id of ['take', 'copy']) await expect.poll(() => ada.hear(id)).toEqual(heard)
+  await Promise.all(people.map(({ member }) => member.close()))
+})
+
+test('a recording that somebody makes while another changes the tempo follows it, however late it arrives', async () => {
+  const people = await openSong()
+  const [ada, ben] = people
+  const isChanging = Promise.withResolvers<void>()
+  const holdSound: Fault = async (forward, response) => {
+    const { url, headers } = response.req
+    const isOfAda = headers.cookie?.includes(`userId=${ada.userId}&`)
+    if (isOfAda && !url?.endsWith('wrappedEntries')) await isChanging.promise
+    await passOn(await forward(), response)
+  }
+  proxy.faults = Array(100_000).fill(holdSound)
+  await ada.member.store.perform(recordTone('late', 8), 'persist', 'Record')
+  await ben.member.until(() => ben.member.committed.maybeGetRegion('late') !== undefined)
+  const changed = ben.change({ bpm: 90 })
+  isChanging.resolve()
+  await changed
+  const heard = { bpm: 90, key: 'C', dataLength: 4, beats: 4, semitones: 0 }
+  for (const { hear } of people)
+    for (const id of ['take', 'late']) await expect.poll(() => hear(id)).toEqual(heard)
+  proxy.faults = []
   await Promise.all(people.map(({ member }) => member.close()))
 })
 
