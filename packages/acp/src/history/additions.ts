@@ -1,6 +1,7 @@
 import type { Command } from '@quavella/freedux/Command'
 import type { JournalEntry } from '@quavella/freedux/JournalEntry'
 import { encodeJson, isObject, type JsonObject } from '@quavella/qutils/json'
+import { SetKey } from '../project_management/commands/projectCommands.ts'
 import {
   AddAudioRegion,
   AddNoteRegion,
@@ -26,10 +27,14 @@ export const findMade = (ops: Commands): ReadonlySet<string> =>
     }),
   )
 
-/** Whether these commands put something new on such a track or into such a region. To cut what lies there is nothing new. */
+/**
+ * Whether these commands put something new on such a track or into such a region. To cut what lies there is nothing new,
+ * and neither are notes that follow a new key of the song.
+ */
 export const addsTo = (made: ReadonlySet<string>, ops: Commands): boolean =>
   ops.some((op) => addsRegion(op) && made.has(op.trackId) && !made.has(contentOf(op).id)) ||
   (ops.some(setsNotes) &&
+    !ops.some((op) => op instanceof SetKey) &&
     Array.from(findNoteChanges(ops)).some(({ trackId, regionId }) => made.has(trackId) || made.has(regionId)))
 
 const worksOnTrack = (op: Command<unknown>) => addsRegion(op) || setsNotes(op) || op instanceof RemoveTrack

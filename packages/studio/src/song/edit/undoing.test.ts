@@ -1,6 +1,8 @@
 import { AddTrack } from '@quavella/acp/project_management/commands/AddTrack'
+import { SetKey } from '@quavella/acp/project_management/commands/projectCommands'
 import { AddNoteRegion } from '@quavella/acp/project_management/commands/regionCommands'
 import { removeSeenTrack } from '@quavella/acp/project_management/commands/trackCommands'
+import { MusicKey } from '@quavella/qpitch/MusicKey'
 import { NoteData } from '@quavella/qproject/content/NoteData'
 import { Preset } from '@quavella/qproject/presets/Preset'
 import { plainRegion } from '@quavella/qproject/regions/regionFields'
@@ -15,6 +17,8 @@ import {
   VirtualStudio,
 } from '@quavella/service/testing/VirtualStudio'
 import { expect, test } from 'vitest'
+import { timestretchAllRegions } from '../timestretch/project_util.ts'
+import { TransposeByChord } from '../timestretch/TransposeByChord.ts'
 import { redoLastEdit, undoLastEdit } from './undoing.ts'
 
 /** Until everybody has what the others did. */
@@ -81,3 +85,28 @@ test('notes that others have written more to are undone all the same', async () 
     expect(heard(she)).toEqual([0, 1, 2])
   })
 })
+
+const changeKey = ({ store }: VirtualMember) => {
+  const newKey = MusicKey.getByShortName('D') as MusicKey
+  const transpose = new TransposeByChord(undefined, newKey)
+  const follow = timestretchAllRegions({ audio: new Map(), tempoRatio: 1, transpose })
+  return store.perform(new SetKey({ newKey }).andThen(follow), 'persist', 'Change key')
+}
+
+test.each(['before', 'while'])(
+  'notes can be undone also when somebody changes the key %s that',
+  async (moment) => {
+    await playTogether(async (she, he) => {
+      const changed = changeKey(he)
+      if (moment === 'before') await hearAll()
+      expect(await undoLastEdit(she.store)).toBe('Undo: Add keys')
+      await changed
+      await hearAll()
+      expect([she, he].map(heard)).toEqual([[], []])
+      expect(await redoLastEdit(she.store)).toBe('Redo: Add keys')
+      await hearAll()
+      expect([she, he].map(heard)).toEqual([[0], [0]])
+      expect(she.committed.key?.shortName).toBe('D')
+    })
+  },
+)
