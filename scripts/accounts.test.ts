@@ -260,7 +260,7 @@ describe('what somebody has just done', () => {
     await isShown(page, 'Your changes are safe on this device')
     await press(page, 'Log in')
     await press(page, 'Get started!')
-    await field(page, 'Email').fill('lena@example.org')
+    await field(page, 'Email').fill('lovisa@example.org')
     await page.keyboard.press('Enter')
     await field(page, 'Password').fill('abcdefg1')
     await page.locator('input[type=date]').fill('1990-05-17')

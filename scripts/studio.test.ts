@@ -83,6 +83,8 @@ test('no message offers to undo what was done before something else', async () =
     await touchTrack(page, name)
     await pressItem(page, 'delete-button')
     await offer.waitFor()
+    // By then people have seen what lies where they tapped.
+    await page.waitForTimeout(500)
   }
   await remove('Drums')
   await Promise.all([page.waitForEvent('filechooser'), press(page, 'Import')])
