@@ -38,6 +38,15 @@ test('a listed project shows its tracks and regions under its own name', () => {
   expect(project.trackRegions).toMatchObject([{ startBeat: 4, length: 8, data: { serverId: 's' } }])
 })
 
+test.each([null, undefined])(
+  'content that is not on the service yet has its place (server_id: %s)',
+  (server_id) => {
+    const datas = { d: { type: 'note', ...(server_id === null && { server_id }) } }
+    const [region] = read({ ...storeProject(), datas }).trackRegions
+    expect(region).toMatchObject({ startBeat: 4, length: 8, data: { id: 'd', serverId: undefined } })
+  },
+)
+
 test('odd values are read as far as they go', () => {
   const buses = encodeJson({ 0: channel(), 1: channel(), 3: channel() })
   const { datas, master_track: _, ...rest } = storeProject()
@@ -66,7 +75,6 @@ test.each([
 })
 
 test.each([
-  ['content that is not on the service', { ...storeProject(), datas: { d: { type: 'note' } } }],
   ['a channel without sends', withTrack({ channel_settings: '{"fx":[]}' })],
   ['a region without its content', { ...storeProject(), datas: {} }],
   ['no buses', { ...storeProject(), buses: null }],

@@ -89,7 +89,8 @@ interface Datas {
 function readDatas(stored: Json | undefined): Datas {
   const datas: Datas = { audio: new Map(), note: new Map(), transcript: new Map() }
   for (const [id, data] of Object.entries(dictionary(object).read(stored))) {
-    const serverId = text.read(data.server_id)
+    // None while a recording is still on the phone of whoever made it.
+    const serverId = optional(text).read(data.server_id)
     const origin = optional(object).read(data.origin)
     const ancestor = optional(object).read(data.ancestor)
     const lineage = [ancestor && Ancestor.fromJson(ancestor), origin && Origin.fromJson(origin)] as const
