@@ -349,14 +349,7 @@ export const migrations: readonly string[] = [
   ALTER TABLE sessions ADD COLUMN vouched INTEGER;
   `,
   `
-  -- Bytes of all commands in the journal.
-  ALTER TABLE projects ADD COLUMN written INTEGER NOT NULL DEFAULT 0;
-  UPDATE projects SET written =
-    (SELECT ifnull(sum(octet_length(commands)), 0) FROM journal WHERE project_id = projects.id);
-  `,
-  `
   -- What each member has written of long edits. Short ones are no burden.
-  ALTER TABLE projects DROP COLUMN written;
   CREATE INDEX long_edits ON journal (project_id, user_id, octet_length(commands))
     WHERE octet_length(commands) > 1000;
   `,
