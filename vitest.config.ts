@@ -1,5 +1,6 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import { findChromium } from './scripts/chromium.ts'
 import { microphoneArguments } from './scripts/fakeMicrophone.ts'
 
@@ -10,8 +11,17 @@ const aboutSources = 'scripts/rooms.test.ts'
 const timeout = 1000 * Number(process.env.QUAVELLA_PATIENCE ?? 60)
 const patience = { testTimeout: 400_000, hookTimeout: 240_000, expect: { poll: { timeout } } }
 
+/** Begins with the longest file, so that the others end beside it. Otherwise larger ones come first. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isShorter = ({ moduleId }: TestSpecification) => Number(!moduleId.includes('everyBrowser'))
+    return (await super.sort(files)).sort((one, other) => isShorter(one) - isShorter(other))
+  }
+}
+
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     // What the code logs is shown for tests that fail.
     silent: 'passed-only',
     projects: [
