@@ -35,6 +35,15 @@ async function recordIdea(page: Page, title: string): Promise<void> {
   await page.getByRole('textbox').fill(title)
 }
 
+/** For two seconds, on a track of its own. */
+async function sing(page: Page): Promise<void> {
+  await page.getByText('Voice', { exact: true }).first().tap()
+  await page.getByTestId('record-button').tap()
+  await page.getByRole('button', { name: 'Stop recording' }).waitFor()
+  await page.waitForTimeout(2000)
+  await page.getByTestId('record-button').tap()
+}
+
 test('each idea becomes one song of its own, also when the list of songs cannot be had', async () => {
   const { page, songs } = await enter('ida')
   for (const title of ['First', 'Second']) {
@@ -194,11 +203,7 @@ test('a full device says so, and files and takes come into the song and sound al
 
   await leaveSong(page)
   await page.getByTestId('new-project-button').tap()
-  await page.getByText('Voice', { exact: true }).first().tap()
-  await page.getByTestId('record-button').tap()
-  await page.getByRole('button', { name: 'Stop recording' }).waitFor()
-  await page.waitForTimeout(2000)
-  await page.getByTestId('record-button').tap()
+  await sing(page)
   await message.waitFor()
   await expect.poll(sent).toEqual([[true], [true]])
 })
@@ -216,10 +221,6 @@ test('a private window says that it keeps nothing, and not that the device is fu
   const message = page.getByText('This window keeps nothing.')
   await message.waitFor()
   await message.waitFor({ state: 'hidden' })
-  await page.getByText('Voice', { exact: true }).first().tap()
-  await page.getByTestId('record-button').tap()
-  await page.getByRole('button', { name: 'Stop recording' }).waitFor()
-  await page.waitForTimeout(2000)
-  await page.getByTestId('record-button').tap()
+  await sing(page)
   await message.waitFor()
 })
