@@ -1,9 +1,8 @@
 import type { AudioFileFormat } from '@quavella/acp/storage/AudioFileFormat'
 import { discard } from '@quavella/engine/audio/discard'
 import { data } from '@quavella/qutils/data'
+import { longestOggPage, oggPageStart } from './oggPages.ts'
 
-const longestOggPage = 65307
-const oggPageStart = 0x4f676753
 /** A silent block takes a byte or two. */
 const mostFramesPerByte = 8192
 

@@ -7,7 +7,7 @@ import { freeBlocks } from './freeBlocks.ts'
 export const DecoderStreamService = {
   /** Loads what most files need, so that the first one sounds sooner. */
   async prepare(): Promise<void> {
-    const { prepareVorbis } = await import('./decodePieces.ts')
+    const { prepareVorbis } = await import('./vorbisDecoders.ts')
     await prepareVorbis()
   },
 

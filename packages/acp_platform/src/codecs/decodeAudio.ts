@@ -18,6 +18,11 @@ export async function decodeAudio(file: Blob, blockFrames: number): Promise<Deco
       // Safari knows Ogg only since version 18.4.
     }
   }
+  if (header.format === 'ogg') {
+    const { decodeVorbis } = await import('./decodeVorbis.ts')
+    const vorbis = await decodeVorbis(file, header, blockFrames)
+    if (vorbis) return vorbis
+  }
   const { decodePieces } = await import('./decodePieces.ts')
   return decodePieces(file, header, blockFrames)
 }

@@ -10,21 +10,7 @@ import {
 import type { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
 import { openAudioTrack } from '../audio_files/openAudioTrack.ts'
 import { decoders, hasBrowserDecoder } from './decoders.ts'
-
-export { prepareVorbis } from './decoders.ts'
-
-type Block = readonly Float32Array<ArrayBuffer>[]
-
-/** What a decoder gives at a time. */
-interface Piece {
-  /** In seconds. */
-  readonly timestamp: number
-  readonly frames: number
-  /** Fills the target with what the channel has from that frame on. */
-  copy(channel: number, from: number, target: Float32Array): void
-  /** It takes no more memory then. */
-  close(): void
-}
+import { joinPieces, type Piece } from './joinPieces.ts'
 
 /** Seconds after which a decoder that begins in the middle gives what it would have given anyway. */
 const runUp = 0.2
@@ -52,11 +38,12 @@ const canBrowserDecode = async (track: InputAudioTrack): Promise<boolean> =>
   PCM_AUDIO_CODECS.some((codec) => codec === track.codec) || (hasBrowserDecoder && (await track.canDecode()))
 
 async function* decodeInBrowser(track: InputAudioTrack, seconds: number): AsyncGenerator<Piece> {
-  for await (const sample of new AudioSampleSink(track).samples(seconds)) yield toPiece(sample)
+  for await (const sample of new AudioSampleSink(track).samples(seconds))
+    yield toPiece(sample, track.sampleRate)
 }
 
-const toPiece = (sample: AudioSample): Piece => ({
-  timestamp: sample.timestamp,
+const toPiece = (sample: AudioSample, sampleRate: number): Piece => ({
+  position: Math.round(sample.timestamp * sampleRate),
   frames: sample.numberOfFrames,
   copy: (planeIndex, frameOffset, target) =>
     sample.copyTo(target, { format: 'f32-planar', planeIndex, frameOffset, frameCount: target.length }),
@@ -76,12 +63,12 @@ async function* decodeHere(track: InputAudioTrack, seconds: number): AsyncGenera
     // At 0 there may be two, of which the first is needed too.
     const first = seconds > 0 ? await sink.getPacket(seconds) : null
     for await (const packet of sink.packets(first ?? undefined)) {
-      const { channelData, samplesDecoded: frames } = await decoder.decodePacket(packet.data)
+      const { channelData, samplesDecoded: frames } = await decoder.decodePackets([packet.data])
       // The first packet of some codecs only prepares the second one.
       if (frames === 0) continue
       start ??= packet.timestamp
       yield {
-        timestamp: start + done / sampleRate,
+        position: Math.round(start * sampleRate) + done,
         frames,
         copy(channel, from, target) {
           target.set(channelData[channel]?.subarray(from, from + target.length) ?? [])
@@ -101,41 +88,4 @@ async function* closeAfter<Value>(values: AsyncIterable<Value>, close: () => voi
   } finally {
     close()
   }
-}
-
-/**
- * Each piece goes where its time says: what lies before 0 or after the end is padding of the encoder. The decoder
- * begins with the first block that is asked for.
- */
-async function* joinPieces(
-  decode: () => AsyncIterable<Piece>,
-  { sampleRate, numberOfChannels, frames }: AudioFileHeader,
-  blockFrames: number,
-  first: number,
-): AsyncGenerator<Block> {
-  const startBlock = (): Block =>
-    Array.from({ length: numberOfChannels }, () => new Float32Array(Math.min(blockFrames, frames - start)))
-  let start = first
-  let block = startBlock()
-  for await (const piece of decode()) {
-    try {
-      const position = Math.round(piece.timestamp * sampleRate)
-      const end = Math.min(position + piece.frames, frames)
-      for (let from = Math.max(position, start); from < end; ) {
-        while (from >= start + blockFrames) {
-          yield block
-          start += blockFrames
-          block = startBlock()
-        }
-        const to = Math.min(end, start + blockFrames)
-        for (const [channel, samples] of block.entries())
-          piece.copy(channel, from - position, samples.subarray(from - start, to - start))
-        from = to
-      }
-    } finally {
-      // The reader may have stopped in between.
-      piece.close()
-    }
-  }
-  if (start < frames) yield block
 }
