@@ -1,4 +1,5 @@
 import { isDeviceFull, type StorageApi, StorageKey } from '@quavella/acp/storage/StorageApi'
+import { discard } from '@quavella/engine/audio/discard'
 import { ignored } from '@quavella/qutils/promises'
 import { isMissing, openFileSystem, openStoredFile } from '../openStoredFile.ts'
 import { writeInWorker } from './writeInWorker.ts'
@@ -157,8 +158,11 @@ export class KorvaneIoFileStorage implements StorageApi<Blob> {
 
 async function fill(content: FileSystemWritableFileStream, value: Blob): Promise<void> {
   try {
-    for (let start = 0; start < value.size; start += pieceBytes)
-      await content.write(await value.slice(start, start + pieceBytes).arrayBuffer())
+    for (let start = 0; start < value.size; start += pieceBytes) {
+      const piece = new Uint8Array(await value.slice(start, start + pieceBytes).arrayBuffer())
+      await content.write(piece)
+      discard(piece)
+    }
     await content.close()
   } catch (error) {
     await ignored(content.abort())

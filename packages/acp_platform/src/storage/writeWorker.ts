@@ -1,3 +1,4 @@
+import { discard } from '@quavella/engine/audio/discard'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { openFileSystem } from '../openStoredFile.ts'
 
@@ -17,7 +18,7 @@ type WorkerFileHandle = FileSystemFileHandle & {
   move(folder: FileSystemDirectoryHandle, name: string): Promise<void>
 }
 interface SyncFile {
-  write(bytes: ArrayBuffer, options: { readonly at: number }): number
+  write(bytes: Uint8Array, options: { readonly at: number }): number
   flush(): void
   close(): void
 }
@@ -51,8 +52,11 @@ async function writeFile({ folderName, fileName, value }: FileToWrite): Promise<
 async function fill(draft: WorkerFileHandle, value: Blob): Promise<void> {
   const content = await draft.createSyncAccessHandle()
   try {
-    for (let at = 0; at < value.size; at += pieceBytes)
-      content.write(await value.slice(at, at + pieceBytes).arrayBuffer(), { at })
+    for (let at = 0; at < value.size; at += pieceBytes) {
+      const piece = new Uint8Array(await value.slice(at, at + pieceBytes).arrayBuffer())
+      content.write(piece, { at })
+      discard(piece)
+    }
     content.flush()
   } finally {
     content.close()
