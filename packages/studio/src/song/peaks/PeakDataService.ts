@@ -2,14 +2,13 @@ import type { BaseStore } from '@quavella/freedux/Store'
 import { type AudioBlob, BufferAudioBlob, FileAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import type { AudioData } from '@quavella/qproject/content/AudioData'
 import type { Project } from '@quavella/qproject/project/Project'
+import { findPeaks } from './findPeaks.ts'
 import { PeakData } from './PeakData.ts'
 import { PeakDataState, SetPeakData } from './PeakDataState.ts'
-import { PeakFinder } from './PeakFinder.ts'
 
 /** Finds out how the audio of a project looks, what comes first in the song first. */
 export class PeakDataService {
   private readonly store: BaseStore
-  private readonly finder = new PeakFinder()
   /** What is being read. */
   private readonly asked = new WeakSet<AudioBlob>()
 
@@ -40,7 +39,7 @@ export class PeakDataService {
   }
 
   private async find(blob: AudioBlob): Promise<PeakData | undefined> {
-    if (blob instanceof FileAudioBlob) return this.finder.find(blob.filePath)
+    if (blob instanceof FileAudioBlob) return findPeaks(blob.filePath)
     return blob instanceof BufferAudioBlob
       ? PeakData.create().append(blob.channels, 0, blob.sampleRate)
       : undefined

@@ -10,9 +10,9 @@ import type { LoadableResource } from '@quavella/qproject/content/LoadableResour
 import { NoteBlob } from '@quavella/qproject/content/NoteBlob'
 import type { NoteData } from '@quavella/qproject/content/NoteData'
 import type { Project } from '@quavella/qproject/project/Project'
+import { findPeaks } from './findPeaks.ts'
 import { PeakData } from './PeakData.ts'
 import { PeakDataState } from './PeakDataState.ts'
-import { PeakFinder } from './PeakFinder.ts'
 
 interface Needs {
   readonly httpClient: HttpClient
@@ -43,7 +43,6 @@ export class SongContentService {
   private readonly clients: ContentClients
   private readonly audio: UserAudio
   private readonly storages: StorageManagerFactory
-  private readonly finder = new PeakFinder()
 
   constructor({ httpClient, storageManagerFactory }: Needs) {
     this.clients = new ContentClients(httpClient)
@@ -99,7 +98,7 @@ export class SongContentService {
     const data = here ?? (isFrugal ? undefined : await this.audio.download(transfer))
     if (!(data?.blob instanceof FileAudioBlob)) return undefined
     const { filePath } = data.blob
-    const peaks = await this.finder.find(filePath)
+    const peaks = await findPeaks(filePath)
     if (!peaks) throw new Error(`${filePath} can't be read`)
     return peaks
   }
