@@ -48,16 +48,6 @@ async function open(address: string): Promise<Page> {
 
 const title = (page: Page) => page.getByRole('heading', { level: 1 }).textContent()
 
-/** Gives the page's service worker something to do that never ends. */
-async function occupyWorker(page: Page) {
-  const { origin } = new URL(page.url())
-  const worker = browser.serviceWorkers().find((each) => each.url().startsWith(origin))
-  await worker?.evaluate(() =>
-    addEventListener('message', (event) => Object(event).waitUntil(new Promise(() => {}))),
-  )
-  await page.evaluate(() => navigator.serviceWorker.controller?.postMessage('work'))
-}
-
 test('shows a page that fits and can be installed', async () => {
   const { address, stop } = await startStudio()
   const page = await browser.newPage()
@@ -92,8 +82,6 @@ test('starts without a network, and never shows an old version after an update',
   await stop()
   await oldPage.goto(`${address}any/page`)
   expect(await title(oldPage)).toBe('No internet connection')
-  // So the worker of the newer version has to wait, which happens now and then by itself.
-  await occupyWorker(oldPage)
 
   const appFolder = join(folder, 'newer')
   const renameTitle = (code: string) => code.replace(/Make music together!|No internet connection/g, 'Newer')
@@ -106,8 +94,11 @@ test('starts without a network, and never shows an old version after an update',
   await service.listen({ port })
   const newPage = await open(address)
   expect(await title(newPage)).toBe('Newer')
-  const isWaiting = async () => (await navigator.serviceWorker.ready).waiting !== null
-  await expect.poll(() => newPage.evaluate(isWaiting)).toBe(true)
+  const hasNewStartPage = async () => {
+    const [, cacheName = ''] = await caches.keys()
+    return (await caches.match('index.html', { cacheName })) !== undefined
+  }
+  await expect.poll(() => newPage.evaluate(hasNewStartPage)).toBe(true)
   await service.close()
   await newPage.reload()
   expect(await title(newPage)).toBe('Newer')

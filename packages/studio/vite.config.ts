@@ -59,19 +59,17 @@ const preload = (): Plugin => ({
   },
 })
 
-/** Tells the service worker which files make up the app. */
+/** Tells the app which files it is made of, for starts without a network. */
 const listFiles = (): Plugin => ({
   name: 'list-files',
   writeBundle({ dir = '' }) {
-    const worker = join(dir, 'service-worker.js')
     // Hardly anybody has a database for this one to read, or looks at the demo.
     const unlisted = ['service-worker.js', '**/*sqlite3*', '**/*{.demo,TamaroDemo}*']
     const files = globSync('**/*.*', { cwd: dir, exclude: unlisted }).map((file) => {
       const hash = createHash('sha256').update(readFileSync(join(dir, file)))
       return [normalizePath(file), `sha256-${hash.digest('base64')}`]
     })
-    const list = JSON.stringify(Object.fromEntries(files.sort()))
-    writeFileSync(worker, `const buildFiles=${list};${readFileSync(worker)}`)
+    writeFileSync(join(dir, 'build-files.json'), JSON.stringify(Object.fromEntries(files.sort())))
   },
 })
 

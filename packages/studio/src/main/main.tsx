@@ -11,17 +11,17 @@ import { followInputMethod } from '../ui/gestures/followInputMethod.ts'
 import { followPageZoom } from '../ui/gestures/followPageZoom.ts'
 import { Loading } from '../ui/loading/Loading.ts'
 import { canvasFont } from '../ui/themes/typeScale.ts'
+import { keepBuild } from './keepBuild.ts'
 import { hasAllItNeeds, hasWebAssembly } from './needs.ts'
 import { StudioApp } from './StudioApp.tsx'
 import { startUp } from './startUp.ts'
 
 async function keepForOffline(firstPage: Promise<void>) {
-  const { serviceWorker } = navigator
-  // The files of all pages are some megabytes. To newcomers, those of the first one matter more.
-  if (!serviceWorker.controller) await firstPage
-  const registration = await serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`)
-  // The browser would look for a newer version by itself, but seconds later.
-  if (serviceWorker.controller) await registration.update()
+  // The files of all pages are some megabytes. Those of the first one matter more.
+  await firstPage
+  const base = import.meta.env.BASE_URL
+  await keepBuild(base)
+  await navigator.serviceWorker.register(`${base}service-worker.js`)
 }
 
 /** Done when there is something to see, which may be a failure. */

@@ -19,7 +19,7 @@ interface AppPage {
 }
 
 declare const self: {
-  readonly registration: ServiceWorkerRegistration
+  readonly registration: { readonly scope: string }
   readonly clients: {
     claim(): Promise<void>
     /** The page that was used last comes first. */
@@ -32,35 +32,24 @@ declare const self: {
   addEventListener(type: 'notificationclick', listener: (event: NotificationEvent) => void): void
 }
 
-/** All files of this build and their hashes, which the build writes in front of this script. */
-declare const buildFiles: Record<string, string>
-
 const startPage = 'index.html'
-const cachePrefix = 'app '
-// Every change of a script or a style changes the start page, so its hash tells builds apart.
-const cacheName = cachePrefix + buildFiles[startPage]
 
-/** Takes all files or none: a file of another build fails by its hash, and the browser tries again later. */
-async function keepBuild() {
-  const cache = await caches.open(cacheName)
-  // The page may be loading a song meanwhile.
-  const requests = Object.entries(buildFiles).map(
-    ([path, integrity]) => new Request(path, { integrity, priority: 'low' }),
-  )
-  await cache.addAll(requests)
-  await self.skipWaiting()
-}
+/** Older ones come first. `keepBuild` keeps them. */
+const listBuilds = async () => (await caches.keys()).filter((name) => name.startsWith('app '))
 
-const listBuilds = async () => (await caches.keys()).filter((name) => name.startsWith(cachePrefix))
+/** From each build, with nothing for one that lacks it. */
+const findInBuilds = (request: Request | string, builds: readonly string[]) =>
+  Promise.all(builds.map((cacheName) => caches.match(request, { cacheName })))
 
 /** An open page may run an older build and load more of its files, so these stay until no page is open. */
 async function forgetOlderBuilds() {
-  const names = await listBuilds()
   const pages = await self.clients.matchAll({ type: 'window' })
-  const { installing, waiting } = self.registration
-  if (pages.length > 0 || installing || waiting) return
-  const older = names.filter((name) => name !== cacheName)
-  await Promise.all(older.map((name) => caches.delete(name)))
+  if (pages.length > 0) return
+  const builds = await listBuilds()
+  // One that was not kept to the end has no start page.
+  const startPages = await findInBuilds(startPage, builds)
+  const newest = startPages.findLastIndex((page) => page)
+  await Promise.all(builds.slice(0, Math.max(0, newest)).map((name) => caches.delete(name)))
 }
 
 /** Files with a hash in their name never change: any build's copy will do. */
@@ -68,10 +57,9 @@ async function fromCache(request: Request) {
   return (await caches.match(request)) ?? fetch(request)
 }
 
-/** A newer worker may wait for minutes until this one has nothing to do. Its build is there already, and the last. */
+/** A newer version has been seen by then, so an older one won't do. */
 async function fromNewestBuild(request: Request | string) {
-  const names = self.registration.waiting ? await listBuilds() : [cacheName]
-  const kept = await Promise.all(names.map((cacheName) => caches.match(request, { cacheName })))
+  const kept = await findInBuilds(request, await listBuilds())
   return kept.findLast((response) => response)
 }
 
@@ -98,7 +86,7 @@ async function openPressed({ data }: Notification) {
   return page.focus()
 }
 
-self.addEventListener('install', (event) => event.waitUntil(keepBuild()))
+self.addEventListener('install', (event) => event.waitUntil(self.skipWaiting()))
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
 self.addEventListener('notificationclick', (event) => {
   event.notification.close()
