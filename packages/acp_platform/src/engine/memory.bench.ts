@@ -11,29 +11,34 @@ import { writeLargeSong } from '../testing/writeLargeSong.ts'
 
 const studio = new TestStudio(builtApp)
 let port: number
-let ada: Awaited<ReturnType<TestStudio['signIn']>>
+type Visitor = Awaited<ReturnType<TestStudio['signIn']>>
+/** Each has one song. */
+let newcomer: Visitor
+let bandleader: Visitor
 
 beforeAll(async () => {
   // In this process it would leave the benchmarks with the React that people get.
   const update = resolve(import.meta.dirname, '../../../../scripts/testing/updateApp.ts')
   execFileSync(process.execPath, [update])
   port = Number(new URL(await studio.service.listen({ port: 0, host: 'localhost' })).port)
-  ada = await studio.signIn('ada')
-  new FirstSong(studio.database, studio.folder).give(ada.user)
-  await writeLargeSong(ada, `http://localhost:${port}`, { id: 'large', title: 'Thirty tracks', tracks: 30 })
+  newcomer = await studio.signIn('ada')
+  new FirstSong(studio.database, studio.folder).give(newcomer.user)
+  bandleader = await studio.signIn('bob')
+  const song = { id: 'large', title: 'Thirty tracks', tracks: 30 }
+  await writeLargeSong(bandleader, `http://localhost:${port}`, song)
 }, 240_000)
 
 afterAll(() => studio.close())
 
 /** Somebody's phone with the list of their songs open, four times as slow as this machine. */
-async function openPhone(browser: Browser): Promise<Page> {
+async function openPhone(browser: Browser, { cookies }: Visitor): Promise<Page> {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     hasTouch: true,
     isMobile: true,
   })
   const url = `http://localhost:${port}`
-  await context.addCookies(Array.from(ada.cookies, ([name, value]) => ({ name, value, url })))
+  await context.addCookies(Array.from(cookies, ([name, value]) => ({ name, value, url })))
   const page = await context.newPage()
   await page.addInitScript(() => {
     localStorage.setItem('hasShownOptOutWelcome', 'true')
@@ -81,12 +86,12 @@ const countFrames = (page: Page, seconds: number): Promise<number> =>
   }, seconds)
 
 test.each([
-  ['Paper Boats', 250],
-  ['Thirty tracks', 450],
-])('a phone with "%s"', { timeout: 300_000 }, async (title, aim) => {
+  ['Paper Boats', () => newcomer, 250],
+  ['Thirty tracks', () => bandleader, 450],
+])('a phone with "%s"', { timeout: 300_000 }, async (title, owner, aim) => {
   const args = ['--autoplay-policy=no-user-gesture-required']
   const browser = await chromium.launch({ executablePath: provideChromium(), args })
-  const page = await openPhone(browser)
+  const page = await openPhone(browser, owner())
   const loading = watch(browser)
   await page.getByRole('button', { name: `Project: ${title}` }).tap()
   await page.getByTestId('play-button').waitFor()
