@@ -48,9 +48,10 @@ async function readVorbis(file: Blob): Promise<AudioFileHeader | undefined> {
   const end = new DataView(tail)
   const frames = findOggEnd(end)
   discard(end)
-  if (!(frames >= 0 && frames < file.size * mostFramesPerByte)) return undefined
-  const sampleRate = start.getUint32(40, true)
-  return new AudioFileHeader({ format: 'ogg', sampleRate, numberOfChannels: start.getUint8(39), frames })
+  const [numberOfChannels, sampleRate] = [start.getUint8(39), start.getUint32(40, true)]
+  const isLikely = frames >= 0 && frames < file.size * mostFramesPerByte
+  if (!isLikely || numberOfChannels === 0 || sampleRate === 0) return undefined
+  return new AudioFileHeader({ format: 'ogg', sampleRate, numberOfChannels, frames })
 }
 
 function findOggEnd(tail: DataView): number {

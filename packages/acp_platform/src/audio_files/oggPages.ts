@@ -22,7 +22,8 @@ interface Head {
 export interface OggPage {
   /** Where it lies in the file. */
   readonly start: number
-  readonly end: number
+  /** Other streams may lie between its pages. */
+  readonly stream: number
   /** What has been heard when its last packet ends; below 0 when none does. */
   readonly frames: number
   /** Those that end in it. They last until the next page is asked for. */
@@ -30,25 +31,30 @@ export interface OggPage {
 }
 
 /**
- * The pages of the stream that the first one at or after `place` belongs to. Instruments have hundreds of small files:
- * this leaves no waste behind but a few objects for each page.
+ * The pages of the stream from that place on, or of the one that comes first there. Instruments have hundreds of small
+ * files: this leaves no waste behind but a few objects for each page.
  */
-export async function* readOggPages(file: Blob, place = 0): AsyncGenerator<OggPage> {
-  let stream: number | undefined
-  let begun: Uint8Array | undefined
+export async function* readOggPages(file: Blob, place = 0, stream?: number): AsyncGenerator<OggPage> {
+  let wanted = stream
+  /** The parts of a packet that goes on in the next page. Without its beginning, it is worth nothing. */
+  let begun: Uint8Array[] | undefined
   for (let done = 0, from = place; from < file.size; from += done) {
     const bytes = new Uint8Array(await file.slice(from, from + 2 * longestOggPage).arrayBuffer())
     done = 0
     try {
       for (let head = findHead(bytes, 0); head; head = findHead(bytes, done)) {
         done = head.end
-        stream ??= head.stream
-        if (head.stream !== stream) continue
-        const parts = cutParts(bytes, head)
-        // Without its beginning, a packet is worth nothing.
-        if (head.goesOn) parts.splice(0, 1, ...(begun ? [join(begun, parts[0])] : []))
-        begun = parts.pop()?.slice()
-        yield { start: from + head.start, end: from + head.end, frames: head.frames, packets: parts }
+        wanted ??= head.stream
+        if (head.stream !== wanted) continue
+        if (!head.goesOn) begun = []
+        const packets: Uint8Array[] = []
+        const { ended, rest } = cutParts(bytes, head)
+        for (const part of ended) {
+          if (begun) packets.push(join(begun, part))
+          begun = []
+        }
+        begun?.push(rest.slice())
+        yield { start: from + head.start, stream: wanted, frames: head.frames, packets }
       }
     } finally {
       discard(bytes)
@@ -85,22 +91,26 @@ function findHead(bytes: Uint8Array<ArrayBuffer>, from: number): Head | undefine
   }
 }
 
-/** The last part goes on in the next page, unless it is empty. */
-function cutParts(bytes: Uint8Array, { body, sizes }: Head): Uint8Array[] {
-  const parts: Uint8Array[] = []
+/** The rest goes on in the next page, unless it is empty. */
+function cutParts(bytes: Uint8Array, { body, sizes }: Head) {
+  const ended: Uint8Array[] = []
   let [start, end] = [body, body]
   for (const size of sizes) {
     end += size
     if (size === 255) continue
-    parts.push(bytes.subarray(start, end))
+    ended.push(bytes.subarray(start, end))
     start = end
   }
-  return [...parts, bytes.subarray(start, end)]
+  return { ended, rest: bytes.subarray(start, end) }
 }
 
-function join(begun: Uint8Array, rest: Uint8Array | undefined): Uint8Array {
-  const whole = new Uint8Array(begun.length + (rest?.length ?? 0))
-  whole.set(begun)
-  whole.set(rest ?? [], begun.length)
+function join(begun: readonly Uint8Array[], end: Uint8Array): Uint8Array {
+  if (begun.length === 0) return end
+  const whole = new Uint8Array(begun.reduce((sum, part) => sum + part.length, end.length))
+  let at = 0
+  for (const part of [...begun, end]) {
+    whole.set(part, at)
+    at += part.length
+  }
   return whole
 }

@@ -18,8 +18,28 @@ async function listen(file: Blob, frame = 0): Promise<Float32Array> {
 
 const cut = (file: Blob, start: number, end?: number) => file.slice(start, end)
 
-/** The same packets on pages that have room for so many sizes: a packet takes one for each 255 bytes. */
-async function repage(file: Blob, mostSizes: number): Promise<Blob> {
+/** Says of each page with sound that it comes later. */
+async function delay(file: Blob, frames: number): Promise<Blob> {
+  const bytes = new DataView(await file.arrayBuffer())
+  for await (const page of readOggPages(file))
+    if (page.frames > 0) bytes.setBigInt64(page.start + 6, BigInt(page.frames + frames), true)
+  return new Blob([bytes])
+}
+
+/** The first sound of the note in the page that ends the headers. */
+function joinPages(): Blob {
+  const [frames, count, sizes, headers] = [
+    cut(note, 3858, 3866),
+    16 + 22,
+    cut(note, 85, 101),
+    cut(note, 101, 3852),
+  ]
+  const head = [cut(note, 0, 64), frames, cut(note, 72, 84), Uint8Array.of(count)]
+  return new Blob([...head, sizes, cut(note, 3879, 3901), headers, cut(note, 3901)])
+}
+
+/** The same packets on pages that have room for so many sizes: a packet takes one for each 255 bytes. The comment may be longer. */
+async function repage(file: Blob, mostSizes: number, more = 0): Promise<Blob> {
   const pages: BlobPart[] = []
   let number = 0
   const write = (flags: number, frames: number, sizes: readonly number[], body: Uint8Array) => {
@@ -32,7 +52,9 @@ async function repage(file: Blob, mostSizes: number): Promise<Blob> {
     pages.push(head, Uint8Array.from(sizes), body.slice())
   }
   for await (const { packets, frames } of readOggPages(file)) {
-    for (const [index, packet] of packets.entries()) {
+    for (const [index, part] of packets.entries()) {
+      const packet = new Uint8Array(part.length + (part[0] === 3 ? more : 0))
+      packet.set(part)
       const sizes = Array.from({ length: Math.floor(packet.length / 255) + 1 }, (_, i) =>
         Math.min(255, packet.length - 255 * i),
       )
@@ -54,7 +76,14 @@ test('a note sounds the same, however its file is made', async () => {
   const [first, second] = [58, 3852]
   const files = {
     'packets go on over several pages': await repage(note, 1),
+    'a picture goes on over thousands': await repage(note, 1, 5_000_000),
     'another recording lies between': new Blob([cut(note, 0, first), memo, cut(note, first)]),
+    'another recording lies before the first sound': new Blob([
+      cut(note, 0, second),
+      memo,
+      cut(note, second),
+    ]),
+    'the first sound lies beside the headers': joinPages(),
     'something else lies between': new Blob([cut(note, 0, second), 'OggOggS!', cut(note, second)]),
   }
   for (const [name, file] of Object.entries(files)) expect(await listen(file), name).toEqual(whole)
@@ -68,4 +97,12 @@ test('it can be read from anywhere on, and what is left of a broken file, too', 
   const soundsUntil = 95_936
   const beginning = await listen(cut(note, 0, 60_000))
   expect(beginning.slice(0, soundsUntil)).toEqual(whole.slice(0, soundsUntil))
+})
+
+test('what was cut out of a longer recording sounds when it did there', async () => {
+  const whole = await listen(note)
+  const later = await delay(note, 5000)
+  expect(await listen(later)).toEqual(Float32Array.from([...new Float32Array(5000), ...whole]))
+  expect(await listen(later, 105_000)).toEqual(whole.slice(100_000))
+  expect(await listen(await delay(note, -5000))).toEqual(whole.slice(5000))
 })

@@ -5,14 +5,19 @@ import { type OggPage, readOggPages } from '../audio_files/oggPages.ts'
 import { joinPieces, type Piece } from './joinPieces.ts'
 import { takeVorbisDecoder } from './vorbisDecoders.ts'
 
+/** What the third packet begins with. The second one has the name of the song and the like. */
+const setupKind = 5
+
 /** Bytes in which a page is searched one after the other. */
 const nearby = 2 ** 18
 
-/** What tells how to decode the sound, and where that begins. */
+/** What tells how to decode the sound. */
 interface Setup {
   readonly identification: Uint8Array
   readonly setup: Uint8Array
-  readonly end: number
+  /** Where the page lies with which it ends. Sound should begin with the next one, but may follow at once. */
+  readonly start: number
+  readonly stream: number
 }
 
 /** By far the most files are Ogg Vorbis. None when this is another one. */
@@ -25,19 +30,17 @@ export async function decodeVorbis(
   if (!setup) return undefined
   const { sampleRate, numberOfChannels, frames } = header
   const blocksFrom = (frame: number) =>
-    joinPieces(() => decodeFrom(file, setup, frame), header, blockFrames, frame)
+    joinPieces(() => decodeFrom(file, setup, frame, frames), header, blockFrames, frame)
   return { sampleRate, numberOfChannels, frames, blocks: blocksFrom(0), blocksFrom }
 }
 
-/** The first three packets: the second one has the name of the song and the like. */
 async function readSetup(file: Blob): Promise<Setup | undefined> {
-  const packets: Uint8Array[] = []
-  for await (const page of readOggPages(file)) {
-    packets.push(...page.packets.map((packet) => packet.slice()))
-    const [identification, , setup] = packets
+  let identification: Uint8Array | undefined
+  for await (const { packets, start, stream } of readOggPages(file)) {
+    identification ??= packets[0]?.slice()
     if (identification && !isVorbis(identification)) return undefined
-    // What sounds begins with a page of its own.
-    if (identification && setup) return { identification, setup, end: page.end }
+    const setup = packets.find(([kind]) => kind === setupKind)?.slice()
+    if (identification && setup) return { identification, setup, start, stream }
   }
   return undefined
 }
@@ -45,17 +48,23 @@ async function readSetup(file: Blob): Promise<Setup | undefined> {
 const isVorbis = (packet: Uint8Array) =>
   new TextDecoder('latin1').decode(packet.subarray(0, 7)) === '\u0001vorbis'
 
-async function* decodeFrom(file: Blob, setup: Setup, frame: number): AsyncGenerator<Piece> {
+/** All packets of the headers begin with an odd number. */
+const isSound = ([kind = 0]: Uint8Array) => kind % 2 === 0
+
+async function* decodeFrom(file: Blob, setup: Setup, frame: number, end: number): AsyncGenerator<Piece> {
   const decoder = await takeVorbisDecoder(setup.identification, setup.setup)
   try {
     await decoder.ready
-    const from = frame > 0 ? await findPage(file, setup.end, frame) : setup.end
-    let position = from === setup.end ? 0 : undefined
-    for await (const page of readOggPages(file, from)) {
-      if (page.packets.length === 0) continue
-      const { channelData, samplesDecoded: frames } = await decoder.decodePackets(page.packets)
-      // Further on this would be wrong: the last page may end before its sound does.
-      position ??= page.frames - frames
+    const from = frame > 0 ? await findPage(file, setup, frame) : setup.start
+    let position: number | undefined
+    for await (const page of readOggPages(file, from, setup.stream)) {
+      const packets = page.packets.filter(isSound)
+      if (packets.length === 0) continue
+      const { channelData, samplesDecoded: frames } = await decoder.decodePackets(packets)
+      // The last page may end before its sound does. A short file has no other one.
+      const isOnly = from === setup.start && page.frames === end
+      // Further on this would be wrong.
+      position ??= isOnly || page.frames < 0 ? 0 : page.frames - frames
       yield {
         position,
         frames,
@@ -71,16 +80,16 @@ async function* decodeFrom(file: Blob, setup: Setup, frame: number): AsyncGenera
   }
 }
 
-/** The last page that has ended by then, with which the decoder starts up; or the first one. */
-async function findPage(file: Blob, first: number, frame: number): Promise<number> {
-  let [found, end] = [first, file.size]
+/** The last page that has ended by then, with which the decoder starts up; or the one before the first sound. */
+async function findPage(file: Blob, { start, stream }: Setup, frame: number): Promise<number> {
+  let [found, end] = [start, file.size]
   while (end - found > nearby) {
     const middle = Math.floor((found + end) / 2)
-    const page = await findNextPage(file, middle)
+    const page = await findNextPage(file, middle, stream)
     if (page && hasEnded(page, frame)) found = page.start
     else end = middle
   }
-  for await (const page of readOggPages(file, found)) {
+  for await (const page of readOggPages(file, found, stream)) {
     if (!hasEnded(page, frame)) break
     found = page.start
   }
@@ -89,7 +98,7 @@ async function findPage(file: Blob, first: number, frame: number): Promise<numbe
 
 const hasEnded = (page: OggPage, frame: number): boolean => page.frames >= 0 && page.frames <= frame
 
-async function findNextPage(file: Blob, place: number): Promise<OggPage | undefined> {
-  for await (const page of readOggPages(file, place)) return page
+async function findNextPage(file: Blob, place: number, stream: number): Promise<OggPage | undefined> {
+  for await (const page of readOggPages(file, place, stream)) return page
   return undefined
 }
