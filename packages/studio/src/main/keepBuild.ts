@@ -1,20 +1,14 @@
-/** The service worker finds by it what is kept. */
-const cachePrefix = 'app '
+import type { Kept } from './keepWorker.ts'
 
 /**
- * Keeps the newest build for starts without a network: all files or none, since one of another build fails by its hash.
- * Kept by a service worker while the browser installs it, each script would be compiled as a whole as well, which takes
- * much memory while somebody opens their first song.
+ * Keeps the newest build for starts without a network. What has been read for it stays in memory until its worker ends,
+ * and a service worker would stay; while that is installed, the browser also compiles each script as a whole. Tells
+ * whether the build is kept.
  */
-export async function keepBuild(base: string): Promise<void> {
-  const response = await fetch(`${base}build-files.json`)
-  const files: Record<string, string> = await response.json()
-  // Every change of a script or a style changes the start page, so its hash tells builds apart.
-  const cache = await caches.open(cachePrefix + files['index.html'])
-  if (await cache.match(`${base}index.html`)) return
-  // The page may be loading a song meanwhile.
-  const requests = Object.entries(files).map(
-    ([path, integrity]) => new Request(base + path, { integrity, priority: 'low' }),
-  )
-  await cache.addAll(requests)
+export async function keepBuild(): Promise<Kept> {
+  const worker = new Worker(new URL('./keepWorker.ts', import.meta.url), { type: 'module' })
+  const { promise, resolve } = Promise.withResolvers<Kept>()
+  worker.onmessage = ({ data }: MessageEvent<Kept>) => resolve(data)
+  worker.onerror = () => resolve(false)
+  return promise.finally(() => worker.terminate())
 }

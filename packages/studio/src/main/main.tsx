@@ -19,9 +19,8 @@ import { startUp } from './startUp.ts'
 async function keepForOffline(firstPage: Promise<void>) {
   // The files of all pages are some megabytes. Those of the first one matter more.
   await firstPage
-  const base = import.meta.env.BASE_URL
-  await keepBuild(base)
-  await navigator.serviceWorker.register(`${base}service-worker.js`)
+  if (await keepBuild())
+    await navigator.serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`)
 }
 
 /** Done when there is something to see, which may be a failure. */
