@@ -53,14 +53,15 @@ async function writeLasting(path: string, content: Blob) {
 
 /** From the start, with the pickup, to the end of the last region, and what rings on after it. Gives the number of frames. */
 async function renderWav(project: Project, path: string): Promise<number> {
-  const ends = project.tracks.values.flatMap(({ regions }) => regions.map(({ endBeat }) => endBeat))
-  const endSeconds = project.tempo.beatToPosition(Math.max(0, ...ends))
+  const regions = project.tracks.values.flatMap(({ regions }) => regions)
+  const endBeat = regions.reduce((end, region) => Math.max(end, region.endBeat), 0)
+  const endSeconds = project.tempo.beatToPosition(endBeat)
   // Somebody may have left a region hours behind the others.
   checkSpace(dirname(path), endSeconds * bytesPerSecond)
   if (endSeconds * sampleRate > mostFrames) throw new Error('The song is so long that no WAV file holds it')
   const file = new WavFile(path, sampleRate)
   try {
-    if (ends.length > 0) await play(project, endSeconds, file)
+    if (regions.length > 0) await play(project, endSeconds, file)
     const { frames } = file
     // Players refuse a file without any sound.
     if (frames === 0) file.add([new Float32Array(sampleRate), new Float32Array(sampleRate)])

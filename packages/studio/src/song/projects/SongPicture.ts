@@ -46,7 +46,9 @@ export function drawSong(project: Project, peaks: PeakDataState, duration?: numb
   const tracks = project.tracks.values
     .filter(({ regions }) => regions.length > 0)
     .toSorted((a, b) => a.index - b.index)
-  const endBeat = Math.max(0, ...tracks.flatMap(({ regions }) => regions.map((region) => region.endBeat)))
+  const endBeat = tracks
+    .flatMap(({ regions }) => regions)
+    .reduce((end, region) => Math.max(end, region.endBeat), 0)
   const toSeconds = (beat: number) => Math.round((beat / beatsPerSecond) * 100) / 100
   const lanes = tracks.map((track) => ({
     color: track.predefinedColorIndex,

@@ -63,8 +63,9 @@ const fitRegionToNotes = (place: RegionRef): Command =>
     const region = project.getTrack(place.trackId)?.getRegion(place.regionId)
     if (!(region instanceof NoteRegion) || region.noteData.isEmpty) return empty
     const { notes } = region.noteData
-    const dataStartBeat = roundToPrecision(Math.min(...notes.map(({ beat }) => beat)))
-    const dataEndBeat = roundToPrecision(Math.max(...notes.map(({ beat, length }) => beat + length)))
+    const first = notes.reduce((first, { beat }) => Math.min(first, beat), Infinity)
+    const last = notes.reduce((last, { beat, length }) => Math.max(last, beat + length), -Infinity)
+    const [dataStartBeat, dataEndBeat] = [roundToPrecision(first), roundToPrecision(last)]
     const measures = {
       startBeat: roundToPrecision(region.startBeat + dataStartBeat - region.dataStartBeat),
       dataStartBeat,

@@ -67,7 +67,7 @@ function openingPitchOf(
   presets: PresetsState,
 ): Pitch {
   if (type === TrackType.drums) return Pitch.C1
-  const highest = Math.max(...noteData.notes.map(({ pitch }) => pitch.midiPitch))
+  const highest = noteData.notes.reduce((highest, { pitch }) => Math.max(highest, pitch.midiPitch), -Infinity)
   if (Number.isFinite(highest)) return Pitch.fromMidi(highest)
   const category = presets.getPresetById(trackPreset.id)?.meta?.subCategoryName ?? ''
   return /bass|808/i.test(category) ? Pitch.G2 : Pitch.G4
