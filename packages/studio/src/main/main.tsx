@@ -19,8 +19,10 @@ import { startUp } from './startUp.ts'
 async function keepForOffline(firstPage: Promise<void>) {
   // The files of all pages are some megabytes. Those of the first one matter more.
   await firstPage
-  if (await keepBuild())
-    await navigator.serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`)
+  if (!(await keepBuild())) return
+  const registration = await navigator.serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`)
+  // The browser would look for a newer one by itself, but seconds later. An older one may not show what is kept now.
+  await registration.update()
 }
 
 /** Done when there is something to see, which may be a failure. */
