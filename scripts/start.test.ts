@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createService } from '@quavella/service/main/createService'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, inject, onTestFinished, test } from 'vitest'
 import { buildApp } from './build.ts'
 import { provideChromium } from './chromium.ts'
 
@@ -90,18 +90,25 @@ test('starts without a network, and never shows an old version after an update',
     plugins: [{ name: 'rename-title', transform: renameTitle }],
   })
   const port = Number(new URL(address).port)
-  const service = createService({ port, hosts: ['localhost'], dataFolder: folder, appFolder })
-  await service.listen({ port })
-  const newPage = await open(address)
-  expect(await title(newPage)).toBe('Newer')
-  const hasNewStartPage = async () => {
-    const [, cacheName = ''] = await caches.keys()
-    return (await caches.match('index.html', { cacheName })) !== undefined
+  const isKept = async () => {
+    const cacheName = (await caches.keys()).at(-1)
+    const startPage = await caches.match('/app/index.html', { cacheName })
+    const { src } = document.querySelector('script') as HTMLScriptElement
+    return (await startPage?.text())?.includes(new URL(src).pathname)
   }
-  await expect.poll(() => newPage.evaluate(hasNewStartPage)).toBe(true)
-  await service.close()
-  await newPage.reload()
-  expect(await title(newPage)).toBe('Newer')
+  /** What the page shows of a build, and then without a network. */
+  const update = async (page: Page, appFolder: string) => {
+    const service = createService({ port, hosts: ['localhost'], dataFolder: folder, appFolder })
+    await service.listen({ port })
+    await page.goto(address)
+    const online = await title(page)
+    await expect.poll(() => page.evaluate(isKept)).toBe(true)
+    await service.close()
+    await page.reload()
+    return [online, await title(page)]
+  }
+  const newPage = await browser.newPage()
+  expect(await update(newPage, appFolder)).toEqual(['Newer', 'Newer'])
 
   // The page from before the update still finds its files, which go when no page is open any more.
   const loadOwnScript = async () => {
@@ -118,6 +125,13 @@ test('starts without a network, and never shows an old version after an update',
   expect(await title(lastPage)).toBe('Newer')
   const countKeptVersions = async () => (await caches.keys()).length
   await expect.poll(() => lastPage.evaluate(countKeptVersions)).toBe(1)
+
+  // It may be taken back for a while.
+  expect(await update(lastPage, inject('appFolder'))).toEqual([
+    'Make music together!',
+    'No internet connection',
+  ])
+  expect(await update(lastPage, appFolder)).toEqual(['Newer', 'Newer'])
 })
 
 test('makes somebody to log in as when there is nobody yet', async () => {
