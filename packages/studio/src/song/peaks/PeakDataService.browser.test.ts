@@ -6,6 +6,7 @@ import { BufferAudioBlob } from '@quavella/qproject/content/AudioBlob'
 import { createUuid } from '@quavella/qutils/uuidfunctions'
 import { expect, test } from 'vitest'
 import { openSong, recording } from '../../testing/studioStore.ts'
+import { findPeaks } from './findPeaks.ts'
 import { PeakDataService } from './PeakDataService.ts'
 import { PeakDataState } from './PeakDataState.ts'
 
@@ -28,4 +29,14 @@ test('audio that cannot be read looks silent, until another look finds how it so
   await files.write(file, new Blob([sound]))
   look()
   await expect.poll(length).toBe(1)
+})
+
+test('a song that is opened does not wait for what a list has asked for that nobody sees any more', async () => {
+  const storage = new KorvaneStorageManagerFactory().getProjectStorageManager(createUuid())
+  const sound = WavWriter.encode(BufferAudioBlob.create(8000, 1, 8000))
+  const { filePath } = await storage.storeAudioBytes(sound, 'wav', new StorageKey('sung'))
+  const list = new AbortController()
+  const found = [findPeaks(filePath, list.signal), findPeaks(filePath)]
+  list.abort()
+  expect((await Promise.all(found)).map((peaks) => peaks?.lengthInSeconds)).toEqual([undefined, 1])
 })

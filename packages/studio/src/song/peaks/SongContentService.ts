@@ -98,7 +98,7 @@ export class SongContentService {
     const data = here ?? (isFrugal ? undefined : await this.audio.download(transfer))
     if (!(data?.blob instanceof FileAudioBlob)) return undefined
     const { filePath } = data.blob
-    const peaks = await findPeaks(filePath)
+    const peaks = await findPeaks(filePath, transfer.signal)
     if (!peaks) throw new Error(`${filePath} can't be read`)
     return peaks
   }

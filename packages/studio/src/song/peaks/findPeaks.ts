@@ -10,9 +10,10 @@ const looks = new Sequencer()
 let worker: Worker | undefined
 let dismissal: ReturnType<typeof setTimeout> | undefined
 
-/** Has a worker read the file. None when it can't be read. */
-export const findPeaks = (filePath: string): Promise<PeakData | undefined> =>
+/** Has a worker read the file. None when it can't be read, or when nobody waits for it any more. */
+export const findPeaks = (filePath: string, signal?: AbortSignal): Promise<PeakData | undefined> =>
   looks.run(async () => {
+    if (signal?.aborted) return undefined
     clearTimeout(dismissal)
     const { levels } = await ask(filePath)
     dismissal = setTimeout(dismissWorker, millisecondsOfRest)
