@@ -11,6 +11,14 @@ beforeAll(async () => {
 afterAll(() => app.close())
 
 const press = (page: Page, name: string) => page.getByRole('button', { name }).tap()
+/** Newcomers are asked about notifications before they see their songs. */
+async function declineNotifications(page: Page) {
+  const notNow = page.getByRole('button', { name: 'Not now' })
+  await notNow.waitFor()
+  // By then people have seen what lies where they tapped.
+  await page.waitForTimeout(500)
+  await notNow.tap()
+}
 
 /** Somebody with a new song open in the studio. */
 async function openSong(name: string) {
@@ -75,7 +83,7 @@ test('a song that was deleted on another device says so, and goes from the list'
   await boats.tap()
   await page.getByText('This project has been deleted.').waitFor()
   await press(page, 'Go to projects')
-  await press(page, 'Not now')
+  await declineNotifications(page)
   await cars.waitFor()
   await expect.poll(() => boats.count()).toBe(0)
 
@@ -169,6 +177,19 @@ test('a new song is in the list without a network, and all others once that is b
   await page.getByRole('button', { name: 'Project: Untitled project' }).waitFor()
   await page.context().setOffline(false)
   await page.getByRole('button', { name: 'Project: Made elsewhere' }).waitFor()
+})
+
+test('whoever gives up a song that does not come without a network is back at the others', async () => {
+  const visitor = await app.studio.signIn('mia')
+  await visitor.post(projectCalls.create.path, { id: 'far', title: 'Far away', opData: '[]' })
+  const page = await app.enter(visitor)
+  const song = page.getByRole('button', { name: 'Project: Far away' })
+  await song.waitFor()
+  await page.route('**/api/**', (route) => route.abort('connectionrefused'))
+  await song.tap()
+  await press(page, 'Cancel')
+  await declineNotifications(page)
+  await song.waitFor()
 })
 
 test('a song is saved as well when the app is closed right after an edit', async () => {

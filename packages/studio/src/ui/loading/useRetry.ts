@@ -8,7 +8,7 @@ const firstPause = 2000
 const longestPause = 30_000
 
 /** Whether nobody has answered, which passes by itself. */
-const isUnanswered = (error: unknown): boolean =>
+export const isUnanswered = (error: unknown): boolean =>
   error instanceof OfflineException || ErrorClass.fromError(error) === ErrorClass.noNetwork
 
 /** Tries again what nobody has answered, once somebody may. Each further failure is to come as another error. */

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import type { Named } from '../../../services/Services.ts'
 import { useLoaded } from '../../../ui/loading/useLoaded.ts'
+import { isUnanswered } from '../../../ui/loading/useRetry.ts'
 import { LoadFrame } from '../../../ui/pages/LoadFrame.tsx'
 import { useRouter } from '../../../ui/router/useRouter.ts'
 import { Start } from './Start.tsx'
@@ -23,7 +24,12 @@ function ReturningUser({
   children,
 }: Props & { children: ReactNode }) {
   const loaded = useLoaded(async () => {
-    if (!(await authenticationService.restoreSession())) return
+    const isUser = await authenticationService.restoreSession().catch((error) => {
+      // Whoever is signed in stays so, and their songs are here.
+      if (isUnanswered(error)) return true
+      throw error
+    })
+    if (!isUser) return
     await navigationService.goInitialLoggedInRoute()
     // The next page takes the place of this one. Should it not, there is the welcome.
     await new Promise((resolve) => setTimeout(resolve, 2000))
