@@ -52,8 +52,8 @@ export class KeptTake {
 
   /** Sees how far another page has brought it. */
   async lookAgain(): Promise<this> {
-    const note = await this.files.read(this.keyOf('song'))
-    return note ? Object.assign(this, progress.read(JSON.parse(await note.text()))) : this
+    const note = await this.readNote('song')
+    return note ? Object.assign(this, progress.read(JSON.parse(note))) : this
   }
 
   reach(stage: Stage, songId = this.songId): Promise<void> {
@@ -69,9 +69,9 @@ export class KeptTake {
 
   /** None when nothing of the singer has come in yet. */
   async read(): Promise<Take | undefined> {
-    const about = await this.files.read(this.keyOf('about'))
+    const about = await this.readNote('about')
     if (!about) return undefined
-    const { sampleRate, numberOfChannels, ...place } = description.read(JSON.parse(await about.text()))
+    const { sampleRate, numberOfChannels, ...place } = description.read(JSON.parse(about))
     const keys = (await this.findFiles()).filter(({ segments }) => /^\d+$/.test(segments.at(-1) ?? ''))
     // There are hundreds. One after the other, they would keep the singer waiting.
     const found = await Promise.all(keys.map(async (key) => (await this.files.read(key))?.arrayBuffer()))
@@ -91,7 +91,7 @@ export class KeptTake {
       end += Math.max(0, gap) + size / 4
     }
     if (end <= place.latency * sampleRate) return undefined
-    const name = await (await this.files.read(this.keyOf('name')))?.text()
+    const name = await this.readNote('name')
     return { ...place, name, blob: BufferAudioBlob.join(pieces) }
   }
 
@@ -117,6 +117,12 @@ export class KeptTake {
       .catch((error) => logger.warn('Something of a take is only in memory', error))
     this.written = Promise.all([this.written, written])
     return written
+  }
+
+  /** Another page may replace it after it has been opened, and before it is read. */
+  private async readNote(name: string): Promise<string | undefined> {
+    const read = async () => (await this.files.read(this.keyOf(name)))?.text()
+    return read().catch(read)
   }
 
   private keyOf(name: string): StorageKey {
