@@ -1,4 +1,4 @@
-interface Decoded {
+export interface Decoded {
   readonly channelData: readonly Float32Array[]
   readonly samplesDecoded: number
 }

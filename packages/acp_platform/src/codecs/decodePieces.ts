@@ -1,4 +1,3 @@
-import { discard } from '@quavella/engine/audio/discard'
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import {
   type AudioSample,
@@ -10,7 +9,7 @@ import {
 import type { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
 import { openAudioTrack } from '../audio_files/openAudioTrack.ts'
 import { decoders, hasBrowserDecoder } from './decoders.ts'
-import { joinPieces, type Piece } from './joinPieces.ts'
+import { joinPieces, type Piece, pieceOf } from './joinPieces.ts'
 
 /** Seconds after which a decoder that begins in the middle gives what it would have given anyway. */
 const runUp = 0.2
@@ -63,19 +62,12 @@ async function* decodeHere(track: InputAudioTrack, seconds: number): AsyncGenera
     // At 0 there may be two, of which the first is needed too.
     const first = seconds > 0 ? await sink.getPacket(seconds) : null
     for await (const packet of sink.packets(first ?? undefined)) {
-      const { channelData, samplesDecoded: frames } = await decoder.decodePackets([packet.data])
+      const decoded = await decoder.decodePackets([packet.data])
       // The first packet of some codecs only prepares the second one.
-      if (frames === 0) continue
+      if (decoded.samplesDecoded === 0) continue
       start ??= packet.timestamp
-      yield {
-        position: Math.round(start * sampleRate) + done,
-        frames,
-        copy(channel, from, target) {
-          target.set(channelData[channel]?.subarray(from, from + target.length) ?? [])
-        },
-        close: () => channelData.forEach(discard),
-      }
-      done += frames
+      yield pieceOf(Math.round(start * sampleRate) + done, decoded)
+      done += decoded.samplesDecoded
     }
   } finally {
     decoder.free()

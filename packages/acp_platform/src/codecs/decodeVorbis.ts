@@ -1,8 +1,7 @@
-import { discard } from '@quavella/engine/audio/discard'
 import type { DecodedAudio } from '@quavella/korvane_audio_api/EngineHost'
 import type { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
 import { type OggPage, readOggPages } from '../audio_files/oggPages.ts'
-import { joinPieces, type Piece } from './joinPieces.ts'
+import { joinPieces, type Piece, pieceOf } from './joinPieces.ts'
 import { takeVorbisDecoder } from './vorbisDecoders.ts'
 
 /** What the third packet begins with. The second one has the name of the song and the like. */
@@ -60,19 +59,13 @@ async function* decodeFrom(file: Blob, setup: Setup, frame: number, end: number)
     for await (const page of readOggPages(file, from, setup.stream)) {
       const packets = page.packets.filter(isSound)
       if (packets.length === 0) continue
-      const { channelData, samplesDecoded: frames } = await decoder.decodePackets(packets)
+      const decoded = await decoder.decodePackets(packets)
+      const frames = decoded.samplesDecoded
       // The last page may end before its sound does. A short file has no other one.
       const isOnly = from === setup.start && page.frames === end
       // Further on this would be wrong.
       position ??= isOnly || page.frames < 0 ? 0 : page.frames - frames
-      yield {
-        position,
-        frames,
-        copy(channel, from, target) {
-          target.set(channelData[channel]?.subarray(from, from + target.length) ?? [])
-        },
-        close: () => channelData.forEach(discard),
-      }
+      yield pieceOf(position, decoded)
       position += frames
     }
   } finally {

@@ -1,4 +1,6 @@
+import { discard } from '@quavella/engine/audio/discard'
 import type { AudioFileHeader } from '../audio_files/AudioFileHeader.ts'
+import type { Decoded } from './PacketDecoder.ts'
 
 type Block = readonly Float32Array<ArrayBuffer>[]
 
@@ -12,6 +14,15 @@ export interface Piece {
   /** It takes no more memory then. */
   close(): void
 }
+
+export const pieceOf = (position: number, { channelData, samplesDecoded }: Decoded): Piece => ({
+  position,
+  frames: samplesDecoded,
+  copy(channel, from, target) {
+    target.set(channelData[channel]?.subarray(from, from + target.length) ?? [])
+  },
+  close: () => channelData.forEach(discard),
+})
 
 /**
  * Each piece goes where its time says: what lies before 0 or after the end is padding of the encoder. The decoder
