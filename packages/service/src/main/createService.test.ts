@@ -1,5 +1,6 @@
+import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { request } from 'node:http'
+import { Agent, request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
@@ -99,6 +100,25 @@ test('nothing is logged of a client that breaks off what it sends', async () => 
   await studio.close()
   expect(logged).not.toHaveBeenCalled()
   logged.mockRestore()
+})
+
+test('a service that stops waits for the last answer, and not for clients that keep their connections', async () => {
+  const studio = new TestStudio()
+  const { port } = new URL(await studio.service.listen({ port: 0, host: 'localhost' }))
+  const agent = new Agent({ keepAlive: true })
+  const headers = { 'content-length': 2, 'content-type': 'application/json' }
+  const asking = request({ agent, port, method: 'POST', path: accountCalls.csrfToken.path, headers })
+  asking.write('{')
+  await once(studio.service.server, 'request')
+  const stopped = studio.close()
+  asking.end('}')
+  const [answer] = await once(asking, 'response')
+  answer.resume()
+  const answered = performance.now()
+  await stopped
+  agent.destroy()
+  expect(answer.statusCode).toBe(200)
+  expect(performance.now() - answered).toBeLessThan(10_000)
 })
 
 test.each([

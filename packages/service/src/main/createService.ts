@@ -77,6 +77,12 @@ function createServer({ certificate, proxies }: Settings): FastifyInstance {
     ...(certificate && { https: certificate }),
     ...(proxies && { trustProxy: [...proxies] }),
   })
+  let farewells: NodeJS.Timeout
+  // Clients keep their connections open after the last answer, for more than a minute.
+  service.addHook('preClose', async () => {
+    farewells = setInterval(() => service.server.closeIdleConnections(), 50)
+  })
+  service.addHook('onClose', async () => clearInterval(farewells))
   service.setErrorHandler(sendError)
   service.setNotFoundHandler(async ({ headers }, reply) => {
     const message = 'There is nothing at this address.'

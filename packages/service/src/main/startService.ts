@@ -43,8 +43,6 @@ export async function listen(
 }
 
 async function stop(service: FastifyInstance) {
-  // Clients keep their connections open after the last answer.
-  setInterval(() => service.server.closeIdleConnections(), 50)
   await Promise.race([service.close(), wait(longestStop)])
   console.log('The service has stopped.')
   process.exit()
